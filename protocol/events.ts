@@ -1,0 +1,90 @@
+import type { OutgoingMessage, PollData, Reaction, User, VoiceParticipant, WireMessage, WireRoom } from './records';
+
+/** Answer to an event that asks for one. Silence counts as success, so refusals must be sent. */
+export type Acknowledge<Fields = object> = (answer: { ok: boolean; error?: string } & Partial<Fields>) => void;
+
+export interface EventsFromClient {
+  'auth:init': (payload: { userId: string }) => void;
+  'room:join_socket': (payload: { roomId: string }) => void;
+  'message:send': (message: OutgoingMessage, acknowledge?: Acknowledge) => void;
+  'message:reaction': (
+    payload: { messageId: string; emoji: string },
+    acknowledge?: Acknowledge<{ reactions: Reaction[] }>,
+  ) => void;
+  'messages:read': (payload: { roomId: string; userId: string }) => void;
+  'message:listened': (payload: { messageId: string; roomId: string; userId: string }) => void;
+  'typing:start': (payload: { roomId: string; user: Pick<User, 'id' | 'username' | 'displayName'> }) => void;
+  'typing:stop': (payload: { roomId: string; userId: string }) => void;
+}
+
+export interface MessageDeleted {
+  messageId: string;
+  roomId: string;
+  /** Present only when the newest message went. */
+  newLastMessage?: WireMessage | null;
+}
+
+export interface TypingUpdate {
+  roomId: string;
+  user?: Pick<User, 'id' | 'username' | 'displayName'>;
+  userId: string;
+  isTyping: boolean;
+}
+
+export interface PollUpdated {
+  pollId: string;
+  messageId: string;
+  roomId: string;
+  pollData: PollData | string;
+}
+
+export interface RoomUpdated {
+  id: string;
+  name: string;
+  displayName: string;
+  displayAvatar: string;
+  createdBy?: string | null;
+  memberCount?: number | null;
+  pinnedMessageId?: string | null;
+  pinnedBy?: string | null;
+  pinnedAt?: number;
+}
+
+export interface RoomPinned {
+  roomId: string;
+  pinnedMessageId: string | null;
+  pinnedBy: string | null;
+  pinnedAt: number;
+}
+
+export interface EventsToClient {
+  'auth:deleted': () => void;
+  'auth:password-changed': () => void;
+  'auth:password-reset': () => void;
+  'friends:updated': () => void;
+  'message:new': (message: WireMessage) => void;
+  'message:updated': (message: WireMessage) => void;
+  'message:deleted': (payload: MessageDeleted) => void;
+  'message:reactions-updated': (payload: { messageId: string; roomId: string; reactions: Reaction[] }) => void;
+  'message:listened': (payload: { messageId: string; roomId: string; listenedAt: number }) => void;
+  'messages:read': (payload: { roomId: string; readerId: string; readAt: number }) => void;
+  'poll:updated': (payload: PollUpdated) => void;
+  'typing:update': (payload: TypingUpdate) => void;
+  'room:added': (room: WireRoom) => void;
+  'room:updated': (payload: RoomUpdated) => void;
+  'room:pinned': (payload: RoomPinned) => void;
+  'room:deleted': (payload: { roomId: string }) => void;
+  'room:kicked': (payload: { roomId: string }) => void;
+  'room:member-left': (payload: { roomId: string; userId?: string; newOwnerId?: string; memberCount?: number }) => void;
+  'room:members-changed': (payload: {
+    roomId?: string;
+    memberCount?: number;
+    createdBy?: string;
+    newOwnerId?: string;
+  }) => void;
+  'room:key-rotated': (payload: { roomId?: string }) => void;
+  'room:key-request': () => void;
+  'user:presence': (payload: { userId: string; online: boolean; lastSeen?: number }) => void;
+  'user:updated': (user: Partial<User>) => void;
+  'voice:room-state': (payload: { roomId: string; participants: VoiceParticipant[] }) => void;
+}

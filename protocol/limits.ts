@@ -1,0 +1,19 @@
+/** The longest sealed text of a message, in characters as sent. Longer ones would cut the connection. */
+export const MAX_MESSAGE_TEXT = 64 * 1024;
+
+/** The largest attachment of a user without the developer role. */
+export const MAX_NON_DEV_FILE_BYTES = 5 * 1024 * 1024 * 1024;
+
+/** Attachments from this size on travel in chunks. */
+export const CHUNKED_UPLOAD_THRESHOLD = 2 * 1024 * 1024;
+
+/** Plain bytes in one chunk of a large attachment. */
+export const QEL2_CHUNK_PLAIN_SIZE = 4 * 1024 * 1024;
+
+/** What each chunk adds to its plain bytes: length, initialisation vector, tag. */
+export const QEL2_CHUNK_OVERHEAD = 32;
+
+export const QEL2_HEADER_BYTES = 16;
+
+/** The largest picture of a profile or a room. */
+export const MAX_PICTURE_BYTES = 20 * 1024 * 1024;

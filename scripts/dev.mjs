@@ -1,0 +1,19 @@
+import { spawn } from 'node:child_process';
+import { join } from 'node:path';
+import { installPackages, root } from './setup.mjs';
+
+installPackages();
+const children = [
+  spawn(
+    process.execPath,
+    ['--import', 'tsx', '--watch', join(root, 'server', 'main.ts'), '--quiet', ...process.argv.slice(2)],
+    { stdio: 'inherit' },
+  ),
+  spawn(join(root, 'node_modules', '.bin', 'vite'), [], { cwd: root, stdio: 'inherit' }),
+];
+
+function stop(signal = 'SIGTERM') {
+  for (const child of children) child.kill(signal);
+}
+for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => stop(signal));
+for (const child of children) child.on('exit', () => stop());

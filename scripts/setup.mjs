@@ -1,0 +1,94 @@
+// Only Node's own modules here: this runs before anything is installed.
+import { spawnSync } from 'node:child_process';
+import { createHash } from 'node:crypto';
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { findBrowser } from './browser.mjs';
+
+export const root = join(dirname(fileURLToPath(import.meta.url)), '..');
+const npm = process.platform === 'win32' ? 'npm.cmd' : 'npm';
+
+/** Runs a command in the project; ends this process with its code when it fails. */
+export function run(command, args, options = {}) {
+  const result = spawnSync(command, args, {
+    cwd: root,
+    stdio: 'inherit',
+    shell: process.platform === 'win32',
+    ...options,
+  });
+  if (result.error) throw result.error;
+  if (result.signal) process.exit(1);
+  if (result.status !== 0) process.exit(result.status ?? 1);
+}
+
+/** A program that the project's packages bring. */
+export function runTool(name, args, options) {
+  run(join(root, 'node_modules', '.bin', name), args, options);
+}
+
+function requireNode() {
+  const [major, minor] = process.versions.node.split('.').map(Number);
+  if (major > 20 || (major === 20 && minor >= 19)) return;
+  console.error(`QEL needs Node.js 20.19 or newer; this is ${process.versions.node}.`);
+  process.exit(1);
+}
+
+/** Installs the packages when the lock file changed since the last time. */
+export function installPackages() {
+  requireNode();
+  const lock = createHash('sha256')
+    .update(readFileSync(join(root, 'package-lock.json')))
+    .digest('hex');
+  const stamp = join(root, 'node_modules', '.qel-installed');
+  if (existsSync(stamp) && readFileSync(stamp, 'utf8') === lock) return;
+  console.log('Installing packages…');
+  run(npm, ['ci', '--no-audit', '--no-fund', '--loglevel=error']);
+  writeFileSync(stamp, lock);
+}
+
+/** Tests drive a real Chromium. On Debian as root it is installed, elsewhere its owner is asked to. */
+export function requireBrowser() {
+  if (findBrowser()) return;
+  const debian = existsSync('/etc/debian_version') && process.getuid?.() === 0;
+  if (!debian) {
+    console.error('The tests need Chromium or Chrome: install one, or name it in QEL_BROWSER.');
+    process.exit(1);
+  }
+  console.log('Installing Chromium…');
+  const quiet = { stdio: ['ignore', 'ignore', 'inherit'], env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' } };
+  run('apt-get', ['update', '-qq'], quiet);
+  run('apt-get', ['install', '-y', '-qq', '--no-install-recommends', 'chromium', 'fonts-noto-color-emoji'], quiet);
+}
+
+/** Builds the page unless the last build already holds these sources. */
+export function buildClient() {
+  const tracked = spawnSync(
+    'git',
+    ['ls-files', '-s', '-z', '--', 'src', 'protocol', 'public', 'index.html', 'vite.config.ts'],
+    { cwd: root },
+  );
+  const changed = spawnSync(
+    'git',
+    ['status', '--porcelain', '-z', '--', 'src', 'protocol', 'public', 'index.html', 'vite.config.ts'],
+    { cwd: root },
+  );
+  const clean = tracked.status === 0 && changed.stdout?.length === 0;
+  const settings = process.env.QEL_DEFAULT_SERVER ?? '';
+  const version = createHash('sha256')
+    .update(tracked.stdout ?? '')
+    .update(settings)
+    .digest('hex');
+  const stamp = join(root, '.cache', 'built');
+  if (
+    clean &&
+    existsSync(join(root, 'dist', 'index.html')) &&
+    existsSync(stamp) &&
+    readFileSync(stamp, 'utf8') === version
+  )
+    return;
+  console.log('Building…');
+  runTool('vite', ['build', '--logLevel', 'warn']);
+  mkdirSync(dirname(stamp), { recursive: true });
+  writeFileSync(stamp, clean ? version : '');
+}

@@ -1,0 +1,3 @@
+export function RootApp() {
+  return <h1>QEL</h1>;
+}

@@ -1,0 +1,9 @@
+export interface NotificationRequest {
+  title: string;
+  body: string;
+  type?: 'message' | 'call' | 'friend';
+  /** The room that a tap opens. */
+  roomId?: string;
+  avatarUrl?: string;
+  id?: number;
+}

@@ -1,0 +1,25 @@
+import type { StoreApi } from 'zustand/vanilla';
+import type { OwnUser, Room, WireRoom } from '../../../protocol/records';
+import type { Keyring } from './keys/keyring';
+import type { LayoutPolicy } from './policy';
+import type { SessionState } from './state';
+import type { Surroundings } from './surroundings';
+
+/** What the parts of a session share. Each part is made once from it and keeps only what is its own. */
+export interface SessionContext {
+  readonly surroundings: Surroundings;
+  readonly store: StoreApi<SessionState>;
+  readonly keyring: Keyring;
+  getPolicy(): LayoutPolicy;
+  /** The one way to change the user: also stores the record and tells keyring and abilities. */
+  setSessionUser(user: OwnUser | null): void;
+  /** Answers lack the own keys, so they are merged and never replace the record. */
+  mergeSessionUser(patch: Partial<OwnUser>): OwnUser | null;
+  patchRoom(roomId: string, patch: Partial<Room>): void;
+  /** The newest records straight from the server; throws when they can't be had. */
+  fetchRooms(): Promise<WireRoom[]>;
+  /** Loads the rooms into the store. Failures stay silent there; the list remains. */
+  reloadRooms(): Promise<void>;
+  /** A sentence for the screen that no operation is waiting for. */
+  notice(text: string): void;
+}

@@ -1,0 +1,170 @@
+import type { StoreApi } from 'zustand/vanilla';
+import type {
+  Message,
+  MessageType,
+  OwnUser,
+  PollData,
+  Reaction,
+  ReplyRef,
+  Room,
+  RoomMember,
+  User,
+} from '../../../protocol/records';
+import type { UploadProgress } from '../transfer/transfer';
+import type { DraftStore } from './drafts';
+import type { FileLease } from './files';
+import type { LayoutPolicy } from './policy';
+import type { SessionState } from './state';
+import type { EventChannel, Surroundings } from './surroundings';
+
+export interface AuthRequest {
+  mode: 'login' | 'register';
+  username: string;
+  password: string;
+  displayName: string;
+  /** Receives short texts that say which step runs. */
+  onStatus?: (text: string) => void;
+}
+
+export interface SendTextOptions {
+  replyTo?: ReplyRef;
+  forwardedFrom?: string;
+  pollData?: PollData;
+  type?: MessageType;
+  signal?: AbortSignal;
+}
+
+export interface SendMediaRequest {
+  file: Blob;
+  fileName: string;
+  /** Named when it differs from the file's own type, as for a recorder's type with its codecs. */
+  fileMime?: string;
+  type: 'file' | 'voice' | 'video_note';
+  duration?: number;
+  caption?: string;
+  replyTo?: ReplyRef;
+  forwardedFrom?: string;
+  signal?: AbortSignal;
+  onProgress?: (progress: UploadProgress) => void;
+}
+
+export interface ProfilePatch {
+  displayName?: string;
+  username?: string;
+  statusText?: string;
+  profileStyle?: User['profileStyle'];
+  profileMedia?: string[];
+}
+
+/** What happened to messages, for lists that are kept outside the open room. */
+export type MessageChange =
+  | { kind: 'new' | 'updated'; message: Message }
+  | { kind: 'deleted' | 'listened'; messageId: string; roomId: string }
+  | { kind: 'reactions'; messageId: string; roomId: string; reactions: Reaction[] }
+  | { kind: 'poll'; messageId: string; roomId: string; pollId: string; pollData: PollData };
+
+/**
+ * An ability above the core that lives with the session (calls, players, stickers).
+ * The core imports none of them: they register here.
+ */
+export interface SessionAbility {
+  /** A new event channel is open; the returned function runs before it closes. */
+  onChannel?(channel: EventChannel, user: OwnUser): (() => void) | undefined;
+  /** The user's record changed. */
+  onUser?(user: OwnUser): void;
+  /** The user leaves this room for good, or it is gone. */
+  onRoomGone?(roomId: string): void;
+  /** The session ends: stop, release, forget. */
+  onEnd?(): void;
+}
+
+/**
+ * The signed-in life of a person: one for both layouts, above them. Operations that fail throw a
+ * `Failure` whose message is the sentence to show. Rooms are named by id, so that nobody acts on an old record.
+ */
+export interface Session {
+  /** Screens read it; only the session writes it. */
+  readonly store: StoreApi<SessionState>;
+  readonly drafts: DraftStore;
+  readonly surroundings: Surroundings;
+  /** A window that grows or shrinks changes the rules, not the session. */
+  setPolicy(policy: LayoutPolicy): void;
+  getPolicy(): LayoutPolicy;
+  /** Restores the person who was signed in, if the device still holds token and key. */
+  start(): Promise<void>;
+  /** Closes everything without signing out: the page goes away. */
+  dispose(): void;
+  registerAbility(ability: SessionAbility): () => void;
+  onMessageChange(listener: (change: MessageChange) => void): () => void;
+  /** Sentences nobody waits for any more, such as a refusal that came late: screens show them as a notice. */
+  onNotice(listener: (text: string) => void): () => void;
+
+  auth(request: AuthRequest): Promise<void>;
+  logout(): void;
+  clearAuthNotice(): void;
+  changePassword(oldPassword: string, newPassword: string): Promise<void>;
+  reconnect(): void;
+  refresh(): void;
+
+  setOpenRoom(roomId: string | null): void;
+  reloadOpenRoom(): Promise<void>;
+  loadOlderMessages(): Promise<void>;
+  loadMessages(
+    roomId: string,
+    page?: { limit?: number; before?: number; beforeId?: string },
+  ): Promise<{ messages: Message[]; hasMore: boolean }>;
+  fetchSingleMessage(roomId: string, messageId: string): Promise<Message | null>;
+
+  sendText(roomId: string, text: string, options?: SendTextOptions): Promise<void>;
+  sendMedia(roomId: string, request: SendMediaRequest): Promise<void>;
+  editMessage(roomId: string, messageId: string, text: string, allowEmpty?: boolean): Promise<Message | null>;
+  deleteMessage(messageId: string, roomId: string): Promise<void>;
+  /** Shows at once, and is taken back when the server refuses. */
+  toggleReaction(messageId: string, emoji: string): Promise<void>;
+  votePoll(pollId: string, optionId: string, place: { messageId: string; roomId: string }): Promise<void>;
+  closePoll(pollId: string, place: { messageId: string; roomId: string }): Promise<void>;
+  markAsRead(roomId: string): void;
+  markMessageListened(messageId: string, roomId: string): void;
+  startTyping(roomId: string): void;
+  stopTyping(roomId: string): void;
+
+  /** The readable file of a message. Its address lives until the lease is released. */
+  openFile(message: Message, options?: { onProgress?: (percent: number) => void }): Promise<FileLease>;
+  /** The same without waiting, when the file is already here. */
+  openCachedFile(message: Message): FileLease | null;
+
+  openDM(userId: string): Promise<Room>;
+  /** `notInvited` names the friends who could not be invited. */
+  createRoom(name: string, type: 'text' | 'voice', friendIds: string[]): Promise<{ room: Room; notInvited: User[] }>;
+  openSavedMessages(): Promise<Room>;
+  inviteToRoom(roomId: string, user: User): Promise<void>;
+  roomMembers(roomId: string): Promise<RoomMember[]>;
+  renameRoom(roomId: string, name: string): Promise<void>;
+  uploadRoomAvatar(roomId: string, picture: Blob): Promise<void>;
+  /** Removes the member and changes the room's key; `keyRotated` is false while the change is still owed. */
+  kickMember(roomId: string, userId: string): Promise<{ keyRotated: boolean }>;
+  leaveRoom(roomId: string): Promise<void>;
+  deleteRoom(roomId: string): Promise<void>;
+  pinMessage(roomId: string, messageId: string): Promise<void>;
+  unpinMessage(roomId: string): Promise<void>;
+
+  search(query: string): Promise<{ rooms: Room[]; users: User[] }>;
+  friendRequest(target: { targetUserId: string } | { targetUsername: string }): Promise<string>;
+  friendRespond(friendshipId: string, action: 'accept' | 'reject'): Promise<void>;
+
+  fetchUser(userId: string): Promise<User | null>;
+  updateProfile(patch: ProfilePatch): Promise<OwnUser | null>;
+  uploadAvatar(picture: Blob, original?: Blob): Promise<void>;
+  uploadBanner(picture: Blob): Promise<void>;
+  removeBanner(): Promise<void>;
+  uploadCustomBg(picture: Blob): Promise<OwnUser | null>;
+  removeCustomBg(): Promise<OwnUser | null>;
+
+  activateDev(code: string): Promise<void>;
+  getDevUsers(): Promise<User[]>;
+  deleteDevUser(userId: string): Promise<void>;
+  devResetUserPassword(userId: string, newPassword: string): Promise<void>;
+
+  /** The safety number of a direct chat, or "" when a key is missing. */
+  safetyNumber(peer: Pick<User, 'publicKeyJwk'>): Promise<string>;
+}

@@ -1,0 +1,50 @@
+import type { Friendship, Message, OwnUser, Room } from '../../../protocol/records';
+
+/** Whether something that is fetched is on its way, there, or could not be had. */
+export type Phase = 'loading' | 'ready' | 'failed';
+
+/** The conversation that is open: its loaded stretch of messages, oldest first. */
+export interface OpenRoom {
+  roomId: string;
+  messages: Message[];
+  phase: Phase;
+  /** There are older messages than the first one here. */
+  hasMore: boolean;
+  loadingOlder: boolean;
+}
+
+export interface Typist {
+  userId: string;
+  name: string;
+}
+
+export interface SessionState {
+  user: OwnUser | null;
+  connected: boolean;
+  /** In display order, every last message readable or a placeholder. */
+  rooms: Room[];
+  roomsPhase: Phase;
+  friends: Friendship[];
+  incoming: Friendship[];
+  outgoing: Friendship[];
+  friendsPhase: Phase;
+  open: OpenRoom | null;
+  /** By room id; rooms in which nobody types are absent. */
+  typing: Record<string, Typist[]>;
+  /** Why the session ended, for the sign-in screen. */
+  authNotice: string | null;
+}
+
+export const signedOut: SessionState = {
+  user: null,
+  connected: false,
+  rooms: [],
+  roomsPhase: 'loading',
+  friends: [],
+  incoming: [],
+  outgoing: [],
+  friendsPhase: 'loading',
+  open: null,
+  typing: {},
+  authNotice: null,
+};

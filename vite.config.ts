@@ -1,0 +1,24 @@
+import react from '@vitejs/plugin-react';
+import { defineConfig } from 'vite';
+import manifest from './package.json' with { type: 'json' };
+
+const serverPort = process.env.QEL_PORT ?? '3000';
+const server = `http://localhost:${serverPort}`;
+
+export default defineConfig({
+  plugins: [react()],
+  define: {
+    __QEL_VERSION__: JSON.stringify(manifest.version),
+    // The shells (Android, desktop) have no server of their own: a build for them names one here.
+    __QEL_DEFAULT_SERVER__: JSON.stringify(process.env.QEL_DEFAULT_SERVER ?? ''),
+  },
+  build: { target: 'es2022', assetsInlineLimit: 0 },
+  server: {
+    port: 5173,
+    proxy: {
+      '/api': server,
+      '/uploads': server,
+      '/socket.io': { target: server, ws: true },
+    },
+  },
+});
