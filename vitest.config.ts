@@ -3,13 +3,14 @@ import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
 import { findBrowser } from './scripts/browser.mjs';
 
-const define = { __QEL_VERSION__: '"test"', __QEL_DEFAULT_SERVER__: '""' };
+// Vitest empties the object it is given, so each project gets one of its own.
+const define = () => ({ __QEL_VERSION__: '"test"', __QEL_DEFAULT_SERVER__: '""' });
 
 export default defineConfig({
   test: {
     projects: [
       {
-        define,
+        define: define(),
         test: {
           name: 'logic',
           environment: 'node',
@@ -18,7 +19,7 @@ export default defineConfig({
         },
       },
       {
-        define,
+        define: define(),
         plugins: [react()],
         test: {
           name: 'browser',
@@ -42,7 +43,7 @@ export default defineConfig({
         },
       },
       {
-        define,
+        define: define(),
         test: {
           name: 'journeys',
           environment: 'node',

@@ -1,3 +1,36 @@
-export function RootApp() {
-  return <h1>QEL</h1>;
+import { useEffect, useEffectEvent, useState } from 'react';
+import { readLayoutFacts } from './core/native/layoutFacts';
+import { browserSession } from './core/session/browserSession';
+import { reconsiderLayout } from './core/session/layoutChoice';
+import { type LoadedLayout, loadLayout, loadSignedIn, policies } from './layouts';
+import { SessionProvider } from './widgets/session/SessionProvider';
+
+/** Shows the layout that fits the window. The session lives on when it changes. */
+export function RootApp({ first }: { first: LoadedLayout }) {
+  const [{ layout, Screens }, setShown] = useState(first);
+
+  const reconsider = useEffectEvent(async () => {
+    const fitting = reconsiderLayout(layout, readLayoutFacts(false));
+    if (fitting === layout) return;
+    // Until the other one is here, this one stays; without a connection it stays for good.
+    const loaded = await loadLayout(fitting).catch(() => null);
+    if (!loaded || reconsiderLayout(layout, readLayoutFacts(false)) !== fitting) return;
+    browserSession.setPolicy(policies[fitting]);
+    setShown(loaded);
+  });
+  useEffect(() => {
+    const onResize = () => void reconsider();
+    window.addEventListener('resize', onResize);
+    onResize(); // while the first layout was on its way
+    return () => window.removeEventListener('resize', onResize);
+  }, []);
+
+  // While somebody fills in the form; signing in asks for it again if this fails.
+  useEffect(() => void loadSignedIn().catch(() => undefined), []);
+
+  return (
+    <SessionProvider session={browserSession}>
+      <Screens />
+    </SessionProvider>
+  );
 }

@@ -1,3 +1,9 @@
+import { requestAndroidPermission, setUpAndroidNotifications, showAndroidNotification } from './androidNotifications';
+import { type DesktopNotification, getDesktopBridge, triggerDesktopFlashFrame } from './desktopBridge';
+import { playNotificationSound } from './notificationSound';
+import { isNative } from './shell';
+import { browserStorage } from './storage';
+
 export interface NotificationRequest {
   title: string;
   body: string;
@@ -6,4 +12,140 @@ export interface NotificationRequest {
   roomId?: string;
   avatarUrl?: string;
   id?: number;
+}
+
+type ClickCallback = (roomId: string, details: { type?: string }) => void;
+
+const DESKTOP_SWITCH = 'qel_desktop_notif';
+
+let onNotificationClickCallback: ClickCallback | null = null;
+let isInitialized = false;
+
+/** Later calls only replace the callback. */
+export async function initNotifications(onClick?: ClickCallback): Promise<void> {
+  if (onClick) onNotificationClickCallback = onClick;
+  if (isInitialized) return;
+  isInitialized = true;
+
+  if (isNative) return setUpAndroidNotifications(openFromNotification);
+
+  getDesktopBridge()?.onNotificationClicked?.((clicked) => {
+    void triggerDesktopFlashFrame(false);
+    openFromNotification(clicked?.roomId, clicked?.type);
+  });
+  if (pagePermission() !== 'default') return;
+  if (isMobileDevice()) await askForPagePermission();
+  else if (isDesktopNotifEnabled()) askAtFirstGesture();
+}
+
+/** Whether notifications can be shown, after asking the person if need be. */
+export async function requestNotificationPermission(): Promise<boolean> {
+  if (isNative) return requestAndroidPermission();
+
+  const bridge = getDesktopBridge();
+  if (bridge?.showNotification || pagePermission() === 'granted') return true;
+  if (pagePermission() === 'default') await askForPagePermission();
+  return pagePermission() === 'granted' || bridge !== null;
+}
+
+/** Never fails: what it announces has already happened. */
+export async function showPushNotification(request: NotificationRequest): Promise<void> {
+  const isMobile = isMobileDevice();
+  if (!isMobile && !isDesktopNotifEnabled()) return;
+
+  const { title, body, type = 'message', roomId = '' } = request;
+  const isHeard = playNotificationSound();
+  if (isNative) {
+    const isMessage = type === 'message' && roomId !== '';
+    const id = request.id ?? (isMessage ? getMessageNotificationId(roomId) : generateNotificationId());
+    return showAndroidNotification({ id, title, body, type, roomId });
+  }
+  if (!isMobile) {
+    void triggerDesktopFlashFrame(true);
+    if (await showInDesktopShell({ title, body, type, roomId, silent: isHeard })) return;
+  }
+  showPageNotification(request);
+}
+
+async function showInDesktopShell(notification: DesktopNotification): Promise<boolean> {
+  try {
+    return (await getDesktopBridge()?.showNotification?.(notification))?.ok === true;
+  } catch {
+    return false;
+  }
+}
+
+function showPageNotification({ title, body, type, roomId, avatarUrl }: NotificationRequest): void {
+  if (pagePermission() !== 'granted') return;
+  try {
+    const shown = new Notification(title, {
+      body,
+      icon: avatarUrl || '/qel-icon.png',
+      tag: roomId || `qel_${type ?? 'msg'}`,
+    });
+    shown.onclick = () => {
+      window.focus();
+      void triggerDesktopFlashFrame(false);
+      openFromNotification(roomId, type);
+    };
+  } catch {
+    // Some phone browsers offer notifications and refuse each one.
+  }
+}
+
+function openFromNotification(roomId: unknown, type: unknown): void {
+  const room = typeof roomId === 'string' ? roomId : '';
+  if (room || type === 'friend')
+    onNotificationClickCallback?.(room, { type: typeof type === 'string' ? type : undefined });
+}
+
+function pagePermission(): NotificationPermission | 'unsupported' {
+  return 'Notification' in globalThis ? Notification.permission : 'unsupported';
+}
+
+async function askForPagePermission(): Promise<void> {
+  try {
+    await Notification.requestPermission();
+  } catch {
+    // Nothing granted, nothing shown.
+  }
+}
+
+/** Browsers let a page ask only after the person has done something on it. */
+function askAtFirstGesture(): void {
+  const ask = () => {
+    window.removeEventListener('pointerdown', ask);
+    window.removeEventListener('keydown', ask);
+    if (isDesktopNotifEnabled() && pagePermission() === 'default') void askForPagePermission();
+  };
+  window.addEventListener('pointerdown', ask);
+  window.addEventListener('keydown', ask);
+}
+
+export function isDesktopNotifEnabled(): boolean {
+  return (browserStorage.getItem(DESKTOP_SWITCH) ?? 'true') === 'true';
+}
+
+export function setDesktopNotifEnabled(isEnabled: boolean): void {
+  try {
+    browserStorage.setItem(DESKTOP_SWITCH, String(isEnabled));
+  } catch {
+    // It stays as it was.
+  }
+}
+
+/** Narrow windows count as phones, also on a desktop. */
+export function isMobileDevice(): boolean {
+  return isNative || /android|iphone|ipad|ipod|mobile/i.test(navigator.userAgent) || window.innerWidth <= 768;
+}
+
+/** One id for each room, so that a new message replaces the room's earlier notification. */
+export function getMessageNotificationId(roomId: string): number {
+  let hash = 0;
+  for (let i = 0; i < roomId.length; i++) hash = ((hash << 5) - hash + roomId.charCodeAt(i)) | 0;
+  return 10_000 + ((hash & 0x7fffffff) % 100_000);
+}
+
+export function generateNotificationId(): number {
+  return 1 + Math.floor(Math.random() * 0x7fffffff);
 }

@@ -1,5 +1,9 @@
 import type { StoreApi } from 'zustand/vanilla';
 import type { OwnUser, Room, WireRoom } from '../../../protocol/records';
+import type { Channel } from './channel';
+import type { Journal } from './events/journal';
+import type { RoomQueue } from './events/roomQueue';
+import type { SessionEvent } from './events/sessionEvent';
 import type { Keyring } from './keys/keyring';
 import type { LayoutPolicy } from './policy';
 import type { SessionState } from './state';
@@ -11,7 +15,10 @@ export interface SessionContext {
   readonly store: StoreApi<SessionState>;
   readonly keyring: Keyring;
   getPolicy(): LayoutPolicy;
-  /** The one way to change the user: also stores the record and tells keyring and abilities. */
+  /**
+   * The one way to change the user: also stores the record and tells keyring and abilities.
+   * A new person opens the event channel, nobody closes it.
+   */
   setSessionUser(user: OwnUser | null): void;
   /** Answers lack the own keys, so they are merged and never replace the record. */
   mergeSessionUser(patch: Partial<OwnUser>): OwnUser | null;
@@ -22,4 +29,14 @@ export interface SessionContext {
   reloadRooms(): Promise<void>;
   /** A sentence for the screen that no operation is waiting for. */
   notice(text: string): void;
+}
+
+/** What also the parts share that follow the server's events. */
+export interface SessionCore extends SessionContext {
+  readonly channel: Channel;
+  readonly journal: Journal;
+  /** Events of one room, one after the other. */
+  readonly inTurn: RoomQueue;
+  /** Lets an event change the state, and does what follows from it. */
+  apply(event: SessionEvent): Promise<void>;
 }

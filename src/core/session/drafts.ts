@@ -1,5 +1,6 @@
-import type { StoreApi } from 'zustand/vanilla';
+import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { Message } from '../../../protocol/records';
+import type { TextStorage } from './surroundings';
 
 /** The quoted message as a draft keeps it. */
 export type DraftReply = Pick<
@@ -27,7 +28,120 @@ export interface Draft {
 /** Unsent texts by room. Composers show what stands here, so a text that comes back appears by itself. */
 export interface DraftStore {
   readonly store: StoreApi<Record<string, Draft>>;
+  /** Takes up what this person left unsent; null lays everything aside without erasing it. */
+  loadDrafts(userId: string | null): void;
   setDraft(roomId: string, text: string, replyTo: Message | DraftReply | null): void;
   /** A text that could not be sent goes before anything typed meanwhile. */
   giveBack(roomId: string, text: string, replyTo?: Message | DraftReply | null): void;
+  /** Logout: nothing of the person stays on the device. */
+  eraseDrafts(): void;
+}
+
+/** By room: a plain text, or text and reply. Both forms lie in people's browsers, and both are read everywhere. */
+type DraftMap = Record<string, unknown>;
+
+export interface DraftStoreOptions {
+  storage: TextStorage;
+  /** Whether a reply is stored with its text, now. */
+  draftKeepsReply(): boolean;
+}
+
+export function createDraftStore({ storage, draftKeepsReply }: DraftStoreOptions): DraftStore {
+  const store = createStore<Record<string, Draft>>(() => ({}));
+  let owner: string | null = null;
+
+  function loadDrafts(userId: string | null): void {
+    owner = userId;
+    const drafts: Record<string, Draft> = {};
+    for (const [roomId, entry] of Object.entries(userId ? readDraftsMap(storage, userId) : {})) {
+      const draft = readDraft(entry);
+      if (isWorthKeeping(draft)) drafts[roomId] = draft;
+    }
+    store.setState(drafts, true);
+  }
+
+  function setDraft(roomId: string, text: string, replyTo: Message | DraftReply | null): void {
+    if (!owner) return;
+    const draft: Draft = { text, replyTo: replyTo && slimReply(replyTo) };
+    const { [roomId]: _, ...others } = store.getState();
+    store.setState(isWorthKeeping(draft) ? { ...others, [roomId]: draft } : others, true);
+    writeRoomDraft(storage, owner, roomId, draftKeepsReply() ? draft : text);
+  }
+
+  function giveBack(roomId: string, text: string, replyTo: Message | DraftReply | null = null): void {
+    const typed = store.getState()[roomId];
+    setDraft(roomId, typed?.text.trim() ? `${text}\n${typed.text}` : text, typed?.replyTo ?? replyTo);
+  }
+
+  function eraseDrafts(): void {
+    if (owner) writeDraftsMap(storage, owner, {});
+    loadDrafts(null);
+  }
+
+  return { store, loadDrafts, setDraft, giveBack, eraseDrafts };
+}
+
+function readDraftsMap(storage: TextStorage, userId: string): DraftMap {
+  try {
+    const map: unknown = JSON.parse(storage.getItem(keyOf(userId)) ?? '{}');
+    return isRecord(map) ? map : {};
+  } catch {
+    return {};
+  }
+}
+
+/** Changes one room only: another tab may have written the others since. */
+function writeRoomDraft(storage: TextStorage, userId: string, roomId: string, entry: Draft | string): void {
+  const { [roomId]: _, ...map } = readDraftsMap(storage, userId);
+  if (isWorthKeeping(readDraft(entry))) map[roomId] = entry;
+  writeDraftsMap(storage, userId, map);
+}
+
+function writeDraftsMap(storage: TextStorage, userId: string, map: DraftMap): void {
+  try {
+    if (Object.keys(map).length > 0) storage.setItem(keyOf(userId), JSON.stringify(map));
+    else storage.removeItem(keyOf(userId));
+  } catch {
+    // The text still stands in the composer.
+  }
+}
+
+function readDraft(entry: unknown): Draft {
+  if (typeof entry === 'string') return { text: entry, replyTo: null };
+  const { text, replyTo } = isRecord(entry) ? entry : {};
+  return {
+    text: typeof text === 'string' ? text : '',
+    replyTo: isRecord(replyTo) ? (replyTo as DraftReply) : null,
+  };
+}
+
+function isWorthKeeping({ text, replyTo }: Draft): boolean {
+  return text.trim() !== '' || replyTo !== null;
+}
+
+/** Enough to show the quotation; files are found again through the message itself. */
+function slimReply(message: Message | DraftReply): DraftReply {
+  return {
+    id: message.id,
+    roomId: message.roomId,
+    senderId: message.senderId,
+    senderUsername: message.senderUsername,
+    senderDisplayName: message.senderDisplayName,
+    text: message.text,
+    type: message.type,
+    fileUrl: '',
+    fileName: message.fileName || '',
+    fileSize: message.fileSize || 0,
+    fileMime: message.fileMime || '',
+    duration: message.duration || 0,
+    createdAt: message.createdAt,
+  };
+}
+
+function isRecord(value: unknown): value is Record<string, unknown> {
+  return typeof value === 'object' && value !== null && !Array.isArray(value);
+}
+
+function keyOf(userId: string): string {
+  return `qel_drafts_${userId}`;
 }

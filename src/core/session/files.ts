@@ -1,3 +1,11 @@
+import type { Message } from '../../../protocol/records';
+import { releaseDecryptedFile } from '../crypto/arrivingFile';
+import { createSvgAddress, isSvgPicture } from '../crypto/fileTypes';
+import { createAbortError, Failure } from '../failure';
+import { inferMediaMime } from '../transfer/mediaTypes';
+import type { SessionContext } from './context';
+import { MISSING_KEY_TEXT } from './keys/masterKey';
+
 /** A readable file of a message. Its address is good until `release`, whatever else is opened meanwhile. */
 export interface FileLease {
   /** An object URL, a "data:" address for SVG pictures, or the plain address of unencrypted media. */
@@ -5,4 +13,151 @@ export interface FileLease {
   /** Absent for unencrypted media. */
   readonly blob?: Blob;
   release(): void;
+}
+
+/** Decrypted files of messages. */
+export interface FileStore {
+  /** Callers who want the same file share one download. Their `onProgress` must not throw. */
+  openFile(message: Message, options?: { onProgress?: (percent: number) => void }): Promise<FileLease>;
+  openCachedFile(message: Message): FileLease | null;
+  /** At logout: ends downloads and revokes every address. */
+  reset(): void;
+}
+
+/** Files without a lease that stay here in case they are looked at again. */
+const MAX_FREE_FILES = 80;
+/** Large ones lie on disk, where each site has only so much room. The newest stays in any case. */
+const MAX_FREE_BYTES = 1024 ** 3;
+
+interface OpenedFile {
+  url: string;
+  blob: Blob;
+  leases: number;
+}
+
+interface Download {
+  file: Promise<OpenedFile>;
+  listeners: Set<(percent: number) => void>;
+}
+
+export function createFileStore(context: SessionContext): FileStore {
+  const { keyring, store, surroundings } = context;
+  const { objectUrls, server, transfer } = surroundings;
+  /** By server path, the least recently used first. */
+  const files = new Map<string, OpenedFile>();
+  const downloads = new Map<string, Download>();
+  let session = new AbortController();
+
+  function lease(path: string, file: OpenedFile): FileLease {
+    file.leases += 1;
+    markUsed(path, file);
+    let isHeld = true;
+    const release = () => {
+      if (!isHeld) return;
+      isHeld = false;
+      file.leases -= 1;
+      if (files.get(path) !== file) return;
+      markUsed(path, file);
+      dropFreeFiles();
+    };
+    return { url: file.url, blob: file.blob, release };
+  }
+
+  function markUsed(path: string, file: OpenedFile) {
+    files.delete(path);
+    files.set(path, file);
+  }
+
+  function dropFreeFiles() {
+    const free = [...files].filter(([, { leases }]) => leases === 0);
+    let left = free.length;
+    let bytes = free.reduce((sum, [, { blob }]) => sum + blob.size, 0);
+    for (const [path, file] of free) {
+      if (left <= MAX_FREE_FILES && (bytes <= MAX_FREE_BYTES || left === 1)) break;
+      left -= 1;
+      bytes -= file.blob.size;
+      files.delete(path);
+      revoke(file);
+    }
+  }
+
+  function revoke({ url, blob }: OpenedFile) {
+    if (url.startsWith('blob:')) objectUrls.revoke(url);
+    releaseDecryptedFile(blob);
+  }
+
+  async function download(message: Message, signal: AbortSignal, onProgress: (percent: number) => void) {
+    const room = store.getState().rooms.find(({ id }) => id === message.roomId);
+    const found = room && (await keyring.roomKey(room, message.keyEpoch));
+    if (!found) throw new Failure(MISSING_KEY_TEXT);
+
+    const mimeType = mediaTypeOf(message);
+    const url = message.fileUrl;
+    const blob = await transfer.downloadAndDecryptFile({ url, roomKey: found.key, mimeType, signal, onProgress });
+    const picture = isSvgPicture(mimeType) && (await createSvgAddress(blob));
+    if (signal.aborted) throw createAbortError();
+    return { url: picture || objectUrls.create(blob), blob, leases: 0 };
+  }
+
+  function startDownload(message: Message): Download {
+    const path = message.fileUrl;
+    const listeners: Download['listeners'] = new Set();
+    const report = (percent: number) => {
+      for (const listener of listeners) listener(percent);
+    };
+    const { signal } = session;
+    const file = download(message, signal, report)
+      .then((opened) => {
+        files.set(path, opened);
+        return opened;
+      })
+      .finally(() => {
+        if (!signal.aborted) downloads.delete(path);
+      });
+    const started = { file, listeners };
+    downloads.set(path, started);
+    return started;
+  }
+
+  async function openFile(message: Message, { onProgress }: { onProgress?: (percent: number) => void } = {}) {
+    const opened = openCachedFile(message);
+    if (opened) {
+      onProgress?.(100);
+      return opened;
+    }
+    const path = message.fileUrl;
+    const { file, listeners } = downloads.get(path) ?? startDownload(message);
+    if (onProgress) listeners.add(onProgress);
+    const downloaded = await file;
+    // Signed out in this very moment.
+    if (files.get(path) !== downloaded) throw createAbortError();
+    return lease(path, downloaded);
+  }
+
+  function openCachedFile(message: Message): FileLease | null {
+    const path = message.fileUrl;
+    // Anything else was never encrypted.
+    if (!path.startsWith('/uploads/')) return { url: server.resolveUrl(path), release: () => undefined };
+    const file = files.get(path);
+    return file ? lease(path, file) : null;
+  }
+
+  function reset() {
+    session.abort();
+    session = new AbortController();
+    downloads.clear();
+    for (const file of files.values()) revoke(file);
+    files.clear();
+  }
+
+  return { openFile, openCachedFile, reset };
+}
+
+/** The type that players and pictures need. Names and types come from the sender and may be missing. */
+function mediaTypeOf({ type, fileName, fileMime }: Message): string {
+  const declared = fileMime.startsWith('🔒') ? '' : (fileMime.split(';', 1)[0] ?? '').trim();
+  if (declared.includes('/') && declared !== 'application/octet-stream') return declared;
+  if (type === 'voice') return 'audio/webm';
+  if (type === 'video_note') return 'video/mp4';
+  return fileName.toLowerCase().endsWith('.tgs') ? 'application/x-tgsticker' : inferMediaMime(fileName, declared);
 }

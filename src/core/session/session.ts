@@ -76,6 +76,8 @@ export interface SessionAbility {
   onRoomGone?(roomId: string): void;
   /** The session ends: stop, release, forget. */
   onEnd?(): void;
+  /** Whether this device takes part in the room's call, which then isn't announced to it. */
+  isInCall?(roomId: string): boolean;
 }
 
 /**
@@ -96,6 +98,8 @@ export interface Session {
   dispose(): void;
   registerAbility(ability: SessionAbility): () => void;
   onMessageChange(listener: (change: MessageChange) => void): () => void;
+  /** People joined or left this room: lists of its members are out of date. */
+  onMembersChange(listener: (roomId: string) => void): () => void;
   /** Sentences nobody waits for any more, such as a refusal that came late: screens show them as a notice. */
   onNotice(listener: (text: string) => void): () => void;
 

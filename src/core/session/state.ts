@@ -1,4 +1,5 @@
 import type { Friendship, Message, OwnUser, Room } from '../../../protocol/records';
+import type { MessagePlace } from './messages/messageOrder';
 
 /** Whether something that is fetched is on its way, there, or could not be had. */
 export type Phase = 'loading' | 'ready' | 'failed';
@@ -11,6 +12,8 @@ export interface OpenRoom {
   /** There are older messages than the first one here. */
   hasMore: boolean;
   loadingOlder: boolean;
+  /** The connection was gone since this message: newer ones may lack until the newest page is here. */
+  missingAfter?: MessagePlace;
 }
 
 export interface Typist {

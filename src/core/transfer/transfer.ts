@@ -1,4 +1,15 @@
+import { CHUNKED_UPLOAD_THRESHOLD, MAX_NON_DEV_FILE_BYTES } from '../../../protocol/limits';
 import type { UploadResult } from '../../../protocol/records';
+import { removeForgottenFiles } from '../crypto/diskFile';
+import { Failure } from '../failure';
+import type { ServerAccess } from '../session/serverAccess';
+import type { Clock } from '../session/surroundings';
+import { withToken } from './answers';
+import { uploadLargeChunkedFile } from './chunkedUpload';
+import { createCancelError } from './connection';
+import { downloadAndDecryptFile } from './download';
+import { type SendOnce, sendXhrOnce } from './send';
+import { uploadSmallEncryptedFile } from './smallUpload';
 
 export interface UploadProgress {
   percent: number;
@@ -11,6 +22,7 @@ export interface UploadProgress {
 
 export interface UploadRequest {
   file: Blob;
+  /** What the server may know: never the real name. */
   fileName: string;
   roomKey: CryptoKey;
   userId: string;
@@ -31,4 +43,33 @@ export interface DownloadRequest {
 export interface FileTransfer {
   uploadEncryptedFile(request: UploadRequest): Promise<UploadResult>;
   downloadAndDecryptFile(request: DownloadRequest): Promise<Blob>;
+}
+
+export interface TransferParts {
+  server: ServerAccess;
+  clock: Clock;
+  /** `sendFetchOnce` outside a browser. */
+  send: SendOnce;
+}
+
+export function createFileTransfer({
+  server,
+  clock,
+  send = sendXhrOnce,
+}: Omit<TransferParts, 'send'> & Partial<TransferParts>): FileTransfer {
+  const parts: TransferParts = { server, clock, send: withToken(server, send) };
+  void removeForgottenFiles();
+  return {
+    async uploadEncryptedFile(request) {
+      const { file, isDev, signal } = request;
+      if (signal?.aborted) throw createCancelError();
+      if (!file?.size) throw new Failure('Нельзя отправить пустой файл (0 байт)');
+      if (!isDev && file.size > MAX_NON_DEV_FILE_BYTES) {
+        throw new Failure('Для обычных пользователей максимальный размер файла — 5 ГБ');
+      }
+      const upload = file.size < CHUNKED_UPLOAD_THRESHOLD ? uploadSmallEncryptedFile : uploadLargeChunkedFile;
+      return upload(parts, { ...request, fileName: request.fileName.trim() || 'file' });
+    },
+    downloadAndDecryptFile: (request) => downloadAndDecryptFile(parts, request),
+  };
 }

@@ -1,4 +1,15 @@
 import type { Message, OwnUser, PollData, Room, WireMessage, WireRoom } from '../../../../protocol/records';
+import { deriveGroupRoomKey } from '../../crypto/derive';
+import { deriveDmSharedKey } from '../../crypto/keyPair';
+import { decryptMessageRecord, decryptPollData, isMessageUnreadable } from '../../crypto/records';
+import { isUsableSecret } from '../../crypto/secrets';
+import type { Surroundings } from '../surroundings';
+import { createDerivations } from './derivations';
+import { isEpoch, type SecretsByEpoch } from './history';
+import { createKnownSecrets } from './knownSecrets';
+import { createMasterKey } from './masterKey';
+import { createOwnCopies } from './ownCopies';
+import { epochOf, readRecordSecrets } from './recordSecrets';
 
 /** The fields of a room record that lead to its keys. */
 export type KeyedRoom = Pick<
@@ -21,25 +32,235 @@ export interface RoomKey {
   keyEpoch?: number;
 }
 
-/** The one store of keys of a session. */
+/** Every secret of a group that this person knows. */
+export interface RoomSecrets {
+  current: string | null;
+  earlier: SecretsByEpoch;
+}
+
+/**
+ * The one store of keys of a session. It remembers room secrets by epoch, so nothing need be forgotten
+ * when a room's key changes: a fresh record is enough.
+ */
 export interface Keyring {
   setUser(user: OwnUser | null): void;
   setMasterKey(key: CryptoKey | null): void;
   /** The master key, from the vault when it isn't in memory yet. */
   getMasterKey(): Promise<CryptoKey | null>;
-  /** The current key of a room, or that of an earlier epoch. */
+  /**
+   * For everything that sends texts sealed with the master key (new rooms, own copies of secrets):
+   * the key stays the account's until the work is done. Throws a `Failure` when it is missing.
+   */
+  withMasterKey<Result>(work: (masterKey: CryptoKey) => Promise<Result>): Promise<Result>;
+  /** Runs alone, while no such work goes on: for whatever replaces the master key. */
+  replacingMasterKey<Result>(work: () => Promise<Result>): Promise<Result>;
+  /** The current key of a room, or that of another epoch; never one for the other. */
   roomKey(room: KeyedRoom, keyEpoch?: number): Promise<RoomKey | null>;
-  /** The current key, or a `Failure` that says it is missing. */
-  requireRoomKey(room: KeyedRoom): Promise<RoomKey>;
   /** The current secret of a group, for its own epoch only. */
   resolveRoomSecret(room: KeyedRoom): Promise<string | null>;
-  /** Takes in a record from the server, which may bring a new epoch, a wrap or a peer's new key. */
+  roomSecrets(room: KeyedRoom): Promise<RoomSecrets>;
+  /** A secret that this client made and the server accepted. */
+  rememberRoomSecret(roomId: string, keyEpoch: number, secret: string): void;
+  /** Takes in a record as it comes from the server, before its plain `code` is dropped. */
   noteRoom(room: WireRoom): void;
-  /** Never fails: what cannot be read becomes a placeholder. */
+  /**
+   * Never fails: what cannot be read becomes a placeholder. The result's `keyEpoch` is that of the key that
+   * opened it, so it also leads to the key of its file, its edits and its poll.
+   * A message of a newer epoch than the record's needs a fresh record first.
+   */
   decryptMessage(message: WireMessage, room: KeyedRoom | undefined): Promise<Message>;
   /** `keyEpoch` is that of the poll's message. */
   decryptPoll(poll: PollData | string, room: KeyedRoom | undefined, keyEpoch?: number): Promise<PollData | null>;
-  /** After a rotation elsewhere, or when the room is gone. */
+  /** The room is gone for this person. Not for a change of its key. */
   forgetRoomKeys(roomId: string): void;
   reset(): void;
+}
+
+export interface KeyringEvents {
+  /** The server refused a secret because the room has a newer key epoch: the rooms must be loaded again. */
+  onRoomsOutdated(): void;
+}
+
+/** What was read of a room's record. The texts say which record that was. */
+interface Reading {
+  texts: string;
+  done: Promise<void>;
+  /** Something didn't open: tried again once there is another key. */
+  lacks?: boolean;
+  /** The own copy could not be stored: tried again with the next record that comes from the server. */
+  owesCopy?: boolean;
+}
+
+export function createKeyring({ server, vault }: Surroundings, events: KeyringEvents): Keyring {
+  let user: OwnUser | null = null;
+  const masterKey = createMasterKey(vault);
+  const known = createKnownSecrets(vault, masterKey);
+  const ownCopies = createOwnCopies(server, masterKey, () => user);
+  const derivations = createDerivations();
+  const readings = new Map<string, Reading>();
+  /** Secrets that very old servers keep in plain text, by room id. */
+  const plainCodes = new Map<string, string>();
+
+  function setUser(next: OwnUser | null) {
+    const hasOtherKey = next?.encryptedPrivateKey !== user?.encryptedPrivateKey;
+    user = next;
+    if (hasOtherKey) dropReadings((reading) => reading.lacks);
+  }
+
+  function setMasterKey(key: CryptoKey | null) {
+    masterKey.set(key);
+    dropReadings((reading) => reading.lacks);
+    if (key) void known.save();
+  }
+
+  function dropReadings(isDue: (reading: Reading) => boolean | undefined) {
+    for (const [roomId, reading] of readings) if (isDue(reading)) readings.delete(roomId);
+  }
+
+  /** Once for each record, whoever asks: reading an invitation also stores the own copy. */
+  function read(room: KeyedRoom): Promise<void> {
+    const { keyEpoch, encryptedCode, invitedEncryptedCode, inviterPublicKeyJwk, encryptedKeyHistory } = room;
+    const wraps = [invitedEncryptedCode, inviterPublicKeyJwk, room.earlierCodes];
+    const texts = JSON.stringify([keyEpoch, encryptedCode, encryptedKeyHistory, ...wraps]);
+    const last = readings.get(room.id);
+    if (last?.texts === texts) return last.done;
+
+    const reading: Reading = { texts, done: Promise.resolve() };
+    readings.set(room.id, reading);
+    // A malformed record is one without keys.
+    reading.done = takeIn(room, reading).catch(() => undefined);
+    return reading.done;
+  }
+
+  async function takeIn(room: KeyedRoom, reading: Reading) {
+    const key = await masterKey.get();
+    if (!key || !user) {
+      if (readings.get(room.id) === reading) readings.delete(room.id);
+      return;
+    }
+    const owner = { masterKey: key, encryptedPrivateKey: user.encryptedPrivateKey };
+    const [found] = await Promise.all([readRecordSecrets(room, owner), known.load()]);
+    // Signed out, forgotten, or under another key by now.
+    if (readings.get(room.id) !== reading) return;
+
+    const keyEpoch = epochOf(room);
+    const secret = found.current ?? known.getCurrent(room.id, keyEpoch) ?? plainCodeOf(room);
+    for (const [epoch, earlier] of found.earlier) {
+      if (!known.get(room.id, epoch)) known.remember(room.id, epoch, earlier);
+    }
+    reading.lacks = !secret || found.hasUnreadable;
+    if (!secret) return;
+    known.remember(room.id, keyEpoch, secret);
+
+    const earlier = known.before(room.id, keyEpoch);
+    const isComplete = found.hasOwnCopy && [...earlier.keys()].every((epoch) => found.inHistory.has(epoch));
+    if (isComplete) return;
+    const copy = { roomId: room.id, keyEpoch, secret, earlier, replacesUnreadable: found.hasUnreadable };
+    void ownCopies.save(copy).then((outcome) => {
+      reading.owesCopy = outcome === 'failed';
+      if (outcome === 'outdated') events.onRoomsOutdated();
+    });
+  }
+
+  /** Only where nothing better is: whoever keeps the plain code could otherwise choose the room's key. */
+  function plainCodeOf(room: KeyedRoom): string | undefined {
+    return room.encryptedCode || room.invitedEncryptedCode ? undefined : plainCodes.get(room.id);
+  }
+
+  function noteRoom(room: WireRoom) {
+    if (isUsableSecret(room.code)) plainCodes.set(room.id, room.code);
+    if (readings.get(room.id)?.owesCopy) readings.delete(room.id);
+    if (room.type !== 'dm') void read(room);
+  }
+
+  function groupKey(roomId: string, keyEpoch: number): Promise<CryptoKey | null> {
+    const secret = known.get(roomId, keyEpoch);
+    if (!secret) return Promise.resolve(null);
+    return derivations.derive(`${roomId}:${keyEpoch}`, secret, () => deriveGroupRoomKey(secret));
+  }
+
+  function directKey(room: KeyedRoom): Promise<CryptoKey | null> {
+    const peerKey = room.dmPeer?.publicKeyJwk;
+    return derivations.derive(room.id, JSON.stringify([user?.publicKeyJwk, peerKey]), async () => {
+      const key = await masterKey.get();
+      return key && deriveDmSharedKey(key, user?.encryptedPrivateKey, peerKey, room.id);
+    });
+  }
+
+  async function roomKey(room: KeyedRoom, wantedEpoch?: number): Promise<RoomKey | null> {
+    if (room.type === 'dm') {
+      const key = await directKey(room);
+      return key && { key };
+    }
+    await read(room);
+    const keyEpoch = isEpoch(wantedEpoch) ? wantedEpoch : epochOf(room);
+    const key = await groupKey(room.id, keyEpoch);
+    return key && { key, keyEpoch };
+  }
+
+  async function roomSecrets(room: KeyedRoom): Promise<RoomSecrets> {
+    if (room.type === 'dm') return { current: null, earlier: new Map() };
+    await read(room);
+    const keyEpoch = epochOf(room);
+    return { current: known.get(room.id, keyEpoch) ?? null, earlier: known.before(room.id, keyEpoch) };
+  }
+
+  async function decryptMessage(message: WireMessage, room: KeyedRoom | undefined): Promise<Message> {
+    if (!room || room.type === 'dm') return decryptMessageRecord(room ? await directKey(room) : null, message);
+
+    await read(room);
+    let unreadable: Message | null = null;
+    for (const keyEpoch of epochsToTry(message.keyEpoch, epochOf(room), known.epochs(room.id))) {
+      const key = await groupKey(room.id, keyEpoch);
+      if (!key) continue;
+      const readable = await decryptMessageRecord(key, message);
+      if (!isMessageUnreadable(readable)) return { ...readable, keyEpoch };
+      unreadable ??= readable;
+    }
+    return unreadable ?? decryptMessageRecord(null, message);
+  }
+
+  async function decryptPoll(poll: PollData | string, room: KeyedRoom | undefined, keyEpoch?: number) {
+    const found = room ? await roomKey(room, keyEpoch) : null;
+    return decryptPollData(found?.key ?? null, poll);
+  }
+
+  function forgetRoomKeys(roomId: string) {
+    readings.delete(roomId);
+    plainCodes.delete(roomId);
+    derivations.forget(roomId);
+    known.forget(roomId);
+  }
+
+  function reset() {
+    user = null;
+    masterKey.set(null);
+    readings.clear();
+    plainCodes.clear();
+    derivations.reset();
+    known.reset();
+  }
+
+  return {
+    setUser,
+    setMasterKey,
+    getMasterKey: masterKey.get,
+    withMasterKey: masterKey.use,
+    replacingMasterKey: masterKey.replace,
+    roomKey,
+    resolveRoomSecret: async (room) => (await roomSecrets(room)).current,
+    roomSecrets,
+    rememberRoomSecret: known.remember,
+    noteRoom,
+    decryptMessage,
+    decryptPoll,
+    forgetRoomKeys,
+    reset,
+  };
+}
+
+/** A message without a label was sealed by an older client: most likely with the newest key or the first one. */
+function epochsToTry(own: number | undefined, current: number, known: number[]): Set<number> {
+  const newestFirst = [...known].sort((a, b) => b - a);
+  return new Set([isEpoch(own) ? own : current, 1, ...newestFirst]);
 }

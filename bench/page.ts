@@ -1,0 +1,84 @@
+import { fileURLToPath } from 'node:url';
+import { chromium } from 'playwright';
+import { build, type Rolldown } from 'vite';
+import { findBrowser } from '../scripts/browser.mjs';
+
+const ORIGIN = 'http://localhost';
+const MIB = 1024 * 1024;
+
+/** Runs what a module exports inside a real page. */
+export interface BenchPage {
+  run<Result>(exported: string, ...args: unknown[]): Promise<Result>;
+  /** The same, with the most memory that the page itself held meanwhile, in MiB. */
+  runWatched<Result>(exported: string, ...args: unknown[]): Promise<{ result: Result; peak: number }>;
+}
+
+export async function measureInPage(
+  module: URL,
+  measure: (page: BenchPage) => Promise<void>,
+  browserArguments: string[] = [],
+): Promise<void> {
+  const { script, styles } = await bundle(fileURLToPath(module));
+  // With a profile on disk, as people have it: a private window would keep every file in memory.
+  const browser = await chromium.launchPersistentContext('', { executablePath: findBrowser(), args: browserArguments });
+  try {
+    const page = await browser.newPage();
+    await page.route(`${ORIGIN}/**`, (route) =>
+      route.request().url().endsWith('.js')
+        ? route.fulfill({ contentType: 'text/javascript', body: script })
+        : route.fulfill({
+            contentType: 'text/html',
+            body: `<!doctype html><title>Measurement</title><style>${styles}</style>`,
+          }),
+    );
+    await page.goto(`${ORIGIN}/`);
+    const inspector = await browser.newCDPSession(page);
+
+    /** As text: a function would arrive with the helpers of this side's compiler. */
+    const run = <Result>(exported: string, ...args: unknown[]) =>
+      page.evaluate<Result>(`import('/module.js').then((module) => module.${exported}(...${JSON.stringify(args)}))`);
+
+    const heldMemory = async () => {
+      const usage = (await inspector.send('Runtime.getHeapUsage')) as { usedSize: number; backingStorageSize?: number };
+      return (usage.usedSize + (usage.backingStorageSize ?? 0)) / MIB;
+    };
+
+    await measure({
+      run,
+      async runWatched<Result>(exported: string, ...args: unknown[]) {
+        let isDone = false;
+        const running = run<Result>(exported, ...args).finally(() => {
+          isDone = true;
+        });
+        let peak = 0;
+        while (!isDone) peak = Math.max(peak, await heldMemory());
+        return { result: await running, peak };
+      },
+    });
+  } finally {
+    await browser.close();
+  }
+}
+
+/** One line for each figure, with what it should be. */
+export function report(what: string, figure: number, aim: { atLeast: number } | { atMost: number }): void {
+  const [isMet, words] =
+    'atLeast' in aim
+      ? [figure >= aim.atLeast, `at least ${aim.atLeast}`]
+      : [figure <= aim.atMost, `at most ${aim.atMost}`];
+  console.log(`${isMet ? '✓' : '✗'} ${what}: ${figure.toFixed(2)} (aim: ${words})`);
+}
+
+async function bundle(entry: string): Promise<{ script: string; styles: string }> {
+  const output = await build({
+    configFile: false,
+    logLevel: 'error',
+    define: { 'process.env.NODE_ENV': '"production"' },
+    build: { write: false, target: 'es2022', lib: { entry, formats: ['es'] } },
+  });
+  const [result] = output as Rolldown.RolldownOutput[];
+  const [chunk, ...assets] = result?.output ?? [];
+  if (!chunk) throw new Error(`Nothing came of ${entry}`);
+  const sheets = assets.map((asset) => (asset.type === 'asset' && asset.fileName.endsWith('.css') ? asset.source : ''));
+  return { script: chunk.code, styles: sheets.join('') };
+}

@@ -1,0 +1,118 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { type Browser, chromium, type Page } from 'playwright';
+import { findBrowser } from '../scripts/browser.mjs';
+import { hashVerifier } from '../server/passwords';
+import { startTestServer } from '../server/testing';
+import { deriveAuthPassword, deriveMasterKeyV4 } from '../src/core/crypto/derive';
+import { generateUserEcdhKeyPair } from '../src/core/crypto/keyPair';
+import { measureInPage, report } from './page';
+
+const ROUNDS = 9;
+const PASSWORD = 'ladoga-2031';
+const KDF_SALT = 'a'.repeat(32);
+
+const best = (times: number[]) => Math.min(...times);
+
+/** Opens a page as a newcomer does, with nothing cached, and tells when its first field took a frame on the screen. */
+async function openForm(browser: Browser, address: string) {
+  const context = await browser.newContext();
+  const page = await context.newPage();
+  // Functions arrive in the page with a helper of this side's compiler.
+  await page.addInitScript('globalThis.__name = (named) => named');
+  await page.addInitScript(() => {
+    const look = () => {
+      if (document.querySelector('input')) performance.mark('usable');
+      else requestAnimationFrame(look);
+    };
+    look();
+  });
+  await page.goto(address);
+  await page.locator('input').first().waitFor();
+  const start = await page.evaluate(async () => {
+    const usableAt = () => performance.getEntriesByName('usable')[0]?.startTime;
+    while (usableAt() === undefined) await new Promise(requestAnimationFrame);
+    const usable = usableAt() ?? 0;
+    const scripts = (performance.getEntriesByType('resource') as PerformanceResourceTiming[]).filter(
+      ({ name, startTime }) => name.endsWith('.js') && startTime < usable,
+    );
+    return { usable, scriptBytes: scripts.reduce((sum, { encodedBodySize }) => sum + encodedBodySize, 0) };
+  });
+  return { page, start, close: () => context.close() };
+}
+
+async function signIn(page: Page): Promise<number> {
+  await page.locator('[name=username]').fill('anna');
+  await page.locator('[name=password]').fill(PASSWORD);
+  return page.evaluate(
+    () =>
+      new Promise<number>((resolve) => {
+        const started = performance.now();
+        new MutationObserver(() => {
+          if (!document.querySelector('form')) resolve(performance.now() - started);
+        }).observe(document.body, { childList: true, subtree: true });
+        document.querySelector('form')?.requestSubmit();
+      }),
+  );
+}
+
+async function timeScrypt(): Promise<number> {
+  const started = performance.now();
+  await hashVerifier('verifier');
+  return performance.now() - started;
+}
+
+const barePage = mkdtempSync(join(tmpdir(), 'qel-bare-'));
+writeFileSync(join(barePage, 'index.html'), '<!doctype html><title>One field</title><input>');
+
+const [own, bare, browser] = await Promise.all([
+  startTestServer({ page: fileURLToPath(new URL('../dist', import.meta.url)), passwordCost: undefined }),
+  startTestServer({ page: barePage }),
+  chromium.launch({ executablePath: findBrowser() }),
+]);
+await register();
+
+/** Over the network, so that the server keeps the verifier as it does for everybody. */
+async function register(): Promise<void> {
+  const keyPair = await generateUserEcdhKeyPair(await deriveMasterKeyV4(PASSWORD, KDF_SALT));
+  const account = { username: 'anna', displayName: 'Анна', authHash: await deriveAuthPassword(PASSWORD) };
+  const answer = await fetch(`${own.url}/api/auth/register`, {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json' },
+    body: JSON.stringify({ ...account, ...keyPair, kdfSalt: KDF_SALT, kdfVersion: 4 }),
+  });
+  if (!answer.ok) throw new Error(`No account: ${await answer.text()}`);
+}
+
+try {
+  const times = { own: [] as number[], bare: [] as number[], signIn: [] as number[], scrypt: [] as number[] };
+  let scriptBytes = 0;
+  for (let round = 0; round < ROUNDS; round += 1) {
+    const field = await openForm(browser, bare.url);
+    times.bare.push(field.start.usable);
+    await field.close();
+
+    const form = await openForm(browser, own.url);
+    times.own.push(form.start.usable);
+    scriptBytes = form.start.scriptBytes;
+    times.signIn.push(await signIn(form.page));
+    await form.close();
+    times.scrypt.push(await timeScrypt());
+  }
+  report('JavaScript before the sign-in form works, in KB compressed', scriptBytes / 1024, { atMost: 130 });
+  report('opening the sign-in form, against a page with one field', best(times.own) / best(times.bare), { atMost: 6 });
+
+  await measureInPage(new URL('./start.page.ts', import.meta.url), async (page) => {
+    const derivation = await page.run<number>('deriving', PASSWORD, KDF_SALT, ROUNDS);
+    const needed = derivation + best(times.scrypt);
+    report('signing in, against its key derivation and the server’s scrypt', best(times.signIn) / needed, {
+      atMost: 1.3,
+    });
+  });
+} finally {
+  await browser.close();
+  await Promise.all([own.close(), bare.close()]);
+  rmSync(barePage, { recursive: true });
+}

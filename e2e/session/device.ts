@@ -1,0 +1,96 @@
+import { io } from 'socket.io-client';
+import { createMemoryVault } from '../../src/core/crypto/vault';
+import { systemClock } from '../../src/core/native/clock';
+import { createMemoryStorage } from '../../src/core/native/memoryStorage';
+import type { NotificationRequest } from '../../src/core/native/notifications';
+import { createServerAccess } from '../../src/core/session/serverAccess';
+import type { EventChannel, Surroundings } from '../../src/core/session/surroundings';
+import { sendFetchOnce } from '../../src/core/transfer/send';
+import { createFileTransfer } from '../../src/core/transfer/transfer';
+
+/** Nothing listens there. */
+const NOWHERE = 'http://127.0.0.1:1';
+
+/** A browser without a page: it keeps what a browser keeps, and its network can be cut. */
+export interface Device {
+  surroundings: Surroundings;
+  notifications: NotificationRequest[];
+  goOffline(): void;
+  comeBack(): void;
+  /** Whether somebody looks at the page. */
+  setForeground(isForeground: boolean): void;
+}
+
+export function createDevice(serverUrl: string): Device {
+  const storage = createMemoryStorage();
+  const notifications: NotificationRequest[] = [];
+  const channels = new Set<EventChannel>();
+  const watchers = new Set<() => void>();
+  let isOffline = false;
+  let isForeground = true;
+
+  const server = createServerAccess({
+    storage,
+    homeUrl: serverUrl,
+    fetch: (target, init) => (isOffline ? Promise.reject(new TypeError('offline')) : fetch(target, init)),
+  });
+  const aim = (channel: EventChannel) =>
+    Object.assign(channel.io, { uri: isOffline ? NOWHERE : server.getServerUrl() });
+
+  return {
+    notifications,
+    surroundings: {
+      storage,
+      vault: createMemoryVault(),
+      server,
+      transfer: createFileTransfer({ server, clock: systemClock, send: sendFetchOnce }),
+      connect: (url) => {
+        const channel: EventChannel = io(url, {
+          transports: ['websocket'],
+          forceNew: true,
+          autoConnect: false,
+          reconnectionDelay: 10,
+          reconnectionDelayMax: 50,
+          timeout: 1000,
+          auth: (give) => give({ token: server.getAuthToken() }),
+        });
+        channels.add(channel);
+        aim(channel);
+        return channel.connect();
+      },
+      clock: systemClock,
+      visibility: {
+        isForeground: () => isForeground,
+        isFocused: () => isForeground,
+        subscribe: (listener) => {
+          watchers.add(listener);
+          return () => watchers.delete(listener);
+        },
+      },
+      notify: (request) => void notifications.push(request),
+      objectUrls: { create: (blob) => URL.createObjectURL(blob), revoke: (url) => URL.revokeObjectURL(url) },
+      shell: { isNative: false, saveSession: () => undefined, clearSession: () => undefined },
+    },
+    goOffline: () => {
+      isOffline = true;
+      for (const channel of channels) {
+        aim(channel);
+        breakOff(channel);
+      }
+    },
+    comeBack: () => {
+      isOffline = false;
+      for (const channel of channels) aim(channel);
+    },
+    setForeground: (next) => {
+      isForeground = next;
+      for (const watcher of watchers) watcher();
+    },
+  };
+}
+
+/** As a network does it: closing the connection in good order could also leave one that is just being opened in doubt. */
+function breakOff(channel: EventChannel): void {
+  const engine = channel.io.engine as unknown as { _onError(error: Error): void } | undefined;
+  engine?._onError(new Error('offline'));
+}

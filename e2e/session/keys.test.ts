@@ -1,0 +1,137 @@
+import { afterEach, expect, test } from 'vitest';
+import { type PreparedAccount, startTestServer, type TestServer } from '../../server/testing';
+import {
+  deriveAuthPassword,
+  deriveGroupRoomKey,
+  deriveLegacyV1AuthHash,
+  deriveMasterKeyForVersion,
+} from '../../src/core/crypto/derive';
+import { generateUserEcdhKeyPair } from '../../src/core/crypto/keyPair';
+import { encryptString } from '../../src/core/crypto/texts';
+import { befriend, Person, register } from './person';
+
+const OLD = 'correct horse';
+const NEW = 'battery staple';
+
+let server: TestServer;
+const people: Person[] = [];
+
+afterEach(async () => {
+  for (const person of people.splice(0)) person.close();
+  await server.close();
+});
+
+async function arrive(...usernames: string[]): Promise<Person[]> {
+  const arrived = await Promise.all(usernames.map((username) => register(server, username)));
+  people.push(...arrived);
+  return arrived;
+}
+
+async function signIn(username: string, password: string): Promise<Person> {
+  const person = await Person.arrive(server.url, 'login', username, { password });
+  people.push(person);
+  return person;
+}
+
+/** An account as an older client left it, with its master key. */
+async function prepareAccount(username: string, kdf: Pick<PreparedAccount, 'kdfVersion' | 'kdfSalt'>) {
+  const masterKey = await deriveMasterKeyForVersion(OLD, kdf);
+  const isOld = kdf.kdfVersion !== 4;
+  const verifier = isOld
+    ? { legacyV1Hash: await deriveLegacyV1AuthHash(OLD) }
+    : { authHash: await deriveAuthPassword(OLD) };
+  return { masterKey, account: { username, ...kdf, ...verifier, ...(await generateUserEcdhKeyPair(masterKey)) } };
+}
+
+test('a new password ends the other devices and opens everything from before', async () => {
+  server = await startTestServer();
+  const [anna, boris, vera] = (await arrive('anna', 'boris', 'vera')) as [Person, Person, Person];
+  await Promise.all([befriend(anna, boris), befriend(anna, vera)]);
+  const chat = await anna.session.openDM(boris.id);
+  await anna.session.sendText(chat.id, 'Наедине');
+  const { room } = await anna.session.createRoom('Поход', 'text', [boris.id, vera.id]);
+  await boris.findsRoom('Поход');
+  await boris.session.sendText(room.id, 'Раз');
+  await anna.session.kickMember(room.id, vera.id);
+  await anna.session.sendText(room.id, 'Два');
+
+  const tablet = await boris.signInElsewhere();
+  people.push(tablet);
+  await boris.session.changePassword(OLD, NEW);
+  await tablet.until('the sign-in screen', ({ user, authNotice }) => !user && authNotice?.includes('новым паролем'));
+  await expect(signIn('boris', OLD)).rejects.toThrow('Неверный логин или пароль');
+
+  for (const device of [boris, await signIn('boris', NEW)]) {
+    await device.opens(room.id);
+    await device.sees('Раз', 'Два');
+    await device.opens(chat.id);
+    await device.sees('Наедине');
+  }
+  await boris.session.sendText(room.id, 'Три');
+  await anna.opens(room.id);
+  await anna.sees('Раз', 'Два', 'Три');
+});
+
+test('somebody who was away while the key changed twice reads everything, on a new device too', async () => {
+  server = await startTestServer();
+  const [anna, boris, vera, gleb] = (await arrive('anna', 'boris', 'vera', 'gleb')) as [Person, Person, Person, Person];
+  for (const friend of [boris, vera, gleb]) await befriend(anna, friend);
+  const { room } = await anna.session.createRoom('Поход', 'text', [boris.id, vera.id, gleb.id]);
+  await boris.findsRoom('Поход');
+  boris.close();
+  await anna.session.sendText(room.id, 'Раз');
+  expect(await anna.session.kickMember(room.id, vera.id)).toEqual({ keyRotated: true });
+  await anna.session.sendText(room.id, 'Два');
+  expect(await anna.session.kickMember(room.id, gleb.id)).toEqual({ keyRotated: true });
+  await anna.session.sendText(room.id, 'Три');
+
+  for (const device of [await boris.reload(), await boris.signInElsewhere()]) {
+    people.push(device);
+    await device.opens(room.id);
+    await device.sees('Раз', 'Два', 'Три');
+  }
+});
+
+test('an account of an older client reads its old rooms, before and after its keys are renewed', async () => {
+  const { masterKey, account } = await prepareAccount('anna', { kdfVersion: 3 });
+  const secret = 'a secret of long ago';
+  const text = await encryptString(await deriveGroupRoomKey(secret), 'Давно');
+  const members = { anna: { encryptedCode: await encryptString(masterKey, secret) } };
+  server = await startTestServer({
+    accounts: [account],
+    rooms: [{ name: 'Архив', members, messages: [{ from: 'anna', text }] }],
+  });
+
+  const anna = await signIn('anna', OLD);
+  await anna.until('the new keys', ({ user }) => user?.kdfVersion === 4);
+  for (const device of [anna, await signIn('anna', OLD)]) {
+    await device.opens((await device.findsRoom('Архив')).id);
+    await device.sees('Давно');
+  }
+});
+
+test('a new password keeps the past of a group whose newest key has not arrived yet', async () => {
+  const { masterKey, account } = await prepareAccount('boris', { kdfVersion: 4, kdfSalt: 'a salt' });
+  const secret = 'the first secret';
+  const text = await encryptString(await deriveGroupRoomKey(secret), 'Раньше');
+  const encryptedKeyHistory = await encryptString(masterKey, JSON.stringify({ 1: secret }));
+  server = await startTestServer({
+    accounts: [{ username: 'anna' }, account],
+    rooms: [
+      {
+        name: 'Поход',
+        keyEpoch: 2,
+        members: { anna: { encryptedCode: 'e2ee:v1:unknown:here' }, boris: { encryptedKeyHistory } },
+        messages: [{ from: 'anna', text, keyEpoch: 1 }],
+      },
+    ],
+  });
+
+  const boris = await signIn('boris', OLD);
+  await boris.session.changePassword(OLD, NEW);
+  const later = await signIn('boris', NEW);
+  const { id } = await later.findsRoom('Поход');
+  await later.opens(id);
+  await later.sees('Раньше');
+  await expect(later.session.sendText(id, 'Тайна')).rejects.toThrow('Не найден ключ шифрования');
+});

@@ -1,0 +1,76 @@
+import { describe, expect, it } from 'vitest';
+import { normalizeMessage } from './message';
+import { normalizePoll } from './poll';
+
+describe('polls from outside', () => {
+  it('are repaired', () => {
+    const poll = normalizePoll({
+      question: 'Когда?',
+      isAnonymous: 'да',
+      totalVotes: Number.NaN,
+      options: [
+        { id: 'a', text: 'Завтра', votes: ['u1', 7, null], votedByMe: 1 },
+        { id: 'a', text: 'Под тем же именем' },
+        { id: 'b', text: { toString: 'x' }, votes: 'u1', votesCount: -5 },
+        { text: 'Без имени', votesCount: 2.5 },
+        null,
+        'строка',
+      ],
+    });
+    expect(poll).toEqual({
+      id: '',
+      question: 'Когда?',
+      options: [
+        { id: 'a', text: 'Завтра', votes: ['u1'], votesCount: 1, votedByMe: false },
+        { id: 'b', text: '', votes: [], votesCount: 0, votedByMe: false },
+        { id: '3', text: 'Без имени', votes: [], votesCount: 2, votedByMe: false },
+      ],
+      isAnonymous: false,
+      isMultiple: false,
+      totalVotes: 3,
+      closed: false,
+    });
+  });
+
+  it('are read from JSON text, also from JSON text inside JSON text', () => {
+    const text = JSON.stringify({ question: 'Да?', options: 'нет' });
+    for (const input of [text, JSON.stringify(text)]) {
+      expect(normalizePoll(input)).toMatchObject({ question: 'Да?', options: [] });
+    }
+  });
+
+  it.each([null, undefined, 5, '', 'текст', '"текст"', '{', [], {}, { question: 5, options: {} }])(
+    '%o is none',
+    (input) => {
+      expect(normalizePoll(input)).toBeNull();
+    },
+  );
+});
+
+describe('messages from outside', () => {
+  it('have all fields of their types, whatever arrived', () => {
+    const empty = normalizeMessage({ id: 'm1' });
+    const wild = normalizeMessage({
+      id: 'm1',
+      type: 'hologram',
+      text: { evil: true },
+      fileSize: Number.POSITIVE_INFINITY,
+      duration: '5',
+      reactions: [{ emoji: '👍', userIds: ['u1', 5] }, { count: 1 }, null],
+      replyTo: '"{}',
+      keyEpoch: 'x',
+    });
+    expect(wild).toEqual({ ...empty, reactions: [{ emoji: '👍', count: 1, userIds: ['u1'] }] });
+    expect(normalizeMessage(null)).toEqual({ ...empty, id: '' });
+  });
+
+  it.each([
+    ['/uploads/x', '/uploads/x'],
+    ['https://media.example/a.png', 'https://media.example/a.png'],
+    ['javascript:alert(1)', ''],
+    [' java\nscript:alert(1)', ''],
+    ['data:text/html,x', ''],
+  ])('a file at %j', (fileUrl, expected) => {
+    expect(normalizeMessage({ fileUrl }).fileUrl).toBe(expected);
+  });
+});

@@ -1,0 +1,70 @@
+import { normalizePoll } from './poll';
+import type { Message, MessageType, Reaction, ReplyRef } from './records';
+import { readCount, readList, readNumber, readRecord, readText, readTexts } from './untrusted';
+
+const TYPES = ['text', 'file', 'voice', 'video_note', 'poll', 'system'] satisfies MessageType[];
+
+/**
+ * Any message from outside as a sound record whose texts are still sealed.
+ * A reply or poll that makes no sense counts as none.
+ */
+export function normalizeMessage(input: unknown): Message {
+  const message = readRecord(input) ?? {};
+  const keyEpoch = readCount(message.keyEpoch);
+  return {
+    id: readText(message.id),
+    roomId: readText(message.roomId),
+    senderId: readText(message.senderId),
+    senderUsername: readText(message.senderUsername),
+    senderDisplayName: readText(message.senderDisplayName),
+    senderAvatar: readText(message.senderAvatar),
+    senderAvatarOriginal: readText(message.senderAvatarOriginal),
+    senderIsDev: message.senderIsDev === true,
+    senderIsBot: message.senderIsBot === true,
+    senderFrameId: readText(message.senderFrameId),
+    type: TYPES.find((type) => type === message.type) ?? 'text',
+    text: readText(message.text),
+    fileUrl: readFileUrl(message.fileUrl),
+    fileName: readText(message.fileName),
+    fileSize: readCount(message.fileSize) ?? 0,
+    fileMime: readText(message.fileMime),
+    duration: readNumber(message.duration) ?? 0,
+    createdAt: readNumber(message.createdAt) ?? 0,
+    editedAt: readNumber(message.editedAt) ?? null,
+    isRead: message.isRead === true,
+    readAt: readNumber(message.readAt) ?? null,
+    isListened: message.isListened === true,
+    listenedAt: readNumber(message.listenedAt) ?? null,
+    reactions: normalizeReactions(message.reactions),
+    replyTo: normalizeReply(message.replyTo),
+    forwardedFrom: readText(message.forwardedFrom) || null,
+    pollData: normalizePoll(message.pollData),
+    ...(keyEpoch ? { keyEpoch } : {}),
+  };
+}
+
+/** Screens open this address: it may lead to a file, never to a script. */
+function readFileUrl(input: unknown): string {
+  const address = readText(input);
+  try {
+    return /^https?:$/.test(new URL(address, 'https://server').protocol) ? address : '';
+  } catch {
+    return '';
+  }
+}
+
+function normalizeReply(input: unknown): ReplyRef | null {
+  const reply = readRecord(input);
+  return reply && { id: readText(reply.id), senderName: readText(reply.senderName), text: readText(reply.text) };
+}
+
+/** Also for the lists that arrive without their message. */
+export function normalizeReactions(input: unknown): Reaction[] {
+  return readList(input).flatMap((entry) => {
+    const reaction = readRecord(entry);
+    const emoji = readText(reaction?.emoji);
+    if (!reaction || !emoji) return [];
+    const userIds = readTexts(reaction.userIds);
+    return [{ emoji, count: readCount(reaction.count) ?? userIds.length, userIds }];
+  });
+}

@@ -1,0 +1,38 @@
+/** Readers for fields that came from outside: whatever arrives, the result has its type. */
+
+export type UntrustedRecord = Readonly<Record<string, unknown>>;
+
+/** An object as it is, from its JSON text, or from that text wrapped in JSON once more. */
+export function readRecord(input: unknown): UntrustedRecord | null {
+  let value = input;
+  for (let layer = 0; layer < 2 && typeof value === 'string'; layer += 1) {
+    try {
+      value = JSON.parse(value);
+    } catch {
+      return null;
+    }
+  }
+  return typeof value === 'object' && value !== null && !Array.isArray(value) ? (value as UntrustedRecord) : null;
+}
+
+export function readList(input: unknown): readonly unknown[] {
+  return Array.isArray(input) ? input : [];
+}
+
+export function readText(input: unknown): string {
+  return typeof input === 'string' ? input : '';
+}
+
+export function readTexts(input: unknown): string[] {
+  return readList(input).filter((entry) => typeof entry === 'string');
+}
+
+/** A size, time or duration: neither negative nor beyond what numbers hold exactly. */
+export function readNumber(input: unknown): number | undefined {
+  return typeof input === 'number' && input >= 0 && input <= Number.MAX_SAFE_INTEGER ? input : undefined;
+}
+
+export function readCount(input: unknown): number | undefined {
+  const number = readNumber(input);
+  return number === undefined ? undefined : Math.floor(number);
+}

@@ -1,0 +1,97 @@
+import { mkdirSync } from 'node:fs';
+import type { AddressInfo } from 'node:net';
+import { join } from 'node:path';
+import type { FastifyInstance } from 'fastify';
+import { accounts } from './accounts';
+import { cleaning } from './cleaning';
+import { Database } from './database';
+import { developers } from './developers';
+import { downloads } from './downloads';
+import { Events } from './events';
+import { files } from './files';
+import { friends } from './friends';
+import { createHttp } from './http';
+import { membership } from './membership';
+import { messages } from './messages';
+import { page } from './page';
+import { polls } from './polls';
+import { presence } from './presence';
+import { profiles } from './profiles';
+import { reactions } from './reactions';
+import { receipts } from './receipts';
+import { roomSettings } from './roomSettings';
+import { rooms } from './rooms';
+import { secrets } from './secrets';
+import type { Ability, Server, ServerSettings } from './server';
+import { sessions } from './sessions';
+import { typing } from './typing';
+import { uploads } from './uploads';
+import { users } from './users';
+
+/** Everything this server can do. Each brings its own tables, routes and events. */
+const ABILITIES: Ability[] = [
+  users,
+  sessions,
+  accounts,
+  developers,
+  profiles,
+  friends,
+  presence,
+  rooms,
+  roomSettings,
+  membership,
+  secrets,
+  messages,
+  polls,
+  reactions,
+  receipts,
+  typing,
+  files,
+  uploads,
+  downloads,
+  cleaning,
+  page,
+];
+
+export interface RunningServer extends Server {
+  url: string;
+  port: number;
+  close(): Promise<void>;
+}
+
+export async function startServer(settings: ServerSettings): Promise<RunningServer> {
+  mkdirSync(settings.dataFolder, { recursive: true, mode: 0o700 });
+  const database = new Database(join(settings.dataFolder, 'qel.db'));
+  const http = createHttp(settings, database);
+  const events = new Events(http.server, database);
+  const server: Server = { settings, database, http, events, now: settings.now ?? Date.now };
+
+  async function close(): Promise<void> {
+    const disconnected = events.close();
+    await http.close();
+    await disconnected;
+    database.close();
+  }
+
+  try {
+    http.get('/api/health', { config: { open: true } }, async () => ({ ok: true }));
+    for (const ability of ABILITIES) ability(server);
+    await listen(http, settings.port ?? 0);
+  } catch (error) {
+    await close();
+    throw error;
+  }
+  const { port } = http.server.address() as AddressInfo;
+  return { ...server, url: `${settings.tls ? 'https' : 'http'}://localhost:${port}`, port, close };
+}
+
+/** On every address of this machine, also where it knows no IPv6. */
+async function listen(http: FastifyInstance, port: number): Promise<void> {
+  try {
+    await http.listen({ port, host: '::' });
+  } catch (error) {
+    const { code } = error as NodeJS.ErrnoException;
+    if (code !== 'EAFNOSUPPORT' && code !== 'EADDRNOTAVAIL') throw error;
+    await http.listen({ port, host: '0.0.0.0' });
+  }
+}

@@ -1,0 +1,65 @@
+import { badRequest } from './refusal';
+
+const ID_LENGTH = 100;
+const KEY_LENGTH = 1024 * 1024;
+
+/** What a client sent, read field by field. Absent, null and "" mean the same. */
+export class Fields {
+  readonly #values: Record<string, unknown>;
+
+  constructor(source: unknown) {
+    this.#values = typeof source === 'object' && source !== null ? (source as Record<string, unknown>) : {};
+  }
+
+  has(name: string): boolean {
+    return this.value(name) !== null;
+  }
+
+  value(name: string): unknown {
+    return Object.hasOwn(this.#values, name) ? (this.#values[name] ?? null) : null;
+  }
+
+  text(name: string, longest: number, tooLong = 'Слишком длинный текст'): string {
+    const value = this.value(name) ?? '';
+    if (typeof value !== 'string') throw badRequest();
+    if (value.length > longest) throw badRequest(tooLong);
+    // The database would end the text there.
+    return value.replaceAll('\0', '');
+  }
+
+  neededText(name: string, longest: number): string {
+    return this.text(name, longest) || fail();
+  }
+
+  id(name: string): string {
+    return this.neededText(name, ID_LENGTH);
+  }
+
+  /** Keys, verifiers and sealed secrets, which the server only keeps. */
+  sealed(name: string): string {
+    return this.text(name, KEY_LENGTH);
+  }
+
+  neededSealed(name: string): string {
+    return this.neededText(name, KEY_LENGTH);
+  }
+
+  number(name: string): number {
+    const value = this.value(name) ?? 0;
+    return typeof value === 'number' && Number.isFinite(value) && value >= 0 ? value : fail();
+  }
+
+  wholeNumber(name: string): number {
+    const value = this.number(name);
+    return Number.isSafeInteger(value) ? value : fail();
+  }
+
+  list(name: string): Fields[] {
+    const value = this.value(name) ?? [];
+    return Array.isArray(value) ? value.map((entry) => new Fields(entry)) : fail();
+  }
+}
+
+function fail(): never {
+  throw badRequest();
+}

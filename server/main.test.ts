@@ -1,0 +1,75 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { createInterface } from 'node:readline';
+import { afterEach, expect, it } from 'vitest';
+import type { TestServer } from './testing';
+import { Device, register } from './testPerson';
+
+const data = mkdtempSync(join(tmpdir(), 'qel-main-'));
+const children: ChildProcess[] = [];
+afterEach(() => {
+  for (const child of children.splice(0)) child.kill('SIGKILL');
+  rmSync(data, { recursive: true, force: true });
+});
+
+function run(...options: string[]): ChildProcess {
+  const child = spawn(process.execPath, ['--import', 'tsx', 'server/main.ts', '--data', data, ...options]);
+  children.push(child);
+  return child;
+}
+
+/** The last line says where to go. */
+async function start(port = 0): Promise<{ child: ChildProcess; server: TestServer }> {
+  const child = run('--port', `${port}`);
+  const [line] = await once(createInterface(child.stdout as NodeJS.ReadableStream), 'line');
+  const url = String(line).match(/http:\/\/localhost:\d+$/)?.[0] ?? '';
+  return { child, server: { url } as TestServer };
+}
+
+it('keeps everything it has confirmed when it is killed', { timeout: 60_000 }, async () => {
+  const first = await start();
+  const port = Number(new URL(first.server.url).port);
+  const anna = await register(first.server, 'anna');
+  const { room } = await anna.post('/api/rooms/create', { name: 'x', type: 'text', encryptedCode: 'secret' });
+  const body = { fileSize: 20, encryptedSize: 100, totalChunks: 2 };
+  const { uploadId } = await anna.post('/api/upload/init', body);
+  await anna.call('PUT', `/api/upload/chunk/${uploadId}/0`, Buffer.from('a'.repeat(60)));
+
+  const confirmed: string[] = [];
+  const writing = (async () => {
+    for (let i = 0; ; i++) {
+      const answer = await anna.socket.timeout(300).emitWithAck('message:send', {
+        roomId: room.id,
+        senderId: anna.id,
+        type: 'text',
+        text: `${i}`,
+      } as never);
+      if ((answer as unknown as { ok: boolean }).ok) confirmed.push(`${i}`);
+      if (i === 100) first.child.kill('SIGKILL');
+    }
+  })().catch(() => {});
+  await once(first.child, 'exit');
+  anna.leave();
+  await writing;
+
+  const second = await start(port);
+  const late = run('--port', `${port}`);
+  const complained = once(late.stderr as NodeJS.ReadableStream, 'data');
+  const ended = once(late, 'exit');
+  const back = new Device(second.server, anna.user, anna.token);
+  const { messages } = await back.get(`/api/rooms/${room.id}/messages?limit=200`);
+  expect(confirmed.length).toBeGreaterThan(99);
+  expect(messages.map(({ text }: { text: string }) => text)).toEqual(expect.arrayContaining(confirmed));
+  await back.call('PUT', `/api/upload/chunk/${uploadId}/1`, Buffer.from('b'.repeat(40)));
+  const { fileUrl } = await back.post(`/api/upload/complete/${uploadId}`);
+  const file = await fetch(second.server.url + fileUrl, { headers: { authorization: `Bearer ${anna.token}` } });
+  expect(await file.text()).toBe('a'.repeat(60) + 'b'.repeat(40));
+  back.leave();
+
+  const [complaint] = await complained;
+  expect(String(complaint)).toMatch(new RegExp(`^Port ${port} is in use[^\n]*\n$`));
+  expect((await ended)[0]).toBe(1);
+});

@@ -1,0 +1,79 @@
+import { readFileSync } from 'node:fs';
+import { join, resolve } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { parseArgs } from 'node:util';
+import { type RunningServer, startServer } from './app';
+
+const root = fileURLToPath(new URL('..', import.meta.url));
+
+const HELP = `QEL: the messenger and its server
+
+  npm start -- [options]
+
+  option            variable       meaning
+  --port NUMBER     QEL_PORT       port to listen on (3000)
+  --data FOLDER     QEL_DATA       where accounts, messages and files are kept (data)
+  --dev-code CODE   QEL_DEV_CODE   grants the developer role; without a code nobody gets it
+  --tls-cert FILE   QEL_TLS_CERT   certificate for https, which other devices need
+  --tls-key FILE    QEL_TLS_KEY    the certificate's private key
+  --quiet                          print errors only
+  --help                           print this
+`;
+
+function readOptions() {
+  const { env } = process;
+  const { values } = parseArgs({
+    options: {
+      port: { type: 'string', default: env.QEL_PORT || '3000' },
+      data: { type: 'string', default: env.QEL_DATA || join(root, 'data') },
+      'dev-code': { type: 'string', default: env.QEL_DEV_CODE },
+      'tls-cert': { type: 'string', default: env.QEL_TLS_CERT },
+      'tls-key': { type: 'string', default: env.QEL_TLS_KEY },
+      quiet: { type: 'boolean', default: false },
+      help: { type: 'boolean', default: false },
+    },
+  });
+  return values;
+}
+
+function start(options: ReturnType<typeof readOptions>): Promise<RunningServer> {
+  const port = Number(options.port);
+  if (!Number.isInteger(port) || port < 0 || port > 65535) throw new Error(`"${options.port}" is not a port.`);
+  const cert = options['tls-cert'];
+  const key = options['tls-key'];
+  if (Boolean(cert) !== Boolean(key)) throw new Error('https needs both --tls-cert and --tls-key.');
+  return startServer({
+    port,
+    dataFolder: resolve(options.data),
+    devCode: options['dev-code'],
+    tls: cert && key ? { cert: readFileSync(cert), key: readFileSync(key) } : undefined,
+    page: join(root, 'dist'),
+  });
+}
+
+function explain(error: NodeJS.ErrnoException, port: string): string {
+  if (error.code === 'EADDRINUSE') return `Port ${port} is in use. Choose another one: npm start -- --port 3001`;
+  if (error.code === 'EACCES' && error.syscall === 'listen')
+    return `Port ${port} needs more rights. Choose another one.`;
+  return error.message;
+}
+
+try {
+  const options = readOptions();
+  if (options.help) {
+    console.log(HELP);
+  } else {
+    try {
+      const server = await start(options);
+      if (!options.quiet) console.log(`QEL: ${server.url}`);
+      for (const signal of ['SIGINT', 'SIGTERM'] as const) {
+        process.once(signal, () => server.close().finally(() => process.exit(0)));
+      }
+    } catch (error) {
+      throw new Error(explain(error as NodeJS.ErrnoException, options.port));
+    }
+  }
+} catch (error) {
+  console.error((error as Error).message);
+  process.exitCode = 1;
+}

@@ -1,0 +1,81 @@
+import { Fields } from './fields';
+import { findMembership, memberIds, otherMemberIds, requireManager, requireMember } from './members';
+import { badRequest, forbidden, notFound } from './refusal';
+import { sendRoomTo } from './roomRecords';
+import { addMember, deleteRoom } from './rooms';
+import { announceKeyRequests, requireCurrentEpoch, storeWrap } from './secrets';
+import type { Server } from './server';
+import { requireUser } from './users';
+
+/** How people come into a group and go. */
+export function membership(server: Server): void {
+  const { database, http, events } = server;
+
+  http.post<{ Params: { id: string } }>('/api/rooms/:id/invite', async ({ caller, params, body }) => {
+    const invitation = new Fields(body);
+    const target = requireUser(server, invitation.id('targetUserId'));
+    const wrap = invitation.sealed('encryptedCodeForTarget');
+    database.transaction(() => {
+      const room = requireMember(server, params.id, caller);
+      if (room.type !== 'text' && room.type !== 'voice') throw forbidden('Сюда нельзя приглашать');
+      requireCurrentEpoch(room, invitation);
+      const member = findMembership(server, room.id, target.id);
+      const hasSecret = member && (member.encryptedCode || member.invitedEncryptedCode);
+      if (member && (hasSecret || !wrap)) return;
+
+      if (!member) addMember(server, room.id, target.id);
+      storeWrap(server, room.id, target.id, caller, wrap);
+      sendRoomTo(server, room.id, target.id);
+      if (!member) {
+        const memberCount = memberIds(server, room.id).length;
+        const others = otherMemberIds(server, room.id, target.id);
+        events.send(others, 'room:members-changed', { roomId: room.id, memberCount });
+      }
+      announceKeyRequests(server, [room.id]);
+    });
+    return {};
+  });
+
+  http.post<{ Params: { id: string } }>('/api/rooms/:id/kick', async ({ caller, params, body }) => {
+    const room = requireManager(server, params.id, caller);
+    const targetId = new Fields(body).id('targetUserId');
+    if (targetId === caller.id) throw badRequest('Себя удалить нельзя: можно выйти из беседы');
+    if (!findMembership(server, room.id, targetId)) throw notFound('Этого человека нет в беседе');
+    database.transaction(() => {
+      events.send([targetId], 'room:kicked', { roomId: room.id });
+      removeMember(server, room.id, targetId);
+    });
+    return {};
+  });
+
+  http.post<{ Params: { id: string } }>('/api/rooms/:id/leave', async ({ caller, params }) => {
+    const room = requireMember(server, params.id, caller);
+    if (room.type === 'dm') throw forbidden('Из личного чата нельзя выйти: его можно удалить');
+    leaveRoom(server, room.id, caller.id);
+    return {};
+  });
+}
+
+/** The leaver's other devices hear of it too. */
+export function leaveRoom(server: Server, roomId: string, userId: string): void {
+  server.database.transaction(() => removeMember(server, roomId, userId, [userId]));
+}
+
+/** Takes a person out with all secrets. The owner's place goes to who has been there longest; bots don't count. */
+function removeMember(server: Server, roomId: string, userId: string, alsoTell: string[] = []): void {
+  const { database, events } = server;
+  database.run('DELETE FROM members WHERE roomId = ? AND userId = ?', roomId, userId);
+  const heir = database.get<{ id: string; createdBy: string }>(
+    `SELECT users.id, rooms.createdBy FROM members
+       JOIN users ON users.id = members.userId AND NOT users.isBot
+       JOIN rooms ON rooms.id = members.roomId
+       WHERE roomId = ? ORDER BY members.rowid LIMIT 1`,
+    roomId,
+  );
+  const newOwner: { newOwnerId?: string } = heir?.createdBy === userId ? { newOwnerId: heir.id } : {};
+  if (newOwner.newOwnerId) database.run('UPDATE rooms SET createdBy = ? WHERE id = ?', newOwner.newOwnerId, roomId);
+
+  const left = memberIds(server, roomId);
+  events.send([...left, ...alsoTell], 'room:member-left', { roomId, userId, memberCount: left.length, ...newOwner });
+  if (!heir) deleteRoom(server, roomId);
+}

@@ -1,0 +1,73 @@
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { startTestServer, type TestServer } from './testing';
+
+let server: TestServer;
+const page = mkdtempSync(join(tmpdir(), 'qel-page-'));
+const script = 'export const text = "text";'.repeat(100);
+
+beforeAll(async () => {
+  mkdirSync(join(page, 'assets'));
+  writeFileSync(join(page, 'index.html'), '<!doctype html><title>QEL</title>');
+  writeFileSync(join(page, 'assets', 'main-1a2b.js'), script);
+  writeFileSync(join(page, 'icon.png'), 'picture');
+  server = await startTestServer({ page });
+});
+afterAll(async () => {
+  await server.close();
+  rmSync(page, { recursive: true });
+});
+
+const get = (path: string, options: RequestInit = {}) => fetch(server.url + path, options);
+
+it('serves the client under a strict policy, its start page always fresh', async () => {
+  const start = await get('/');
+  const policy = start.headers.get('content-security-policy') ?? '';
+  expect(policy).toMatch(/script-src 'self' 'wasm-unsafe-eval';/);
+  expect(policy).not.toMatch(/(script-src|default-src)[^;]*(unsafe-inline|'unsafe-eval')/);
+  expect(start.headers.get('cache-control')).toBe('no-cache');
+  const again = await get('/chat', {
+    headers: { 'if-none-match': start.headers.get('etag') ?? '' },
+    cache: 'no-store',
+  });
+  expect(again.status).toBe(304);
+});
+
+it.each(['br', 'gzip', 'identity'])('sends built files as %s, to be kept', async (encoding) => {
+  const response = await get('/assets/main-1a2b.js', { headers: { 'accept-encoding': encoding } });
+  expect(response.headers.get('content-encoding') ?? 'identity').toBe(encoding);
+  expect(response.headers.get('cache-control')).toContain('immutable');
+  expect(response.headers.get('content-type')).toContain('text/javascript');
+  expect(await response.text()).toBe(script);
+});
+
+it.each([
+  '/api/unknown',
+  '/api',
+  '/uploads/unknown',
+  '/uploads',
+  '/assets/old-9z.js',
+  '/QEL.apk',
+  '/..%2f..%2fetc%2fpasswd.txt',
+])('knows nothing of %s', async (path) => {
+  const response = await get(path);
+  expect(response.status).toBe(404);
+  expect(await response.json()).toEqual({ error: expect.stringMatching(/[а-я]/) });
+});
+
+it('lets clients of other origins ask, without cookies', async () => {
+  const preflight = await get('/api/upload/chunk/x/0', {
+    method: 'OPTIONS',
+    headers: { origin: 'https://other.example' },
+  });
+  expect(preflight.status).toBe(204);
+  expect(Object.fromEntries(preflight.headers)).toMatchObject({
+    'access-control-allow-origin': '*',
+    'access-control-allow-headers': 'Authorization, Content-Type, Range',
+    'access-control-allow-methods': 'GET, HEAD, POST, PUT, PATCH, DELETE',
+  });
+  const refused = await get('/api/rooms');
+  expect([refused.status, refused.headers.get('access-control-allow-origin')]).toEqual([401, '*']);
+});

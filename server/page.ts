@@ -1,0 +1,99 @@
+import { type Stats, statSync } from 'node:fs';
+import { readFile } from 'node:fs/promises';
+import { extname, join, normalize } from 'node:path';
+import { promisify } from 'node:util';
+import { brotliCompress, constants, gzip } from 'node:zlib';
+import type { FastifyReply, FastifyRequest } from 'fastify';
+import type { Server } from './server';
+
+/** What the page may do. Documents opened from object URLs inherit it: a received file can't run as the app. */
+const POLICY: Record<string, string[]> = {
+  'default-src': ["'self'"],
+  'script-src': ["'self'", "'wasm-unsafe-eval'"],
+  'worker-src': ["'self'", 'blob:'],
+  'style-src': ["'self'"],
+  // Components set positions and sizes there.
+  'style-src-attr': ["'unsafe-inline'"],
+  // The server that a user names may be another one than the page's.
+  'connect-src': ["'self'", 'blob:', 'data:', 'http:', 'https:', 'ws:', 'wss:'],
+  'img-src': ["'self'", 'blob:', 'data:', 'http:', 'https:'],
+  'media-src': ["'self'", 'blob:', 'data:', 'http:', 'https:'],
+  'font-src': ["'self'", 'data:'],
+  'frame-src': ["'self'"],
+  'frame-ancestors': ["'self'"],
+  'object-src': ["'none'"],
+  'base-uri': ["'none'"],
+  'form-action': ["'self'"],
+};
+
+const PAGE_HEADERS = {
+  'content-security-policy': Object.entries(POLICY)
+    .map(([directive, sources]) => `${directive} ${sources.join(' ')}`)
+    .join('; '),
+  'referrer-policy': 'strict-origin-when-cross-origin',
+};
+
+const TEXT_TYPES: Record<string, string> = {
+  '.html': 'text/html; charset=utf-8',
+  '.js': 'text/javascript; charset=utf-8',
+  '.css': 'text/css; charset=utf-8',
+  '.json': 'application/json; charset=utf-8',
+  '.webmanifest': 'application/manifest+json; charset=utf-8',
+  '.svg': 'image/svg+xml; charset=utf-8',
+  '.txt': 'text/plain; charset=utf-8',
+  '.wasm': 'application/wasm',
+};
+
+const COMPRESSIONS = {
+  br: (text: Buffer) => promisify(brotliCompress)(text, { params: { [constants.BROTLI_PARAM_QUALITY]: 9 } }),
+  gzip: (text: Buffer) => promisify(gzip)(text, { level: 9 }),
+};
+
+/** Serves the built client. */
+export function page({ http, settings }: Server): void {
+  const folder = settings.page;
+  if (!folder) return;
+  /** Compressed once for each version of a file. */
+  const compressed = new Map<string, Promise<Buffer>>();
+
+  http.get<{ Params: { '*': string } }>('/*', { config: { open: true } }, async (request, reply) => {
+    const path = wantedFile(request);
+    const file = path && findFile(join(folder, path));
+    if (!path || !file) return reply.callNotFound();
+
+    const type = TEXT_TYPES[extname(path)];
+    reply.headers(PAGE_HEADERS);
+    // Names of built assets change with their content.
+    const isAsset = path.startsWith('/assets/');
+    reply.header('cache-control', isAsset ? 'public, max-age=31536000, immutable' : 'no-cache');
+    if (!type) return reply.sendFile(path, folder, { cacheControl: false });
+    return sendText(request, reply, join(folder, path), file, type);
+  });
+
+  async function sendText(request: FastifyRequest, reply: FastifyReply, path: string, file: Stats, type: string) {
+    const version = `${file.size.toString(36)}-${Math.floor(file.mtimeMs).toString(36)}`;
+    const accepted = String(request.headers['accept-encoding'] ?? '');
+    const encoding = (['br', 'gzip'] as const).find((name) => new RegExp(`\\b${name}\\b`).test(accepted));
+    const etag = `W/"${version}"`;
+    reply.headers({ etag, vary: 'accept-encoding' }).type(type);
+    if (request.headers['if-none-match'] === etag) return reply.code(304).send();
+    if (!encoding) return reply.send(await readFile(path));
+
+    const key = `${encoding} ${version} ${path}`;
+    const ready = compressed.get(key) ?? readFile(path).then(COMPRESSIONS[encoding]);
+    compressed.set(key, ready);
+    return reply.header('content-encoding', encoding).send(await ready);
+  }
+}
+
+/** The start page for addresses of the app itself; a missing file stays missing. */
+function wantedFile(request: FastifyRequest<{ Params: { '*': string } }>): string | null {
+  const path = normalize(`/${request.params['*']}`).replaceAll('\\', '/');
+  if (/^\/(api|uploads|socket\.io)(\/|$)/.test(path) || path.includes('\0')) return null;
+  return extname(path) === '' ? '/index.html' : path;
+}
+
+function findFile(path: string): Stats | null {
+  const found = statSync(path, { throwIfNoEntry: false });
+  return found?.isFile() ? found : null;
+}

@@ -1,0 +1,37 @@
+import type { FastifyInstance } from 'fastify';
+import type { Database } from './database';
+import type { Events } from './events';
+
+export interface ServerSettings {
+  /** 0 or none takes a free one. */
+  port?: number;
+  /** Everything the server keeps lies in here. */
+  dataFolder: string;
+  /** Grants the developer role. Without a code nobody gets it. */
+  devCode?: string;
+  tls?: { cert: string | Buffer; key: string | Buffer };
+  /** The folder of the built client. */
+  page?: string;
+  /** Work that one password check takes, as scrypt's N: a power of two. */
+  passwordCost?: number;
+  now?: () => number;
+}
+
+/** What every part of the server gets to work with. */
+export interface Server {
+  settings: ServerSettings;
+  database: Database;
+  http: FastifyInstance;
+  events: Events;
+  now: () => number;
+}
+
+/** One part of the server: brings its tables, routes and events. */
+export type Ability = (server: Server) => void;
+
+/** Who acts, as the token says. */
+export interface Caller {
+  id: string;
+  /** One for each sign-in. */
+  session: string;
+}

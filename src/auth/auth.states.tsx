@@ -1,0 +1,52 @@
+import { type ReactNode, useState } from 'react';
+import { ServerRefusal } from '../core/session/serverAccess';
+import type { Session } from '../core/session/session';
+import type { Surroundings } from '../core/session/surroundings';
+import { standInSession } from '../widgets/gallery/standInSession';
+import { showStates } from '../widgets/gallery/states';
+import { SessionProvider } from '../widgets/session/SessionProvider';
+import { AuthScreen } from './AuthScreen';
+import { LoginView } from './LoginView';
+
+const surroundings = {
+  clock: { now: () => Date.now(), after: () => () => undefined },
+  server: { getServerUrl: () => 'https://qel.example', changeServerUrl: async () => undefined },
+} as unknown as Surroundings;
+
+function Signing({ auth, notice, children }: { auth: Session['auth']; notice?: string; children: ReactNode }) {
+  const [session] = useState(() => {
+    const standIn = standInSession(
+      { authNotice: notice ?? null },
+      { auth, surroundings, clearAuthNotice: () => standIn.store.setState({ authNotice: null }) },
+    );
+    return standIn;
+  });
+  return (
+    <SessionProvider session={session}>
+      <div style={{ height: '100vh', margin: '0 -16px' }}>{children}</div>
+    </SessionProvider>
+  );
+}
+
+const refuse = () => Promise.reject(new ServerRefusal('Неверный логин или пароль', 401));
+const never = () => new Promise<void>(() => undefined);
+const changed = 'Пароль аккаунта был изменён. Войдите с новым паролем.';
+const nothing = () => undefined;
+
+export default showStates('Вход', {
+  'Телефон: отказ': () => (
+    <Signing auth={refuse}>
+      <AuthScreen />
+    </Signing>
+  ),
+  'Телефон: ждёт; сессию закончили': () => (
+    <Signing auth={never} notice={changed}>
+      <AuthScreen />
+    </Signing>
+  ),
+  'Компьютер: отказ': () => (
+    <Signing auth={refuse}>
+      <LoginView showToast={nothing} />
+    </Signing>
+  ),
+});

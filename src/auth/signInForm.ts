@@ -1,0 +1,162 @@
+import { createStore, type StoreApi } from 'zustand/vanilla';
+import { failureText } from '../core/failure';
+import { completeServerAddress } from '../core/session/serverAccess';
+import type { AuthRequest, Session } from '../core/session/session';
+
+export interface SignInState {
+  mode: AuthRequest['mode'];
+  username: string;
+  displayName: string;
+  password: string;
+  error: string | null;
+  busy: boolean;
+  /** The step that runs, or "" for the screen's own word. */
+  status: string;
+  serverAddress: string;
+  serverError: string | null;
+  /** Asks whether a server answers at the typed address. */
+  serverBusy: boolean;
+}
+
+/** Where the two screens differ. */
+export interface SignInRules {
+  /** After this time the button can be used again, while the attempt goes on. */
+  patienceMs?: number;
+  /** Signing in also takes over the server address that stands in its field. */
+  takesTypedServer: boolean;
+  /** For errors without a sentence of their own. */
+  unknownFailure: string;
+}
+
+export interface SignInForm {
+  readonly store: StoreApi<SignInState>;
+  edit(fields: Partial<Pick<SignInState, 'username' | 'displayName' | 'password' | 'serverAddress'>>): void;
+  setMode(mode: SignInState['mode']): void;
+  submit(): Promise<void>;
+  /** Takes the typed address if a server answers there; the answer says whether it is in effect. */
+  saveServer(): Promise<boolean>;
+  /** Back to the server that the page came from, or the one the shell was built for. */
+  resetServer(): Promise<boolean>;
+}
+
+export const compactRules: SignInRules = {
+  patienceMs: 16_000,
+  takesTypedServer: true,
+  unknownFailure: 'Ошибка авторизации',
+};
+
+export const wideRules: SignInRules = {
+  takesTypedServer: false,
+  unknownFailure: 'Ошибка соединения с сервером',
+};
+
+/** What both sign-in screens do. */
+export function createSignInForm(session: Session, rules: SignInRules): SignInForm {
+  const { server, clock } = session.surroundings;
+  const store = createStore<SignInState>(() => ({
+    mode: 'login',
+    username: '',
+    displayName: '',
+    password: '',
+    error: null,
+    busy: false,
+    status: '',
+    serverAddress: server.getServerUrl(),
+    serverError: null,
+    serverBusy: false,
+  }));
+  const set = store.setState;
+  let latestAttempt = 0;
+  let saving: { address: string; done: Promise<boolean> } | null = null;
+
+  function setMode(mode: SignInState['mode']): void {
+    latestAttempt++; // what still runs belongs to the other form
+    session.clearAuthNotice();
+    set({ mode, error: null, busy: false });
+  }
+
+  async function submit(): Promise<void> {
+    session.clearAuthNotice();
+    const { mode, username, displayName, password } = store.getState();
+    if (!username.trim() || !password) return set({ error: 'Введите @username и пароль' });
+
+    const attempt = ++latestAttempt;
+    /** Of several attempts only the newest may write. */
+    const report = (news: Partial<SignInState>) => {
+      if (attempt === latestAttempt) set(news);
+    };
+    set({ error: null, busy: true, status: '' });
+    const stopWaiting = rules.patienceMs
+      ? clock.after(rules.patienceMs, () =>
+          report({
+            busy: false,
+            error: 'Превышено время ожидания сервера. Проверьте адрес сервера и интернет.',
+          }),
+        )
+      : () => undefined;
+
+    try {
+      if ((rules.takesTypedServer || !server.getServerUrl()) && !(await saveServer())) {
+        return report({ error: store.getState().serverError });
+      }
+      await session.auth({
+        mode,
+        username,
+        password,
+        displayName: displayName.trim(),
+        onStatus: (text) => report({ status: /шифр|ключ|e2ee/i.test(text) ? '' : text }),
+      });
+    } catch (error) {
+      console.error('Auth error:', error);
+      report({ error: failureText(error, rules.unknownFailure) });
+    } finally {
+      stopWaiting();
+      report({ busy: false });
+    }
+  }
+
+  function saveServer(): Promise<boolean> {
+    const address = store.getState().serverAddress.trim();
+    // Leaving the field and pressing the button come together.
+    if (saving?.address === address) return saving.done;
+    const done = changeServer(address);
+    saving = { address, done };
+    return done.finally(() => {
+      if (saving?.done === done) saving = null;
+    });
+  }
+
+  async function changeServer(address: string): Promise<boolean> {
+    const inEffect = server.getServerUrl();
+    if (address && address === inEffect) {
+      set({ serverError: null });
+      return true;
+    }
+    set({ serverError: null, serverBusy: true });
+    try {
+      await server.changeServerUrl(address);
+      // A shell that was built without a server has none to return to.
+      if (!server.getServerUrl()) completeServerAddress('');
+      // Typed on meanwhile: that text stays.
+      if (store.getState().serverAddress.trim() === address) set({ serverAddress: server.getServerUrl() });
+      return true;
+    } catch (error) {
+      set({ serverError: failureText(error, 'Не удалось сохранить адрес сервера') });
+      return false;
+    } finally {
+      set({ serverBusy: false });
+    }
+  }
+
+  return {
+    store,
+    edit: (fields) => set(fields),
+    setMode,
+    submit,
+    saveServer,
+    resetServer() {
+      set({ serverAddress: '' });
+      return saveServer();
+    },
+  };
+}

@@ -1,0 +1,88 @@
+import { saveFile } from '../core/native/saveFile';
+import { wide } from '../core/session/policy';
+import type { Session } from '../core/session/session';
+import { copyText } from '../widgets/kit/copyText';
+import { type ChatNotice, createContext, type DeviceActions } from './context';
+import { type Conversation, createConversation, type OwnedConversation } from './conversation';
+import { createLoadOrder } from './loadOrder';
+import { type ChatPolicy, compactChat, wideChat } from './policy';
+
+/** All conversations of a session. */
+export interface Chat {
+  /** Follows the session's own, which changes with the layout. */
+  getPolicy(): ChatPolicy;
+  /** Sentences for the person. They may concern rooms that were left. */
+  onNotice(listener: (notice: ChatNotice) => void): () => void;
+  /** The same object as long as the room exists. */
+  conversation(roomId: string): Conversation;
+  /** A screen shows the room; the returned function when it no longer does. */
+  enter(roomId: string): () => void;
+}
+
+export function createChat(session: Session, device: DeviceActions): Chat {
+  const conversations = new Map<string, OwnedConversation>();
+  const listeners = new Set<(notice: ChatNotice) => void>();
+  const order = createLoadOrder();
+  const getPolicy = () => (session.getPolicy() === wide ? wideChat : compactChat);
+  /** Counts the screens of each room: during a change of layout there may be two. */
+  const screens = new Map<string, number>();
+
+  const context = createContext({ session, device, getPolicy }, (notice) => {
+    for (const listener of listeners) listener(notice);
+  });
+  const conversation = (roomId: string) => {
+    const known = conversations.get(roomId) ?? createConversation(context, roomId, order);
+    conversations.set(roomId, known);
+    return known;
+  };
+  const forget = (roomId: string) => {
+    conversations.get(roomId)?.end();
+    conversations.delete(roomId);
+  };
+
+  session.store.subscribe(({ open }, { open: before }) => {
+    if (open === before) return;
+    if (before && before.roomId !== open?.roomId) conversations.get(before.roomId)?.show(null);
+    if (open) conversation(open.roomId).show(open);
+  });
+  session.onMessageChange((change) => {
+    if (change.kind === 'deleted') conversations.get(change.roomId)?.messageDeleted(change.messageId);
+  });
+  session.registerAbility({
+    onRoomGone: forget,
+    onEnd: () => {
+      for (const roomId of [...conversations.keys()]) forget(roomId);
+    },
+  });
+
+  return {
+    getPolicy,
+    onNotice: (listener) => {
+      listeners.add(listener);
+      return () => listeners.delete(listener);
+    },
+    conversation,
+    enter: (roomId) => {
+      screens.set(roomId, (screens.get(roomId) ?? 0) + 1);
+      session.setOpenRoom(roomId);
+      return () => {
+        screens.set(roomId, (screens.get(roomId) ?? 1) - 1);
+        // A screen that is only replaced by another one doesn't leave the room.
+        queueMicrotask(() => {
+          if (screens.get(roomId)) return;
+          conversations.get(roomId)?.leave();
+          if (session.store.getState().open?.roomId === roomId) session.setOpenRoom(null);
+        });
+      };
+    },
+  };
+}
+
+const chats = new WeakMap<Session, Chat>();
+
+/** It lives as long as its session, above the layouts. */
+export function chatOf(session: Session): Chat {
+  const known = chats.get(session) ?? createChat(session, { saveFile, copyText });
+  chats.set(session, known);
+  return known;
+}

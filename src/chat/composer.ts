@@ -1,0 +1,156 @@
+import { createStore, type StoreApi } from 'zustand/vanilla';
+import type { Message } from '../../protocol/records';
+import type { DraftReply } from '../core/session/drafts';
+import type { ChatContext } from './context';
+import type { RoomDraft } from './drafts';
+import { quoteMessage } from './quote';
+import type { Transfers } from './transfers';
+import { createTypingNotice } from './typingNotice';
+
+export interface ComposerState {
+  /** What the field shows: the draft, or the text of the message that is being edited. */
+  text: string;
+  replyTo: DraftReply | null;
+  edited: Message | null;
+  isSaving: boolean;
+  /** The send button shows, or works. */
+  canSubmit: boolean;
+  /** Grows whenever the field should take the focus. */
+  focusWishes: number;
+}
+
+/** What is being written in this room. Texts survive leaving it, an edit doesn't. */
+export interface Composer {
+  readonly store: StoreApi<ComposerState>;
+  setText(text: string): void;
+  insertEmoji(emoji: string): void;
+  reply(message: Message): void;
+  cancelReply(): void;
+  startEdit(message: Message): void;
+  cancelEdit(): void;
+  /** Sends the edit, the text or the staged files, whichever is due. */
+  submit(): void;
+}
+
+export interface OwnedComposer extends Composer {
+  leave(): void;
+  messageDeleted(messageId: string): void;
+  end(): void;
+}
+
+interface Edit {
+  message: Message;
+  text: string;
+  isSaving: boolean;
+}
+
+export function createComposer(
+  context: ChatContext,
+  roomId: string,
+  draft: RoomDraft,
+  transfers: Transfers,
+): OwnedComposer {
+  const { session, getPolicy } = context;
+  const typing = createTypingNotice(context, roomId);
+  let edit: Edit | null = null;
+  let focusWishes = 0;
+
+  const read = (): ComposerState => {
+    const { text, replyTo } = draft.get();
+    const isCaption = getPolicy().textWithFiles === 'as caption' && transfers.store.getState().staged.length > 0;
+    if (!edit)
+      return { text, replyTo, edited: null, isSaving: false, canSubmit: text.trim() !== '' || isCaption, focusWishes };
+    const canSubmit = !edit.isSaving && (edit.text.trim() !== '' || edit.message.type === 'file');
+    return { text: edit.text, replyTo: null, edited: edit.message, isSaving: edit.isSaving, canSubmit, focusWishes };
+  };
+  const store = createStore<ComposerState>(read);
+  const show = () => store.setState(read());
+  const setEdit = (next: Edit | null) => {
+    edit = next;
+    show();
+  };
+  const takeFocus = () => {
+    focusWishes += 1;
+    show();
+  };
+  const stopListening = draft.subscribe(show);
+  transfers.store.subscribe(({ staged }, before) => staged.length !== before.staged.length && show());
+
+  const sendText = async (text: string, replyTo: DraftReply | null) => {
+    draft.set({ text: '', replyTo: null });
+    takeFocus();
+    try {
+      await session.sendText(roomId, text, replyTo ? { replyTo: quoteMessage(replyTo, getPolicy().quotes) } : {});
+    } catch (error) {
+      draft.giveBack(text, replyTo);
+      context.tellFailure(error, getPolicy().texts.textNotSent);
+    }
+  };
+
+  const saveEdit = async ({ message, text: typed, isSaving }: Edit) => {
+    const { texts } = getPolicy();
+    const text = typed.trim();
+    const isFile = message.type === 'file';
+    if (isSaving) return;
+    if (!text && !isFile) return context.tell(texts.emptyEdit, 'error');
+    if (text === message.text.trim()) return setEdit(null);
+
+    const saving: Edit = { message, text: typed, isSaving: true };
+    setEdit(saving);
+    try {
+      await session.editMessage(roomId, message.id, text, isFile);
+      if (edit === saving) setEdit(null);
+      context.tell(isFile ? texts.captionEdited : texts.edited, 'success');
+    } catch (error) {
+      if (edit === saving) setEdit({ ...saving, isSaving: false });
+      context.tellFailure(error, texts.notEdited);
+    }
+  };
+
+  const writeText = (text: string) => {
+    if (edit) setEdit({ ...edit, text });
+    else draft.set({ text });
+  };
+
+  return {
+    store,
+    setText: (text) => {
+      writeText(text);
+      if (!edit) typing.changed(text);
+    },
+    insertEmoji: (emoji) => {
+      writeText(store.getState().text + emoji);
+      takeFocus();
+    },
+    reply: (message) => {
+      edit = null;
+      draft.set({ replyTo: message });
+      takeFocus();
+    },
+    cancelReply: () => draft.set({ replyTo: null }),
+    startEdit: (message) => {
+      if (!session.getPolicy().draftKeepsReply) draft.set({ replyTo: null });
+      edit = { message, text: message.text, isSaving: false };
+      takeFocus();
+    },
+    cancelEdit: () => setEdit(null),
+    submit: () => {
+      typing.stop();
+      if (edit) return void saveEdit(edit);
+      const { text, replyTo } = draft.get();
+      const hasFiles = transfers.store.getState().staged.length > 0;
+      if (hasFiles && (getPolicy().textWithFiles === 'as caption' || !text.trim())) return transfers.sendStaged();
+      if (text.trim()) void sendText(text.trim(), replyTo);
+    },
+
+    leave: () => {
+      typing.stop();
+      if (!session.getPolicy().draftKeepsReply) draft.set({ replyTo: null });
+      setEdit(null);
+    },
+    messageDeleted: (messageId) => {
+      if (edit?.message.id === messageId) setEdit(null);
+    },
+    end: stopListening,
+  };
+}

@@ -1,0 +1,90 @@
+import type { StoreApi } from 'zustand/vanilla';
+import type { OpenRoom } from '../core/session/state';
+import { type Attachments, createAttachments } from './attachments';
+import { type Composer, createComposer } from './composer';
+import type { ChatContext } from './context';
+import { draftOf } from './drafts';
+import { createFollow, type Follow } from './follow';
+import { createForward, type Forward } from './forward';
+import type { LoadOrder } from './loadOrder';
+import { createMarks, type Marks } from './marks';
+import { createMediaHistory, type MediaHistory } from './mediaHistory';
+import { createMessageActions, type MessageActions } from './messageActions';
+import { createMessageList, type MessageList } from './messageList';
+import { createNoteChain, type NoteChain } from './noteChain';
+import { createPhotos, type Photos } from './photos';
+import { createRoomActions, type RoomActions } from './roomActions';
+import { createSearch, type Search } from './search';
+import { createTransferQueue, type TransferQueue } from './transferQueue';
+import { createTransfers, type Transfers } from './transfers';
+
+/** Everything about one room that is open or was: one for each, as long as somebody is signed in. */
+export interface Conversation {
+  readonly roomId: string;
+  readonly list: MessageList;
+  readonly follow: Follow;
+  readonly marks: StoreApi<Marks>;
+  readonly composer: Composer;
+  readonly transfers: Transfers;
+  /** The lines of the upload banner. */
+  readonly uploads: Pick<TransferQueue, 'store' | 'cancel'>;
+  readonly forward: Forward;
+  readonly attachments: Attachments;
+  readonly notes: NoteChain;
+  readonly photos: Photos;
+  readonly actions: MessageActions;
+  readonly search: Search;
+  readonly media: MediaHistory;
+  readonly roomActions: RoomActions;
+}
+
+/** The side that only the chat itself uses. */
+export interface OwnedConversation extends Conversation {
+  show(open: OpenRoom | null): void;
+  messageDeleted(messageId: string): void;
+  /** Its screen closes; what is on its way goes on. */
+  leave(): void;
+  /** The room is gone, or the person. */
+  end(): void;
+}
+
+export function createConversation(context: ChatContext, roomId: string, order: LoadOrder): OwnedConversation {
+  const draft = draftOf(context.session.drafts, roomId);
+  const list = createMessageList(context);
+  const marks = createMarks();
+  const follow = createFollow(context, list, marks);
+  const queue = createTransferQueue(context);
+  const transfers = createTransfers(context, roomId, draft, queue);
+  const composer = createComposer(context, roomId, draft, transfers);
+  const search = createSearch(list, marks, follow.reveal);
+  const getMessages = () => list.store.getState().messages;
+
+  return {
+    roomId,
+    list,
+    follow,
+    marks,
+    composer,
+    transfers,
+    uploads: queue,
+    forward: createForward(context, queue),
+    attachments: createAttachments(context, order),
+    notes: createNoteChain(context, { kind: 'chat', roomId, getMessages, reveal: follow.reveal }),
+    photos: createPhotos(context, getMessages),
+    actions: createMessageActions(context, roomId),
+    search,
+    media: createMediaHistory(context, roomId, list),
+    roomActions: createRoomActions(context, roomId),
+
+    show: list.show,
+    messageDeleted: composer.messageDeleted,
+    leave: () => {
+      composer.leave();
+      search.close();
+    },
+    end: () => {
+      composer.end();
+      transfers.end();
+    },
+  };
+}

@@ -1,0 +1,166 @@
+import { createStore, type StoreApi } from 'zustand/vanilla';
+import type { Message } from '../../protocol/records';
+import { comparePlaces, type MessagePlace } from '../core/session/messages/messageOrder';
+import type { ChatContext } from './context';
+import type { Marks } from './marks';
+import type { MessageList } from './messageList';
+import { createNearness, type Nearness } from './nearness';
+import { countUnseen, isAtEnd } from './reading';
+
+export interface FollowState {
+  /** The reader is away from the end: the button "Вниз" shows. */
+  isAway: boolean;
+  /** What others wrote since then: its badge. */
+  unseen: number;
+}
+
+/** Keeps the list where its reader wants it: at the end, or at the same message while others come and go. */
+export interface Follow {
+  readonly store: StoreApi<FollowState>;
+  readonly nearness: Nearness;
+  /** The `ref` of the scrolling element; its only child holds the list and everything above and below it. */
+  attach(scroller: HTMLElement | null): (() => void) | undefined;
+  scrollToEnd(): void;
+  /** A tap on a quotation or on the pinned line. */
+  jumpTo(messageId: string, from: 'quote' | 'pin'): void;
+  /** Brings a loaded message into the middle; false if it isn't loaded. */
+  reveal(messageId: string): boolean;
+}
+
+/** Every row carries this as its element's id. */
+export function rowElementId(messageId: string): string {
+  return `msg-${messageId}`;
+}
+
+const AT_END: FollowState = { isAway: false, unseen: 0 };
+const LOAD_OLDER_WITHIN_PX = 80;
+const RING_MS = 1600;
+const NOT_LOADED = 'Сообщение находится в более ранней истории чата';
+
+export function createFollow(context: ChatContext, list: MessageList, marks: StoreApi<Marks>): Follow {
+  const { session, getPolicy } = context;
+  const store = createStore<FollowState>(() => AT_END);
+  const nearness = createNearness();
+  let scroller: HTMLElement | null = null;
+  let scrollTop = 0;
+  let lastSeen: MessagePlace | null = null;
+  /** A message of one's own is about to be drawn while the reader is away. */
+  let isOwnComing = false;
+  let endRing = () => {};
+  /** A row that must not move while older ones appear above it. */
+  let held: { row: HTMLElement; top: number } | null = null;
+
+  const moveTo = (top: number) => {
+    if (!scroller) return;
+    scroller.scrollTop = top;
+    scrollTop = scroller.scrollTop;
+  };
+  const setAtEnd = (next: boolean) => {
+    if (next === !store.getState().isAway) return;
+    lastSeen = next ? null : (list.store.getState().messages.at(-1) ?? null);
+    store.setState(next ? AT_END : { isAway: true, unseen: 0 });
+  };
+
+  const onScroll = () => {
+    if (!scroller) return;
+    const before = { scrollTop, isAtEnd: !store.getState().isAway };
+    setAtEnd(isAtEnd(scroller, before, getPolicy().nearBottomPx));
+    scrollTop = scroller.scrollTop;
+    const { phase, hasMore, isLoadingOlder } = list.store.getState();
+    if (scrollTop < LOAD_OLDER_WITHIN_PX && phase === 'ready' && hasMore && !isLoadingOlder) void list.loadOlder();
+  };
+
+  /** Runs after layout and before anything is painted: nobody sees the list jump. */
+  const onResize = () => {
+    if (!scroller) return;
+    if (held?.row.isConnected) moveTo(scroller.scrollTop + held.row.getBoundingClientRect().top - held.top);
+    held = null;
+    if (isOwnComing) scrollToEnd();
+    else if (!store.getState().isAway) moveTo(scroller.scrollHeight);
+    isOwnComing = false;
+  };
+
+  const scrollToEnd = () => {
+    setAtEnd(true);
+    if (!scroller) return;
+    const distance = scroller.scrollHeight - scroller.scrollTop - scroller.clientHeight;
+    if (distance > 2 * scroller.clientHeight) moveTo(scroller.scrollHeight - 2 * scroller.clientHeight);
+    scroller.scrollTo({ top: scroller.scrollHeight, behavior: glide() });
+  };
+
+  /** Browsers hold the place themselves, but not at the very top, where older messages are waited for. */
+  const holdPlace = (messages: readonly Message[]) => {
+    const edge = scroller?.getBoundingClientRect().top ?? 0;
+    // The first row changes its looks when it is no longer the first.
+    for (const { id } of messages.slice(1)) {
+      const row = document.getElementById(rowElementId(id));
+      const top = row?.getBoundingClientRect().top ?? 0;
+      if (row && top >= edge) {
+        held = { row, top };
+        return;
+      }
+    }
+  };
+
+  list.store.subscribe(({ messages }, { messages: before }) => {
+    if (messages === before || !scroller) return;
+    const userId = session.store.getState().user?.id ?? '';
+    const [newest, newestBefore] = [messages.at(-1), before.at(-1)];
+    const [oldest, oldestBefore] = [messages[0], before[0]];
+
+    if (oldest && oldestBefore && comparePlaces(oldest, oldestBefore) < 0) holdPlace(before);
+    const { isAway } = store.getState();
+    if (!isAway) return;
+    store.setState({ isAway, unseen: countUnseen(messages, lastSeen, userId) });
+    const isNewer = newest && newestBefore && comparePlaces(newest, newestBefore) > 0;
+    if (isNewer && newest.senderId === userId) isOwnComing = true;
+  });
+
+  const reveal = (messageId: string) => {
+    const row = document.getElementById(rowElementId(messageId));
+    if (!row || !scroller) return false;
+    const distance = Math.abs(row.getBoundingClientRect().top - scroller.getBoundingClientRect().top);
+    const isFar = distance > 2 * scroller.clientHeight;
+    row.scrollIntoView({ block: 'center', behavior: isFar ? 'instant' : glide() });
+    return true;
+  };
+
+  return {
+    store,
+    nearness,
+    scrollToEnd,
+    reveal,
+
+    attach: (element) => {
+      if (!element) return undefined;
+      scroller = element;
+      store.setState(AT_END);
+      moveTo(element.scrollHeight);
+      const leaveNearness = nearness.attach(element);
+      const sizes = new ResizeObserver(onResize);
+      sizes.observe(element);
+      if (element.firstElementChild) sizes.observe(element.firstElementChild);
+      element.addEventListener('scroll', onScroll, { passive: true });
+      return () => {
+        element.removeEventListener('scroll', onScroll);
+        sizes.disconnect();
+        leaveNearness();
+        if (scroller === element) scroller = null;
+      };
+    },
+
+    jumpTo: (messageId, from) => {
+      if (!reveal(messageId)) {
+        context.tell(from === 'pin' ? NOT_LOADED : getPolicy().texts.quoteNotLoaded);
+        return;
+      }
+      endRing();
+      marks.setState({ jumpedToId: messageId });
+      endRing = session.surroundings.clock.after(RING_MS, () => marks.setState({ jumpedToId: null }));
+    },
+  };
+}
+
+function glide(): ScrollBehavior {
+  return matchMedia('(prefers-reduced-motion: reduce)').matches ? 'instant' : 'smooth';
+}

@@ -1,0 +1,41 @@
+/** A file that waits above the composer. */
+export interface StagedAttachment {
+  id: string;
+  file: File;
+  /** An address for pictures, "" for other files. */
+  previewUrl: string;
+  isImage: boolean;
+}
+
+const PICTURE_NAME = /\.(png|jpe?g|gif|webp|avif|bmp|svg|heic|heif)$/i;
+const EDITABLE_TYPE = /^image\/(jpeg|png|webp|bmp)$/;
+const EDITABLE_NAME = /\.(jpe?g|png|webp|bmp)$/i;
+
+export function isPicture({ type, name }: File): boolean {
+  return type.startsWith('image/') || PICTURE_NAME.test(name);
+}
+
+/** Whether the photo editor takes it. It would freeze an animation and flatten a drawing. */
+export function isEditablePhoto({ type, name }: File): boolean {
+  if (type === 'image/gif' || type === 'image/svg+xml') return false;
+  return EDITABLE_TYPE.test(type) || EDITABLE_NAME.test(name);
+}
+
+/** Pictures from the clipboard may have no name. */
+export function nameFile(file: File, now: number): File {
+  if (file.name.trim()) return file;
+  const extension = /\/([^;]+)/.exec(file.type)?.[1] ?? 'png';
+  const type = file.type || 'application/octet-stream';
+  return new File([file], `pasted_${now}_${randomLetters(4)}.${extension}`, { type });
+}
+
+export function makeId(now: number): string {
+  return `${now}_${randomLetters(6)}`;
+}
+
+function randomLetters(count: number): string {
+  return Math.random()
+    .toString(36)
+    .slice(2, 2 + count)
+    .padEnd(count, '0');
+}

@@ -1,0 +1,33 @@
+import { expect, it } from 'vitest';
+import { createSvgAddress, isSvgPicture, sanitizeDecryptedMime } from './fileTypes';
+
+const UNKNOWN = 'application/octet-stream';
+
+it.each([
+  ['audio/webm; codecs=opus', 'audio/webm'],
+  [' image/PNG ', 'image/png'],
+  ['application/vnd.ms-excel', 'application/vnd.ms-excel'],
+  ['', UNKNOWN],
+  ['png', UNKNOWN],
+  ['🔒 Вид/файла', UNKNOWN],
+  // Opened from an object address, all of these would run as the app.
+  ['text/html', UNKNOWN],
+  ['Text/HTML; charset=utf-8', UNKNOWN],
+  ['text/html (remark)', UNKNOWN],
+  ['text/html,x', UNKNOWN],
+  ['text/xsl', UNKNOWN],
+  ['text/xml', UNKNOWN],
+  ['application/xhtml+xml', UNKNOWN],
+  ['image/svg+xml', UNKNOWN],
+])('a received file called %j bears the type %j', (named, expected) => {
+  expect(sanitizeDecryptedMime(named)).toBe(expected);
+});
+
+it('SVG pictures can still be seen', async () => {
+  expect(isSvgPicture('image/SVG+xml; charset=utf-8')).toBe(true);
+  const picture = '<svg xmlns="http://www.w3.org/2000/svg" width="7" height="9"></svg>';
+  const image = new Image();
+  image.src = await createSvgAddress(new Blob([picture], { type: UNKNOWN }));
+  await image.decode();
+  expect([image.naturalWidth, image.naturalHeight]).toEqual([7, 9]);
+});

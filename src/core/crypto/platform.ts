@@ -1,0 +1,19 @@
+import { Failure } from '../failure';
+
+/** Bytes that the platform's cryptography accepts: never a view of shared memory. */
+export type Bytes = Uint8Array<ArrayBuffer>;
+
+/** Browsers offer cryptography only to pages that came over https or from this very device. */
+export function canEncrypt(): boolean {
+  return globalThis.crypto?.subtle !== undefined;
+}
+
+/** The platform's cryptography, or a `Failure` that says how to get it. */
+export function subtle(): SubtleCrypto {
+  if (!canEncrypt()) throw new Failure('Откройте QEL по https: иначе браузер не разрешает шифрование.');
+  return crypto.subtle;
+}
+
+export function randomBytes(length: number): Bytes {
+  return crypto.getRandomValues(new Uint8Array(length));
+}

@@ -1,0 +1,122 @@
+import { beforeAll, describe, expect, it } from 'vitest';
+import type { PollData, WireMessage } from '../../../protocol/records';
+import { deriveGroupRoomKey } from './derive';
+import { decryptMessageRecord, decryptPollData, encryptPollData, encryptReply, isMessageUnreadable } from './records';
+import { decryptString, encryptString, openSealed, sealedLength } from './texts';
+
+const LOCKED = '🔒 [Зашифрованное сообщение]';
+let key: CryptoKey;
+let otherKey: CryptoKey;
+
+beforeAll(async () => {
+  [key, otherKey] = await Promise.all([deriveGroupRoomKey('secret-1'), deriveGroupRoomKey('secret-2')]);
+});
+
+describe('texts', () => {
+  it('come back as they were, and look different each time', async () => {
+    for (const text of ['Привет 👋', '\uFEFFс меткой', 'x'.repeat(100_000)]) {
+      const sealed = await encryptString(key, text);
+      expect(sealed).toMatch(/^e2ee:v1:[\w+/]{16}:[\w+/]+={0,2}$/);
+      expect(sealed).toHaveLength(sealedLength(text));
+      expect(sealed).not.toBe(await encryptString(key, text));
+      expect(await decryptString(key, sealed)).toBe(text);
+      expect(await openSealed(key, sealed)).toBe(text);
+    }
+    expect(await encryptString(key, '')).toBe('');
+  });
+
+  it('that can not be opened become a placeholder, and never a secret', async () => {
+    const sealed = await encryptString(key, 'тайна');
+    const damaged = [`${sealed.slice(0, -6)}AAAA==`, 'e2ee:v1:*:*', 'e2ee:v1::'];
+    expect(await decryptString(otherKey, sealed)).toBe(LOCKED);
+    expect(await decryptString(null, sealed)).toBe(LOCKED);
+    for (const text of damaged) {
+      expect(await decryptString(key, text)).toBe(LOCKED);
+      expect(await openSealed(key, text)).toBeNull();
+    }
+  });
+
+  it.each([undefined, null, '', 'из старой программы', 'e2ee:v1:одна часть'])('never sealed: %s', async (text) => {
+    expect(await decryptString(key, text)).toBe(text ?? '');
+    expect(await openSealed(key, text)).toBeNull();
+  });
+});
+
+describe('messages', () => {
+  const poll: PollData = {
+    id: 'poll_1',
+    question: 'Когда?',
+    options: [{ id: 'a', text: 'Завтра', votes: ['u1'], votesCount: 1, votedByMe: true }],
+    isAnonymous: false,
+    isMultiple: false,
+    totalVotes: 1,
+    closed: false,
+  };
+
+  async function seal(): Promise<WireMessage> {
+    const [text, fileName, fileMime, forwardedFrom] = await Promise.all(
+      ['Подпись', 'отчёт.pdf', 'application/pdf', 'Борис'].map((field) => encryptString(key, field)),
+    );
+    return {
+      id: 'm1',
+      roomId: 'r1',
+      text,
+      fileName,
+      fileMime,
+      forwardedFrom,
+      fileUrl: '/uploads/x',
+      replyTo: JSON.stringify(await encryptReply(key, { id: 'm0', senderName: 'Анна', text: 'Где?' })),
+      pollData: JSON.stringify(JSON.stringify(await encryptPollData(key, poll))),
+    } as WireMessage;
+  }
+
+  it('open with their key', async () => {
+    const message = await decryptMessageRecord(key, await seal());
+    expect(message).toMatchObject({
+      text: 'Подпись',
+      fileName: 'отчёт.pdf',
+      fileMime: 'application/pdf',
+      forwardedFrom: 'Борис',
+      replyTo: { id: 'm0', senderName: 'Анна', text: 'Где?' },
+      pollData: poll,
+    });
+    expect(isMessageUnreadable(message)).toBe(false);
+  });
+
+  it('show what is locked when there is no key, and what was never sealed', async () => {
+    const message = await decryptMessageRecord(null, { ...(await seal()), text: 'открыто' });
+    expect(message).toMatchObject({
+      text: 'открыто',
+      fileName: '🔒 Зашифрованный файл',
+      fileMime: 'application/octet-stream',
+      forwardedFrom: '🔒 Скрыто',
+      replyTo: { id: 'm0', senderName: '🔒 Отправитель', text: LOCKED },
+      pollData: { question: '🔒 [Зашифрованный опрос]', options: [{ text: '🔒 Вариант ответа', votesCount: 1 }] },
+    });
+    expect(isMessageUnreadable(message)).toBe(true);
+  });
+
+  it('ask for another key when a single field stays locked', async () => {
+    const wire = await seal();
+    const plain = {
+      ...wire,
+      text: 'a',
+      fileName: 'b',
+      fileMime: 'c/d',
+      forwardedFrom: null,
+      replyTo: null,
+      pollData: null,
+    };
+    for (const field of ['text', 'fileName', 'fileMime', 'forwardedFrom', 'replyTo', 'pollData'] as const) {
+      const message = await decryptMessageRecord(otherKey, { ...plain, [field]: wire[field] });
+      expect(isMessageUnreadable(message), field).toBe(true);
+    }
+    expect(isMessageUnreadable(await decryptMessageRecord(otherKey, plain))).toBe(false);
+  });
+
+  it('survive replies and polls that make no sense', async () => {
+    const message = await decryptMessageRecord(key, { ...(await seal()), replyTo: '{"id":', pollData: '[1,2]' });
+    expect(message).toMatchObject({ text: 'Подпись', replyTo: null, pollData: null });
+    expect(await decryptPollData(key, 'опрос')).toBeNull();
+  });
+});

@@ -1,0 +1,39 @@
+import { toBase64, toHex } from './encoding';
+import { randomBytes } from './platform';
+import { isSealed } from './texts';
+
+export const MIN_NEW_PASSWORD_LENGTH = 6;
+const MAX_NEW_PASSWORD_LENGTH = 256;
+const MIN_SECRET_LENGTH = 8;
+
+/** The salt of an account's master key. */
+export function generateKdfSalt(): string {
+  return toHex(randomBytes(16));
+}
+
+/** The secret of a new room. */
+export function generateGroupRoomSecret(): string {
+  return toHex(randomBytes(16));
+}
+
+/** The secret that follows at a key rotation. */
+export function generateRoomSecret(): string {
+  return toBase64(randomBytes(32)).replaceAll('+', '-').replaceAll('/', '_').replaceAll('=', '');
+}
+
+/** Keeps a failed decryption, or a text that is still sealed, from being taken for a room's secret. */
+export function isUsableSecret(secret: unknown): secret is string {
+  return (
+    typeof secret === 'string' && secret.length >= MIN_SECRET_LENGTH && !secret.startsWith('🔒') && !isSealed(secret)
+  );
+}
+
+/** What is wrong with a new password, or null. */
+export function validateNewPassword(password: string, confirmation: string): string | null {
+  if (password.length < MIN_NEW_PASSWORD_LENGTH) {
+    return `Новый пароль должен содержать минимум ${MIN_NEW_PASSWORD_LENGTH} символов`;
+  }
+  if (password.length > MAX_NEW_PASSWORD_LENGTH) return 'Слишком длинный пароль';
+  if (password !== confirmation) return 'Пароли не совпадают';
+  return null;
+}

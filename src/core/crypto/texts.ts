@@ -1,0 +1,80 @@
+import { fromBase64, fromUtf8, toBase64, toUtf8 } from './encoding';
+import { randomBytes, subtle } from './platform';
+
+const SEALED_PREFIX = 'e2ee:v1:';
+const IV_BYTES = 12;
+const TAG_BYTES = 16;
+
+/** Stands for a field that its key doesn't open. */
+const UNREADABLE = '🔒 [Зашифрованное сообщение]';
+
+/** What a reader without any key sees of a sealed field. */
+export const PLACEHOLDERS = {
+  text: UNREADABLE,
+  fileName: '🔒 Зашифрованный файл',
+  fileMime: 'application/octet-stream',
+  forwardedFrom: '🔒 Скрыто',
+  replySender: '🔒 Отправитель',
+  replyText: UNREADABLE,
+  pollQuestion: '🔒 [Зашифрованный опрос]',
+  pollOption: '🔒 Вариант ответа',
+} as const;
+
+const LOCKED_TEXTS = new Set<string>(Object.values(PLACEHOLDERS).filter((text) => text.startsWith('🔒')));
+
+/** Whether this is shown in place of something that could not be read here. */
+export function isUnreadable(text: string): boolean {
+  return LOCKED_TEXTS.has(text);
+}
+
+export function isSealed(stored: string): boolean {
+  return stored.startsWith(SEALED_PREFIX);
+}
+
+/** The printable sealed form of a text; an empty text stays empty. */
+export async function encryptString(key: CryptoKey, text: string | null | undefined): Promise<string> {
+  if (!text) return '';
+  const iv = randomBytes(IV_BYTES);
+  const sealed = await subtle().encrypt({ name: 'AES-GCM', iv }, key, toUtf8(text));
+  return `${SEALED_PREFIX}${toBase64(iv)}:${toBase64(new Uint8Array(sealed))}`;
+}
+
+/** How many characters `encryptString` will give, without the work. */
+export function sealedLength(text: string): number {
+  if (!text) return 0;
+  const inBase64 = (bytes: number) => 4 * Math.ceil(bytes / 3);
+  return SEALED_PREFIX.length + inBase64(IV_BYTES) + 1 + inBase64(toUtf8(text).length + TAG_BYTES);
+}
+
+/** Never fails: a text that doesn't open becomes a placeholder, one that was never sealed stays as it is. */
+export async function decryptString(key: CryptoKey | null, stored: string | null | undefined): Promise<string> {
+  if (!stored) return '';
+  const parts = splitSealed(stored);
+  if (!parts) return stored;
+  return (key && (await open(key, parts))) ?? UNREADABLE;
+}
+
+/**
+ * For keys and secrets: null for anything that wasn't sealed with this very key.
+ * Whoever holds the stored texts could otherwise slip in a plain secret of their own.
+ */
+export async function openSealed(key: CryptoKey, stored: string | null | undefined): Promise<string | null> {
+  const parts = splitSealed(stored ?? '');
+  return parts && open(key, parts);
+}
+
+type SealedParts = [iv: string, sealed: string];
+
+function splitSealed(stored: string): SealedParts | null {
+  const separator = isSealed(stored) ? stored.indexOf(':', SEALED_PREFIX.length) : -1;
+  return separator < 0 ? null : [stored.slice(SEALED_PREFIX.length, separator), stored.slice(separator + 1)];
+}
+
+async function open(key: CryptoKey, [iv, sealed]: SealedParts): Promise<string | null> {
+  try {
+    const scheme = { name: 'AES-GCM', iv: fromBase64(iv) };
+    return fromUtf8(await subtle().decrypt(scheme, key, fromBase64(sealed)));
+  } catch {
+    return null;
+  }
+}

@@ -1,0 +1,8 @@
+/** A short vibration under the finger, where the device can. */
+export function haptic(ms = 12): void {
+  try {
+    navigator.vibrate?.(ms);
+  } catch {
+    // Not worth a word.
+  }
+}

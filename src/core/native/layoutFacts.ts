@@ -1,0 +1,18 @@
+import type { LayoutFacts } from '../session/layoutChoice';
+import { getDesktopBridge } from './desktopBridge';
+import { isNative } from './shell';
+import { browserStorage } from './storage';
+
+/** Read afresh at every choice. Whether a call runs is known above the core. */
+export function readLayoutFacts(isInCall: boolean): LayoutFacts {
+  return {
+    isNative,
+    isDesktopShell: getDesktopBridge() !== null,
+    asked: new URLSearchParams(location.search).get('layout'),
+    forced: browserStorage.getItem('qel_force_layout'),
+    windowWidth: window.innerWidth,
+    screenShortSide: Math.min(screen.width, screen.height),
+    isTouch: matchMedia('(pointer: coarse)').matches,
+    isHeld: isInCall || Boolean(document.fullscreenElement),
+  };
+}

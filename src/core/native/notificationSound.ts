@@ -1,0 +1,27 @@
+/** A short rising chirp. True when it can be heard: before the first touch browsers keep pages silent. */
+export function playNotificationSound(): boolean {
+  try {
+    const audio = new AudioContext();
+    const now = audio.currentTime;
+
+    const volume = audio.createGain();
+    volume.gain.setValueAtTime(0.001, now);
+    volume.gain.linearRampToValueAtTime(0.18, now + 0.03);
+    volume.gain.exponentialRampToValueAtTime(0.0001, now + 0.35);
+    volume.connect(audio.destination);
+
+    const tone = audio.createOscillator();
+    tone.frequency.setValueAtTime(587.33, now);
+    tone.frequency.exponentialRampToValueAtTime(880, now + 0.08);
+    tone.connect(volume);
+    tone.start(now);
+    tone.stop(now + 0.36);
+
+    const isHeard = audio.state === 'running';
+    if (!isHeard) audio.resume().catch(() => {});
+    setTimeout(() => void audio.close().catch(() => {}), 450);
+    return isHeard;
+  } catch {
+    return false;
+  }
+}

@@ -1,0 +1,117 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { page } from 'vitest/browser';
+
+const shown: { title: string; options: NotificationOptions; onclick?: () => void }[] = [];
+const flashFrame = vi.fn();
+const showNotification = vi.fn();
+
+class PageNotification {
+  static permission: NotificationPermission = 'granted';
+  static requestPermission = vi.fn(async () => 'granted');
+  onclick?: () => void;
+  constructor(
+    public title: string,
+    public options: NotificationOptions,
+  ) {
+    shown.push(this);
+  }
+}
+
+let pages = 0;
+
+/** A module of its own for each test, as each page has one. */
+function load(): Promise<typeof import('./notifications')> {
+  pages += 1;
+  return import(/* @vite-ignore */ `./notifications?page=${pages}`);
+}
+
+beforeEach(async () => {
+  await page.viewport(1280, 800);
+  shown.length = 0;
+  PageNotification.permission = 'granted';
+  vi.stubGlobal('Notification', PageNotification);
+  vi.spyOn(window, 'focus').mockReturnValue();
+  showNotification.mockReset().mockResolvedValue({ ok: true });
+});
+
+afterEach(() => {
+  localStorage.clear();
+  vi.unstubAllGlobals();
+  vi.restoreAllMocks();
+  flashFrame.mockReset();
+});
+
+it('opens the room of a page notification that is clicked', async () => {
+  const { initNotifications, showPushNotification } = await load();
+  const open = vi.fn();
+  await initNotifications();
+  await initNotifications(open);
+  await showPushNotification({ title: 'Анна', body: 'Привет', roomId: 'r' });
+  await showPushNotification({ title: 'Заявка', body: '', type: 'friend' });
+  await showPushNotification({ title: 'Проверка', body: '', type: 'message' });
+
+  expect(shown.map(({ title, options }) => [title, options.tag, options.icon])).toEqual([
+    ['Анна', 'r', '/qel-icon.png'],
+    ['Заявка', 'qel_friend', '/qel-icon.png'],
+    ['Проверка', 'qel_message', '/qel-icon.png'],
+  ]);
+  for (const notification of shown) notification.onclick?.();
+  expect(open.mock.calls).toEqual([
+    ['r', { type: undefined }],
+    ['', { type: 'friend' }],
+  ]);
+});
+
+it('leaves it to the desktop shell, which sounds only when the page was silent', async () => {
+  vi.stubGlobal('qelDesktop', { isDesktopShell: true, showNotification, flashFrame });
+  const { showPushNotification } = await load();
+  await showPushNotification({ title: 'Анна', body: 'Привет' });
+  expect(showNotification).toHaveBeenCalledWith({
+    title: 'Анна',
+    body: 'Привет',
+    roomId: '',
+    type: 'message',
+    silent: true,
+  });
+  expect(flashFrame).toHaveBeenCalledWith(true);
+  expect(shown).toHaveLength(0);
+
+  showNotification.mockRejectedValue(new Error('gone'));
+  vi.stubGlobal('AudioContext', undefined);
+  await showPushNotification({ title: 'Анна', body: 'Привет' });
+  expect(showNotification.mock.lastCall?.[0].silent).toBe(false);
+  expect(shown).toHaveLength(1);
+});
+
+it('obeys the switch on desktops, which phones and narrow windows ignore', async () => {
+  vi.stubGlobal('qelDesktop', { isDesktopShell: true, showNotification, flashFrame });
+  const { setDesktopNotifEnabled, showPushNotification } = await load();
+  const sound = vi.spyOn(window, 'AudioContext');
+  setDesktopNotifEnabled(false);
+  await showPushNotification({ title: 'Анна', body: 'Привет' });
+  expect([sound.mock.calls.length, showNotification.mock.calls.length, shown.length]).toEqual([0, 0, 0]);
+
+  await page.viewport(768, 800);
+  await showPushNotification({ title: 'Анна', body: 'Привет' });
+  expect([showNotification.mock.calls.length, flashFrame.mock.calls.length, shown.length]).toEqual([0, 0, 1]);
+});
+
+it('asks on a desktop at the first gesture, and once', async () => {
+  PageNotification.permission = 'default';
+  const { initNotifications } = await load();
+  await initNotifications();
+  expect(PageNotification.requestPermission).not.toHaveBeenCalled();
+  window.dispatchEvent(new PointerEvent('pointerdown'));
+  window.dispatchEvent(new KeyboardEvent('keydown'));
+  expect(PageNotification.requestPermission).toHaveBeenCalledOnce();
+});
+
+it.each([
+  ['granted', false, true],
+  ['denied', false, false],
+  ['denied', true, true],
+] as const)('can notify when the page is %s and a desktop shell is there: %s', async (permission, inShell, answer) => {
+  PageNotification.permission = permission;
+  if (inShell) vi.stubGlobal('qelDesktop', { isDesktopShell: true });
+  expect(await (await load()).requestNotificationPermission()).toBe(answer);
+});

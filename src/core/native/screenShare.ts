@@ -1,0 +1,35 @@
+import { getDynamicCallPlugin, hasSubstituteCallPlugin, onPluginEvent, shellPlatform, tellShell } from './shell';
+
+/** `wsUrl` is the local address from which the captured screen is read. */
+export interface NativeScreenShareStart {
+  started: boolean;
+  cancelled?: boolean;
+  error?: string;
+  wsUrl?: string;
+  width?: number;
+  height?: number;
+}
+
+interface ScreenCapture {
+  startScreenShare(): Promise<NativeScreenShareStart>;
+  stopScreenShare(): Promise<void>;
+}
+
+export function isNativeScreenShareSupported(): boolean {
+  const isOffered = Boolean(getDynamicCallPlugin<ScreenCapture>()?.startScreenShare);
+  return isOffered && (hasSubstituteCallPlugin() || shellPlatform() !== 'ios');
+}
+
+export async function nativeStartScreenShare(): Promise<NativeScreenShareStart> {
+  const answer = await getDynamicCallPlugin<ScreenCapture>()?.startScreenShare?.();
+  return answer ?? { started: false, error: 'Захват экрана недоступен' };
+}
+
+export function nativeStopScreenShare(): Promise<void> {
+  return tellShell(() => getDynamicCallPlugin<ScreenCapture>()?.stopScreenShare?.());
+}
+
+/** The capture was ended on the shell's side, for example from the system's own bar. */
+export function onNativeScreenShareStopped(listener: () => void): () => void {
+  return onPluginEvent(getDynamicCallPlugin(), 'screenShareStopped', listener);
+}

@@ -1,0 +1,61 @@
+import type { OwnUser } from '../../../protocol/records';
+import type { SessionAbility } from './session';
+import type { EventChannel } from './surroundings';
+
+/** The abilities that live with this session, each with what it has open on the current channel. */
+export interface Abilities {
+  register(ability: SessionAbility): () => void;
+  channelOpened(channel: EventChannel, user: OwnUser): void;
+  channelCloses(): void;
+  userChanged(user: OwnUser): void;
+  roomGone(roomId: string): void;
+  end(): void;
+  isInCall(roomId: string): boolean;
+}
+
+export function createAbilities(): Abilities {
+  const registered = new Map<SessionAbility, { closeChannel?: () => void }>();
+  let open: { channel: EventChannel; user: OwnUser } | null = null;
+
+  /** An ability that fails must not keep the others from ending, nor the person from signing out. */
+  const tellAll = (tell: (ability: SessionAbility) => void) => {
+    for (const ability of [...registered.keys()]) {
+      try {
+        tell(ability);
+      } catch (error) {
+        console.error('An ability of the session failed:', error);
+      }
+    }
+  };
+  const connect = (ability: SessionAbility) => {
+    if (open) registered.set(ability, { closeChannel: ability.onChannel?.(open.channel, open.user) });
+  };
+  const disconnect = (ability: SessionAbility) => {
+    const closeChannel = registered.get(ability)?.closeChannel;
+    registered.set(ability, {});
+    closeChannel?.();
+  };
+
+  return {
+    register: (ability) => {
+      registered.set(ability, {});
+      connect(ability);
+      return () => {
+        disconnect(ability);
+        registered.delete(ability);
+      };
+    },
+    channelOpened: (channel, user) => {
+      open = { channel, user };
+      tellAll(connect);
+    },
+    channelCloses: () => {
+      open = null;
+      tellAll(disconnect);
+    },
+    userChanged: (user) => tellAll((ability) => ability.onUser?.(user)),
+    roomGone: (roomId) => tellAll((ability) => ability.onRoomGone?.(roomId)),
+    end: () => tellAll((ability) => ability.onEnd?.()),
+    isInCall: (roomId) => [...registered.keys()].some((ability) => ability.isInCall?.(roomId) ?? false),
+  };
+}

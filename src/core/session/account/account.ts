@@ -1,0 +1,187 @@
+import type { OwnUser } from '../../../../protocol/records';
+import { deriveAuthPassword } from '../../crypto/derive';
+import { createAbortError, Failure } from '../../failure';
+import type { SessionContext } from '../context';
+import { ServerRefusal } from '../serverAccess';
+import type { AuthRequest } from '../session';
+import type { TextStorage } from '../surroundings';
+import { createKeyCheck } from './keyCheck';
+import { createMasterKeyChange } from './masterKeyChange';
+import { signIn } from './signIn';
+import { endToken } from './tokenRequests';
+
+/** What the rest of the session does when somebody signs out. Nothing here may wait. */
+export interface SignOutSteps {
+  /** First, while token and channel still stand: abilities (a call is left), then transfers. */
+  stop(): void;
+  /** Last: lists, open room, drafts. These stay when the same person is only asked for the password again. */
+  forget(options: { keepDrafts: boolean }): void;
+}
+
+/** The life of an account on this device. */
+export interface Account {
+  /** Restores the person who was signed in. */
+  restore(): Promise<void>;
+  auth(request: AuthRequest): Promise<void>;
+  /** Never fails and waits for nothing. `notice` tells the sign-in screen why. */
+  logout(notice?: string): void;
+  changePassword(oldPassword: string, newPassword: string): Promise<void>;
+  devResetUserPassword(userId: string, newPassword: string): Promise<void>;
+  dispose(): void;
+}
+
+const USER_KEY = 'qel_user';
+const RECENT_EMOJIS = /^qel_recent_emojis(_|$)/;
+const NO_KEY_TEXT = 'На этом устройстве нет ключа шифрования. Войдите с паролем ещё раз.';
+
+export function createAccount(context: SessionContext, steps: SignOutSteps): Account {
+  const { keyring, store, surroundings } = context;
+  const { server, shell, storage, vault } = surroundings;
+  const keyCheck = createKeyCheck(context, askForPassword);
+  const masterKeyChange = createMasterKeyChange(context, keyCheck);
+  /** Only the newest sign-in may store anything; signing out ends them all. */
+  let latestAttempt = 0;
+  /** That of this page's session. Another page may have signed in since and stored its own. */
+  let sessionToken = '';
+  const stopFollowing = vault.onKeyReplaced(() => void followOtherPage());
+
+  async function restore() {
+    const user = readStoredUser(storage);
+    const token = server.getAuthToken();
+    if (!user || !token || store.getState().user) return;
+    if (!vault.hasKeyHint()) return askForPassword();
+
+    sessionToken = token;
+    context.setSessionUser(user);
+    const content = await vault.loadMasterKey();
+    if (sessionToken !== token) return;
+    if (content.state === 'empty') askForPassword();
+    else void keyCheck.confirm();
+  }
+
+  /** Without the key everything would look locked. */
+  function askForPassword() {
+    leave({ notice: NO_KEY_TEXT, keepDrafts: true });
+  }
+
+  async function auth(request: AuthRequest) {
+    latestAttempt += 1;
+    const attempt = latestAttempt;
+    store.setState({ authNotice: null });
+    const { user, token, masterKey } = await signIn(server, context.getPolicy(), request);
+    if (attempt !== latestAttempt) {
+      endToken(server, token);
+      throw createAbortError();
+    }
+    keyring.reset();
+    server.setAuthToken(token);
+    sessionToken = token;
+    keyring.setMasterKey(masterKey);
+    const isStored = vault.saveMasterKey(masterKey);
+    context.setSessionUser(user);
+    await isStored;
+    if (user.kdfVersion !== 4) void masterKeyChange.upgradeKdf(user.id, request.password);
+  }
+
+  function logout(notice?: string) {
+    leave({ notice, keepDrafts: false });
+  }
+
+  function leave({ notice, keepDrafts }: { notice?: string; keepDrafts: boolean }) {
+    latestAttempt += 1;
+    const token = server.getAuthToken();
+    // What lies on the device belongs to another page's newer session: only this page forgets.
+    const isReplaced = Boolean(sessionToken && token && token !== sessionToken);
+    const storedUser = isReplaced ? readText(storage, USER_KEY) : null;
+    sessionToken = '';
+
+    const clearDevice = [
+      () => endToken(server, token),
+      () => server.setAuthToken(null),
+      () => keepDrafts || forgetRecentEmojis(storage),
+      () => void vault.clear(),
+      () => shell.clearSession(),
+    ];
+    attemptAll([
+      () => steps.stop(),
+      () => keyCheck.stop(),
+      ...(isReplaced ? [] : clearDevice),
+      () => keyring.reset(),
+      () => steps.forget({ keepDrafts: keepDrafts || isReplaced }),
+      () => context.setSessionUser(null),
+      () => storedUser && storage.setItem(USER_KEY, storedUser),
+      () => store.setState({ authNotice: notice ?? null }),
+    ]);
+    if (isReplaced) void restore();
+  }
+
+  /** Another page of this browser signed in or changed the master key. */
+  async function followOtherPage() {
+    if (!store.getState().user) return;
+    if (server.getAuthToken() !== sessionToken) return leave({ keepDrafts: true });
+    await keyCheck.confirm();
+  }
+
+  async function devResetUserPassword(userId: string, newPassword: string) {
+    const newAuthHash = await deriveAuthPassword(newPassword);
+    await namingStatus(server.apiFetch(`/api/dev/users/${encodeURIComponent(userId)}/password`, { newAuthHash }));
+  }
+
+  return {
+    restore,
+    auth,
+    logout,
+    changePassword: (oldPassword, newPassword) =>
+      namingStatus(masterKeyChange.changePassword(oldPassword, newPassword)),
+    devResetUserPassword,
+    dispose() {
+      latestAttempt += 1;
+      stopFollowing();
+      keyCheck.stop();
+    },
+  };
+}
+
+async function namingStatus(change: Promise<unknown>): Promise<void> {
+  try {
+    await change;
+  } catch (error) {
+    if (!(error instanceof ServerRefusal) || error.hasReason) throw error;
+    throw new Failure(`Не удалось сменить пароль (${error.status})`);
+  }
+}
+
+/** Signing out can't fail: each step stands for itself. */
+function attemptAll(all: (() => unknown)[]) {
+  for (const step of all) {
+    try {
+      step();
+    } catch (error) {
+      console.warn('Logout step failed:', error);
+    }
+  }
+}
+
+function forgetRecentEmojis(storage: TextStorage) {
+  for (const name of storage.names()) {
+    if (RECENT_EMOJIS.test(name)) storage.removeItem(name);
+  }
+}
+
+function readText(storage: TextStorage, name: string): string | null {
+  try {
+    return storage.getItem(name);
+  } catch {
+    return null;
+  }
+}
+
+function readStoredUser(storage: TextStorage): OwnUser | null {
+  try {
+    const user: unknown = JSON.parse(readText(storage, USER_KEY) ?? '');
+    const isUser = typeof user === 'object' && user !== null && 'id' in user && typeof user.id === 'string';
+    return isUser ? (user as OwnUser) : null;
+  } catch {
+    return null;
+  }
+}

@@ -1,0 +1,138 @@
+import type { OwnUser, WireRoom } from '../../../../protocol/records';
+import { deriveAuthPassword, deriveMasterKeyForVersion, deriveMasterKeyV4 } from '../../crypto/derive';
+import { generateUserEcdhKeyPair, type UserKeyPair } from '../../crypto/keyPair';
+import { generateKdfSalt } from '../../crypto/secrets';
+import { encryptString } from '../../crypto/texts';
+import { createAbortError, Failure } from '../../failure';
+import type { SessionContext } from '../context';
+import { sealHistory } from '../keys/history';
+import { epochOf } from '../keys/recordSecrets';
+import { ServerRefusal } from '../serverAccess';
+import type { KeyCheck } from './keyCheck';
+import { fetchOwnUser, openPrivateKey } from './ownRecord';
+import { deriveVerifiers } from './signIn';
+
+const MAX_REPEATS = 3;
+
+interface Change {
+  user: OwnUser;
+  newKey: CryptoKey;
+  kdfSalt: string;
+  /** The same key pair under the new master key, or a new one with its public half. */
+  keyPair: Partial<UserKeyPair>;
+  path: string;
+  /** What else this request carries. */
+  proof?: object;
+}
+
+/**
+ * Moves the account to a new master key: everything that lies under the old one is sealed again and sent in one
+ * request, while nothing else is sealed with either. If anything can't be loaded, nothing is sent.
+ */
+export function createMasterKeyChange(context: SessionContext, keyCheck: KeyCheck) {
+  const { keyring, store, surroundings } = context;
+  const { server, vault } = surroundings;
+
+  async function changePassword(oldPassword: string, newPassword: string) {
+    const userId = store.getState().user?.id;
+    if (!userId) throw new Failure('Сессия не найдена');
+    if (!oldPassword) throw new Failure('Введите текущий пароль');
+    if (oldPassword === newPassword) throw new Failure('Новый пароль совпадает с текущим');
+
+    await keyring.replacingMasterKey(async () => {
+      // An upgrade that ran until now has changed the salt.
+      const user = await fetchOwnUser(server, userId);
+      const kdfSalt = generateKdfSalt();
+      const [{ authHash, ...legacy }, newAuthHash, oldKey, newKey] = await Promise.all([
+        deriveVerifiers(user.username, oldPassword),
+        deriveAuthPassword(newPassword),
+        deriveMasterKeyForVersion(oldPassword, user),
+        deriveMasterKeyV4(newPassword, kdfSalt),
+      ]);
+      const privateKey = await openPrivateKey(oldKey, user);
+      if (user.encryptedPrivateKey && !privateKey) throw new Failure('Текущий пароль указан неверно');
+      if (privateKey) keyring.setMasterKey(oldKey);
+      const keyPair = privateKey
+        ? { encryptedPrivateKey: await encryptString(newKey, privateKey) }
+        : await generateUserEcdhKeyPair(newKey);
+
+      const proof = { oldAuthHash: authHash, ...legacy, newAuthHash };
+      await change({ user, newKey, kdfSalt, keyPair, path: '/api/auth/change-password', proof });
+    });
+    await context.reloadRooms();
+  }
+
+  /** In the background after a sign-in. Never fails: the next sign-in tries again. */
+  async function upgradeKdf(userId: string, password: string) {
+    try {
+      await keyring.replacingMasterKey(async () => {
+        const { user } = store.getState();
+        const oldKey = await keyring.getMasterKey();
+        if (!user || !oldKey || user.id !== userId || user.kdfVersion === 4) return;
+        const privateKey = await openPrivateKey(oldKey, user);
+        if (user.encryptedPrivateKey && !privateKey) return;
+
+        const kdfSalt = generateKdfSalt();
+        const newKey = await deriveMasterKeyV4(password, kdfSalt);
+        const keyPair = privateKey ? { encryptedPrivateKey: await encryptString(newKey, privateKey) } : {};
+        await change({ user, newKey, kdfSalt, keyPair, path: '/api/auth/upgrade-kdf' });
+      });
+      await context.reloadRooms();
+    } catch (error) {
+      console.warn('Background KDF v4 upgrade warning:', error);
+    }
+  }
+
+  /** After each wait: whoever signed out, or in as somebody else, must not be touched. */
+  function requireSameUser(user: OwnUser) {
+    if (store.getState().user?.id !== user.id) throw createAbortError();
+  }
+
+  async function change(request: Change) {
+    const { user, newKey, kdfSalt, keyPair } = request;
+    const answer = await send(request);
+    requireSameUser(user);
+    await vault.saveMasterKey(newKey);
+    requireSameUser(user);
+    keyring.setMasterKey(newKey);
+    context.mergeSessionUser({ ...answer.user, ...keyPair, kdfSalt, kdfVersion: 4 });
+  }
+
+  async function send(request: Change): Promise<{ user?: Partial<OwnUser> }> {
+    const { user, newKey, kdfSalt, keyPair, path, proof } = request;
+    for (let repeats = 0; ; repeats += 1) {
+      const roomCodes = await sealRooms(await context.fetchRooms(), newKey);
+      // Beside the old one: if the answer is lost, the account's salt tells which of them is good.
+      requireSameUser(user);
+      await vault.savePendingKey(newKey, kdfSalt);
+      requireSameUser(user);
+      try {
+        return await server.apiFetch(path, { ...proof, ...keyPair, kdfSalt, kdfVersion: 4, roomCodes });
+      } catch (error) {
+        const isRefused = error instanceof ServerRefusal && error.status < 500;
+        if (!isRefused) return { user: await keyCheck.findOut(user, { key: newKey, kdfSalt }, error) };
+        // A room's key changed since its record was loaded.
+        if (error.status !== 409 || repeats === MAX_REPEATS) throw error;
+      }
+    }
+  }
+
+  async function sealRooms(rooms: WireRoom[], newKey: CryptoKey) {
+    const codes = rooms
+      .filter(({ type }) => type !== 'dm')
+      .map(async (room) => {
+        keyring.noteRoom(room);
+        const { current, earlier } = await keyring.roomSecrets(room);
+        return {
+          roomId: room.id,
+          keyEpoch: epochOf(room),
+          encryptedCode: await encryptString(newKey, current),
+          encryptedKeyHistory: await sealHistory(newKey, earlier),
+        };
+      });
+    // What isn't known here lies under a dead key: without it the server asks the other members.
+    return (await Promise.all(codes)).filter((code) => code.encryptedCode || code.encryptedKeyHistory);
+  }
+
+  return { changePassword, upgradeKdf };
+}

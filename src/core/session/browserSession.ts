@@ -1,0 +1,18 @@
+import { Failure } from '../failure';
+import { createBrowserSurroundings, loadEventChannel } from './browserSurroundings';
+import { createSession } from './createSession';
+import { compact } from './policy';
+import type { Session } from './session';
+
+const session = createSession(createBrowserSurroundings(), compact);
+
+/** The page's one session. It outlives the layouts: whoever shows one of them also sets its policy. */
+export const browserSession: Session = {
+  ...session,
+  async auth(request) {
+    await loadEventChannel().catch(() => {
+      throw new Failure('Нет связи с сервером. Проверьте адрес сервера и подключение к интернету.');
+    });
+    await session.auth(request);
+  },
+};

@@ -1,0 +1,31 @@
+import { afterEach, expect, it, vi } from 'vitest';
+
+const platformFetch = window.fetch;
+
+afterEach(() => {
+  window.fetch = platformFetch;
+  localStorage.clear();
+});
+
+it('lets every request of the page find the server with the token, and hears of a refusal', async () => {
+  const sent: Request[] = [];
+  window.fetch = async (target, init) => {
+    sent.push(new Request(target, init));
+    return new Response('{}', { status: 401 });
+  };
+  const { createBrowserSurroundings, installServerUrlFetchInterceptor } = await import('./browserSurroundings');
+  installServerUrlFetchInterceptor();
+  const installed = window.fetch;
+  installServerUrlFetchInterceptor();
+  expect(window.fetch).toBe(installed);
+
+  const { server } = createBrowserSurroundings();
+  server.setAuthToken('secret');
+  const signOut = vi.fn();
+  server.onUnauthorized(signOut);
+  await fetch('/api/rooms');
+  expect(sent.map(({ url, headers }) => [url, headers.get('Authorization')])).toEqual([
+    [`${location.origin}/api/rooms`, 'Bearer secret'],
+  ]);
+  expect(signOut).toHaveBeenCalledOnce();
+});

@@ -1,0 +1,91 @@
+import type { DesktopApi } from '../crypto/desktopStorage';
+import { createKeyVault } from '../crypto/vault';
+import { systemClock } from '../native/clock';
+import { isForeground, visListeners } from '../native/foreground';
+import { showPushNotification } from '../native/notifications';
+import { nativeClearSession, nativeSaveSession } from '../native/pushService';
+import { isNative } from '../native/shell';
+import { browserStorage } from '../native/storage';
+import { createFileTransfer } from '../transfer/transfer';
+import { createServerAccess, findHomeServer } from './serverAccess';
+import { createSignedMedia } from './signedMedia';
+import type { EventChannel, Surroundings, Visibility } from './surroundings';
+
+export const DEFAULT_CLOUD_SERVER_URL = __QEL_DEFAULT_SERVER__;
+
+const { qelDesktop } = window as { qelDesktop?: DesktopApi };
+
+/** The server of this page. */
+export const browserServer = createServerAccess({
+  storage: browserStorage,
+  fetch: window.fetch.bind(window),
+  homeUrl: findHomeServer(
+    { isInShell: isNative || qelDesktop !== undefined, protocol: location.protocol, origin: location.origin },
+    DEFAULT_CLOUD_SERVER_URL,
+  ),
+  events: window,
+});
+
+export const browserSignedMedia = createSignedMedia(browserServer, systemClock, location.origin);
+
+/** From here on every request of the page that goes to the server finds it and carries the token. */
+export function installServerUrlFetchInterceptor(): void {
+  const page = window as { __qel_fetch_installed?: boolean };
+  if (page.__qel_fetch_installed) return;
+  page.__qel_fetch_installed = true;
+  window.fetch = browserServer.fetch;
+}
+
+const visibility: Visibility = {
+  isForeground,
+  isFocused: () => isForeground() && document.hasFocus(),
+  subscribe(listener) {
+    visListeners.add(listener);
+    window.addEventListener('focus', listener);
+    window.addEventListener('blur', listener);
+    return () => {
+      visListeners.delete(listener);
+      window.removeEventListener('focus', listener);
+      window.removeEventListener('blur', listener);
+    };
+  },
+};
+
+let io: typeof import('socket.io-client').io;
+
+/** The code of the event channel, which nobody needs before signing in. `connect` works once it is here. */
+export async function loadEventChannel(): Promise<void> {
+  ({ io } = await import('socket.io-client'));
+}
+
+function connect(url: string): EventChannel {
+  return io(url || '/', {
+    transports: ['websocket', 'polling'],
+    reconnectionDelayMax: 4000,
+    // Asked at every attempt: a password change brings a new token while the channel lives on.
+    auth: (give) => {
+      const token = browserServer.getAuthToken();
+      give(token ? { token } : {});
+    },
+  });
+}
+
+/** What a session in a real page lives in. */
+export function createBrowserSurroundings(): Surroundings {
+  return {
+    storage: browserStorage,
+    vault: createKeyVault({ storage: browserStorage, desktopApi: qelDesktop }),
+    server: browserServer,
+    transfer: createFileTransfer({ server: browserServer, clock: systemClock }),
+    connect,
+    clock: systemClock,
+    visibility,
+    notify: (request) => void showPushNotification(request),
+    objectUrls: { create: (blob) => URL.createObjectURL(blob), revoke: (url) => URL.revokeObjectURL(url) },
+    shell: {
+      isNative,
+      saveSession: (session) => void nativeSaveSession(session),
+      clearSession: () => void nativeClearSession(),
+    },
+  };
+}

@@ -1,0 +1,110 @@
+import type { OwnUser } from '../../../protocol/records';
+import { createAbortError, Failure } from '../failure';
+import type { LayoutPolicy } from './policy';
+import type { EventChannel, Surroundings } from './surroundings';
+
+const CONNECTION_WAIT_MS = 15_000;
+const RETURN_AFTER_MS = 1000;
+const REFUSED_TOKEN = /unauthorized|токен|token/i;
+
+/** The one event channel of a session. It reconnects by itself as long as somebody is signed in. */
+export interface Channel {
+  open(user: OwnUser): void;
+  close(): void;
+  /** Null without a connection. */
+  connected(): EventChannel | null;
+  /** Also without a connection: then whatever is sent waits for it. */
+  opened(): EventChannel | null;
+  /** Tries at once instead of waiting for the next attempt. */
+  hurry(): void;
+  /** Settles once there is a connection, or fails with the sentence to show. */
+  waitForConnection(signal?: AbortSignal): Promise<void>;
+}
+
+export interface ChannelEvents {
+  onOpen(channel: EventChannel, user: OwnUser): void;
+  onClose(): void;
+  onConnect(channel: EventChannel): void;
+  onDisconnect(): void;
+  onEvent(name: string, payload: unknown): void;
+  /** The server doesn't accept the token any more. */
+  onRefused(): void;
+}
+
+export function createChannel(
+  { server, clock, connect }: Surroundings,
+  getPolicy: () => LayoutPolicy,
+  events: ChannelEvents,
+): Channel {
+  let current: EventChannel | null = null;
+  const waiting = new Set<(failure?: Error) => void>();
+  const settleWaiting = (failure?: Error) => {
+    for (const settle of [...waiting]) settle(failure);
+  };
+
+  const listen = (channel: EventChannel) => {
+    channel.on('connect', () => {
+      events.onConnect(channel);
+      settleWaiting();
+    });
+    channel.on('disconnect', (reason) => {
+      events.onDisconnect();
+      // After a break the client returns by itself, but not when the server has ended the connection.
+      if (reason === 'io server disconnect')
+        clock.after(RETURN_AFTER_MS, () => current === channel && channel.connect());
+    });
+    channel.on('connect_error', ({ message }) => {
+      if (REFUSED_TOKEN.test(message)) events.onRefused();
+    });
+    channel.onAny(events.onEvent);
+  };
+
+  const close = () => {
+    if (!current) return;
+    const channel = current;
+    events.onClose();
+    current = null;
+    channel.off();
+    channel.offAny();
+    channel.disconnect();
+  };
+
+  return {
+    open: (user) => {
+      close();
+      const channel = connect(server.getServerUrl() || '/', server.getAuthToken());
+      current = channel;
+      listen(channel);
+      events.onOpen(channel, user);
+    },
+    close: () => {
+      close();
+      settleWaiting(new Failure('Требуется авторизация'));
+    },
+    connected: () => (current?.connected ? current : null),
+    opened: () => current,
+    hurry: () => {
+      if (current && !current.connected) current.connect();
+    },
+    waitForConnection: (signal) =>
+      new Promise((resolve, reject) => {
+        const { texts } = getPolicy();
+        if (signal?.aborted) return reject(createAbortError(texts.cancelled));
+        if (!current) return reject(new Failure(texts.notConnected));
+        if (current.connected) return resolve();
+
+        const settle = (failure?: Error) => {
+          waiting.delete(settle);
+          callOffTimeout();
+          signal?.removeEventListener('abort', abort);
+          if (failure) reject(failure);
+          else resolve();
+        };
+        const abort = () => settle(createAbortError(texts.cancelled));
+        const callOffTimeout = clock.after(CONNECTION_WAIT_MS, () => settle(new Failure(texts.connectionLost)));
+        waiting.add(settle);
+        signal?.addEventListener('abort', abort);
+        current.connect();
+      }),
+  };
+}

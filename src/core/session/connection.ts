@@ -1,0 +1,86 @@
+import type { SessionCore } from './context';
+import { isLooking } from './events/messageEvents';
+import type { KeyRotation } from './keys/rotation';
+import type { OpenRoomActions } from './messages/openRoom';
+import type { Outbox } from './messages/outbox';
+import type { Sending } from './messages/sending';
+import type { FriendActions } from './people/friends';
+import type { EventChannel } from './surroundings';
+
+const REFRESH_AT_MOST_EVERY_MS = 2000;
+
+/** What the session does when its connection, or the person, comes and goes. */
+export interface ConnectionLife {
+  connected(channel: EventChannel): void;
+  disconnected(): void;
+  /** The page or the app came to the front, got the focus, or lost either. */
+  attentionChanged(): void;
+  refresh(): void;
+}
+
+interface ConnectionParts {
+  friends: FriendActions;
+  openRoom: OpenRoomActions;
+  outbox: Outbox;
+  sending: Sending;
+  rotation: KeyRotation;
+}
+
+export function createConnectionLife(core: SessionCore, parts: ConnectionParts): ConnectionLife {
+  const { surroundings, store, channel } = core;
+  const { server, shell, visibility, clock } = surroundings;
+  const { friends, openRoom, outbox, sending, rotation } = parts;
+  let wasForeground = visibility.isForeground();
+  let refreshedAt = Number.NEGATIVE_INFINITY;
+
+  const refresh = () => {
+    void core.reloadRooms();
+    void friends.loadFriends();
+  };
+
+  return {
+    refresh,
+
+    connected: (opened) => {
+      const { user, open } = store.getState();
+      if (!user) return;
+      store.setState({ connected: true });
+      const token = server.getAuthToken();
+      if (token) shell.saveSession({ userId: user.id, serverUrl: server.getServerUrl(), token });
+      opened.emit('auth:init', { userId: user.id });
+      if (open) opened.emit('room:join_socket', { roomId: open.roomId });
+
+      const roomsLoaded = core.reloadRooms();
+      void friends.loadFriends();
+      void openRoom.catchUp();
+      sending.releaseHeld(roomsLoaded);
+      void outbox.settle();
+      void roomsLoaded.then(rotation.settleOwedRotations);
+    },
+
+    disconnected: () => {
+      store.setState({ connected: false });
+      openRoom.loseTrack();
+      outbox.connectionLost();
+    },
+
+    attentionChanged: () => {
+      const attention = { isForeground: visibility.isForeground(), isFocused: visibility.isFocused() };
+      const hasReturned = attention.isForeground && !wasForeground;
+      wasForeground = attention.isForeground;
+      const { user, open } = store.getState();
+      const isSeen = isLooking(core.getPolicy(), attention);
+      if (!isSeen) openRoom.lookAway();
+      if (!user || !attention.isForeground) return;
+
+      channel.hurry();
+      if (hasReturned && clock.now() - refreshedAt > REFRESH_AT_MOST_EVERY_MS) {
+        refreshedAt = clock.now();
+        refresh();
+        void openRoom.catchUp();
+      } else if (isSeen && open?.phase === 'ready') {
+        openRoom.markAsRead(open.roomId);
+      }
+    },
+  };
+}

@@ -1,0 +1,121 @@
+import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import type { Room, WireMessage, WireRoom } from '../../../protocol/records';
+import { createSession } from './createSession';
+import { anna, boris, makeMessage, makeRoom } from './events/testRecords';
+import { compact } from './policy';
+import type { Session } from './session';
+import { createQuietPlace } from './testing/quietPlace';
+
+const MESSAGES = '/api/rooms/group/messages';
+
+let place: Awaited<ReturnType<typeof createQuietPlace>>;
+let session: Session;
+const state = () => session.store.getState();
+const texts = () => state().open?.messages.map(({ text }) => text);
+const toWire = (message: ReturnType<typeof makeMessage>) => message as unknown as WireMessage;
+const serveRooms = (...rooms: Room[]) =>
+  place.answers.set('/api/rooms', () => ({ rooms: rooms as unknown as WireRoom[] }));
+
+beforeEach(async () => {
+  place = await createQuietPlace(anna);
+  serveRooms(makeRoom('group'));
+  place.answers.set(MESSAGES, () => ({ messages: [], hasMore: false }));
+  session = createSession(place.surroundings, compact);
+  await session.start();
+  place.connect();
+  await place.settle();
+});
+afterEach(() => session.dispose());
+
+describe('events of one room', () => {
+  it('wait for each other, so that a deletion never overtakes its message', async () => {
+    session.setOpenRoom('group');
+    await place.settle();
+    // The message belongs to a new key, whose room record takes a while.
+    let answerRooms = (_answer: object) => {};
+    place.answers.set('/api/rooms', () => new Promise((resolve) => (answerRooms = resolve)));
+    place.receive('message:new', toWire(makeMessage('m1', { keyEpoch: 2 })));
+    place.receive('message:deleted', { messageId: 'm1', roomId: 'group', newLastMessage: null });
+    place.receive('message:new', toWire(makeMessage('m2')));
+    await place.settle();
+    expect(texts()).toEqual([]);
+    answerRooms({ rooms: [makeRoom('group', { keyEpoch: 2 })] });
+    await place.settle();
+    expect(texts()).toEqual(['Текст m2']);
+  });
+
+  it('show, count and announce a repeated message once', async () => {
+    const message = toWire(makeMessage('m1'));
+    place.receive('message:new', message);
+    place.receive('message:new', message);
+    await place.settle();
+    expect(state().rooms[0]?.unreadCount).toBe(1);
+    expect(place.notifications).toHaveLength(1);
+  });
+
+  it('bring the room that they speak of, and count its message once', async () => {
+    const message = makeMessage('m1', { roomId: 'new' });
+    serveRooms(makeRoom('new', { unreadCount: 1, lastMessage: message }), makeRoom('group'));
+    place.receive('message:new', toWire(message));
+    await place.settle();
+    expect(state().rooms.map(({ id, unreadCount }) => [id, unreadCount])).toEqual([
+      ['new', 1],
+      ['group', 0],
+    ]);
+    expect(place.notifications).toHaveLength(1);
+  });
+});
+
+it('whoever falls silent in the middle of a word stops typing after six seconds', async () => {
+  const type = () => place.receive('typing:update', { roomId: 'group', userId: boris.id, user: boris, isTyping: true });
+  type();
+  await place.settle();
+  place.clock.pass(5000);
+  type();
+  await place.settle();
+  place.clock.pass(5000);
+  expect(state().typing.group).toHaveLength(1);
+  place.clock.pass(1000);
+  expect(state().typing).toEqual({});
+});
+
+describe('a refused connection', () => {
+  it.each([
+    ['Unauthorized', null],
+    ['Bad Token', null],
+    ['websocket error', anna.id],
+  ])('"%s" leaves %s signed in', (message, userId) => {
+    place.refuse(message);
+    expect(state().user?.id ?? null).toBe(userId);
+  });
+});
+
+describe('back in the foreground', () => {
+  it('loads everything once in two seconds, and marks the open room as read', async () => {
+    session.setOpenRoom('group');
+    await place.settle();
+    place.look(false);
+    place.receive('message:new', toWire(makeMessage('m1')));
+    await place.settle();
+    expect(state().rooms[0]?.unreadCount).toBe(1);
+
+    const [roomsBefore, messagesBefore] = ['/api/rooms', MESSAGES].map(place.countRequests);
+    for (const isForeground of [true, false, true]) place.look(isForeground);
+    await place.settle();
+    expect([place.countRequests('/api/rooms'), place.countRequests(MESSAGES)]).toEqual([
+      Number(roomsBefore) + 1,
+      Number(messagesBefore) + 1,
+    ]);
+    expect(state().rooms[0]?.unreadCount).toBe(0);
+    place.clock.pass(300);
+    expect(place.sent.at(-1)?.name).toBe('messages:read');
+  });
+});
+
+it('what is still on its way at logout reaches nobody', async () => {
+  place.receive('room:added', makeRoom('late') as unknown as WireRoom);
+  session.logout();
+  await place.settle();
+  expect(state()).toMatchObject({ user: null, rooms: [], friends: [], connected: false });
+  expect(place.storage.names()).toEqual([]);
+});

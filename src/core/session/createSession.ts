@@ -1,0 +1,220 @@
+import { createStore } from 'zustand/vanilla';
+import type { OwnUser } from '../../../protocol/records';
+import { computeSafetyNumber } from '../crypto/safetyNumber';
+import { createAbilities } from './abilities';
+import { createAccount } from './account/account';
+import { createChannel } from './channel';
+import { createConnectionLife } from './connection';
+import type { SessionCore } from './context';
+import { createDraftStore } from './drafts';
+import { applyEvent } from './events/applyEvent';
+import { createEffects } from './events/effects';
+import { createJournal } from './events/journal';
+import { createEventReader } from './events/reader';
+import { createRoomQueue } from './events/roomQueue';
+import type { SessionEvent } from './events/sessionEvent';
+import { createFileStore } from './files';
+import { createKeyring } from './keys/keyring';
+import { createKeyRotation } from './keys/rotation';
+import { createKeySharing } from './keys/sharing';
+import { createListeners } from './listeners';
+import { createMessageActions } from './messages/messageActions';
+import { createOpenRoomActions } from './messages/openRoom';
+import { createOutbox } from './messages/outbox';
+import { createReactionActions } from './messages/reactions';
+import { createSending } from './messages/sending';
+import { createFileSending } from './messages/sendingFiles';
+import { createFriendActions } from './people/friends';
+import { createProfileActions } from './people/profile';
+import type { LayoutPolicy } from './policy';
+import { createRoomActions } from './rooms/roomActions';
+import { createRoomList } from './rooms/roomList';
+import type { MessageChange, Session } from './session';
+import { signedOut } from './state';
+import type { Surroundings, TextStorage } from './surroundings';
+
+const USER_KEY = 'qel_user';
+
+/** Puts a session together. Each part lives in a file of its own; here stands only who knows whom. */
+export function createSession(surroundings: Surroundings, firstPolicy: LayoutPolicy): Session {
+  const { storage, server, visibility, shell } = surroundings;
+  let policy = firstPolicy;
+  const store = createStore(() => signedOut);
+  const messageChanges = createListeners<MessageChange>();
+  const memberChanges = createListeners<string>();
+  const notices = createListeners<string>();
+  const abilities = createAbilities();
+  const drafts = createDraftStore({ storage, draftKeepsReply: () => policy.draftKeepsReply });
+
+  const channel = createChannel(surroundings, () => policy, {
+    onOpen: abilities.channelOpened,
+    onClose: () => {
+      abilities.channelCloses();
+      connection.disconnected();
+    },
+    onConnect: (opened) => connection.connected(opened),
+    onDisconnect: () => connection.disconnected(),
+    onEvent: (name, payload) => reader.receive(name, payload),
+    onRefused: () => account.logout(),
+  });
+
+  const core: SessionCore = {
+    surroundings,
+    store,
+    keyring: createKeyring(surroundings, { onRoomsOutdated: () => void rooms.reloadRooms() }),
+    channel,
+    journal: createJournal(),
+    inTurn: createRoomQueue(),
+    getPolicy: () => policy,
+    setSessionUser,
+    mergeSessionUser: (patch) => {
+      const { user } = store.getState();
+      if (user) setSessionUser({ ...user, ...patch });
+      return store.getState().user;
+    },
+    patchRoom: (roomId, patch) => void apply({ kind: 'room:patched', roomId, patch }),
+    fetchRooms: () => rooms.fetchRooms(),
+    reloadRooms: () => rooms.reloadRooms(),
+    notice: notices.tell,
+    apply,
+  };
+
+  const sharing = createKeySharing(core);
+  const rotation = createKeyRotation(core);
+  const files = createFileStore(core);
+  const rooms = createRoomList(core, { onLoaded: () => void sharing.shareRoomKeys() });
+  const roomActions = createRoomActions(core, rooms, { ...sharing, ...rotation });
+  const friends = createFriendActions(core, rooms.readRoom);
+  const openRoom = createOpenRoomActions(core);
+  const outbox = createOutbox(core, drafts);
+  const sending = createSending(core, outbox);
+  const fileSending = createFileSending(core, outbox);
+  const reactions = createReactionActions(core);
+  const reader = createEventReader(core, { rooms, outbox, withOwnWishes: reactions.withOwnWishes });
+  const connection = createConnectionLife(core, { friends, openRoom, outbox, sending, rotation });
+  const account = createAccount(core, { stop, forget });
+  const runEffect = createEffects(core, {
+    abilities,
+    drafts,
+    openRoom,
+    friends,
+    sharing,
+    tell: messageChanges.tell,
+    tellMembersChanged: memberChanges.tell,
+    endSession: account.logout,
+  });
+  let endSubscriptions: (() => void)[] = [];
+
+  async function apply(event: SessionEvent): Promise<void> {
+    // What was still on its way when somebody signed out.
+    if (!store.getState().user) return;
+    const moment = {
+      isForeground: visibility.isForeground(),
+      isFocused: visibility.isFocused(),
+      isShellAsleep: shell.isNative && !visibility.isForeground(),
+      isInCall: event.kind === 'voice:room-state' && abilities.isInCall(event.roomId),
+    };
+    const { state, effects } = applyEvent(store.getState(), event, policy, moment);
+    store.setState(state);
+    core.journal.note({ event, moment });
+    await Promise.all(effects.map(runEffect));
+  }
+
+  function setSessionUser(user: OwnUser | null): void {
+    const before = store.getState().user;
+    store.setState({ user });
+    core.keyring.setUser(user);
+    writeUser(storage, user);
+    if (!user) channel.close();
+    else abilities.userChanged(user);
+    if (!user || user.id === before?.id) return;
+
+    drafts.loadDrafts(user.id);
+    outbox.load(user.id);
+    channel.open(user);
+    // The list need not wait for the channel, which takes longer to open.
+    connection.refresh();
+  }
+
+  function stop(): void {
+    abilities.end();
+    fileSending.stopUploads();
+  }
+
+  function forget({ keepDrafts }: { keepDrafts: boolean }): void {
+    if (!keepDrafts) {
+      drafts.eraseDrafts();
+      outbox.erase();
+    }
+    drafts.loadDrafts(null);
+    outbox.load(null);
+    sending.forgetHeld();
+    friends.forgetRequests();
+    reader.forget();
+    files.reset();
+    store.setState(({ user }) => ({ ...signedOut, user }));
+  }
+
+  return {
+    store,
+    drafts,
+    surroundings,
+    getPolicy: () => policy,
+    setPolicy: (next) => {
+      policy = next;
+    },
+    start: async () => {
+      if (endSubscriptions.length > 0) return;
+      endSubscriptions = [
+        visibility.subscribe(connection.attentionChanged),
+        server.onUnauthorized(() => store.getState().user && account.logout()),
+      ];
+      await account.restore();
+    },
+    dispose: () => {
+      for (const end of endSubscriptions) end();
+      endSubscriptions = [];
+      stop();
+      account.dispose();
+      channel.close();
+    },
+
+    registerAbility: abilities.register,
+    onMessageChange: messageChanges.add,
+    onMembersChange: memberChanges.add,
+    onNotice: notices.add,
+
+    auth: account.auth,
+    logout: () => account.logout(),
+    clearAuthNotice: () => store.setState({ authNotice: null }),
+    changePassword: account.changePassword,
+    devResetUserPassword: account.devResetUserPassword,
+    reconnect: () => {
+      const { user } = store.getState();
+      if (user) channel.open(user);
+    },
+    refresh: connection.refresh,
+
+    ...openRoom,
+    ...createMessageActions(core, openRoom.fetchSingleMessage),
+    sendText: sending.sendText,
+    sendMedia: fileSending.sendMedia,
+    toggleReaction: reactions.toggleReaction,
+    openFile: files.openFile,
+    openCachedFile: files.openCachedFile,
+
+    ...roomActions,
+    ...friends,
+    ...createProfileActions(core),
+    safetyNumber: async (peer) => computeSafetyNumber(store.getState().user?.publicKeyJwk ?? '', peer.publicKeyJwk),
+  };
+}
+
+function writeUser(storage: TextStorage, user: OwnUser | null): void {
+  try {
+    if (user) storage.setItem(USER_KEY, JSON.stringify(user));
+    else storage.removeItem(USER_KEY);
+  } catch {
+    // The next start asks for the password.
+  }
+}

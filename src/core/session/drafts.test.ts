@@ -1,0 +1,95 @@
+import { expect, it } from 'vitest';
+import type { Message } from '../../../protocol/records';
+import { createMemoryStorage } from '../native/memoryStorage';
+import { createDraftStore } from './drafts';
+
+const key = 'qel_drafts_anna';
+const quoted = {
+  id: 'm1',
+  roomId: 'wide',
+  senderId: 'boris',
+  senderUsername: 'boris',
+  senderDisplayName: 'Борис',
+  text: 'Во сколько?',
+  type: 'file',
+  fileUrl: 'blob:gone-after-reload',
+  createdAt: 5,
+} as Message;
+
+function open({ storage = createMemoryStorage(), keepsReply = true } = {}) {
+  const layout = { keepsReply };
+  const drafts = createDraftStore({ storage, draftKeepsReply: () => layout.keepsReply });
+  drafts.loadDrafts('anna');
+  const stored = () => JSON.parse(storage.getItem(key) ?? 'null');
+  return { drafts, storage, layout, stored, texts: () => drafts.store.getState() };
+}
+
+it('carries drafts through reloads and both layouts', () => {
+  const { drafts, storage, layout, stored } = open();
+  drafts.setDraft('wide', 'В шесть ', quoted);
+  layout.keepsReply = false;
+  drafts.setDraft('compact', 'Привет', null);
+  expect(stored()).toMatchObject({ wide: { text: 'В шесть ', replyTo: { id: 'm1', fileUrl: '' } }, compact: 'Привет' });
+
+  const later = open({ storage, keepsReply: false });
+  expect(later.texts()).toMatchObject({
+    wide: { text: 'В шесть ', replyTo: { text: 'Во сколько?' } },
+    compact: { text: 'Привет', replyTo: null },
+  });
+  later.drafts.setDraft('wide', 'В семь', null);
+  expect(later.stored()).toEqual({ wide: 'В семь', compact: 'Привет' });
+});
+
+it('keeps a reply without text, and nothing blank', () => {
+  const { drafts, storage, stored, texts } = open();
+  drafts.setDraft('wide', '', quoted);
+  drafts.setDraft('other', ' \n', null);
+  expect(Object.keys(stored())).toEqual(['wide']);
+  drafts.setDraft('wide', ' ', null);
+  expect(texts()).toEqual({});
+  expect(storage.names()).toEqual([]);
+});
+
+it('puts a returned text before what was typed meanwhile', () => {
+  const { drafts, texts } = open();
+  drafts.giveBack('a', 'Не ушло', quoted);
+  expect(texts().a).toMatchObject({ text: 'Не ушло', replyTo: { id: 'm1' } });
+  drafts.setDraft('b', 'Уже пишу', null);
+  drafts.giveBack('b', 'Не ушло');
+  expect(texts().b?.text).toBe('Не ушло\nУже пишу');
+});
+
+it('leaves what another tab wrote', () => {
+  const { drafts, storage, stored } = open();
+  open({ storage }).drafts.setDraft('there', 'Там', null);
+  drafts.setDraft('here', 'Здесь', null);
+  expect(Object.keys(stored())).toEqual(['there', 'here']);
+});
+
+it.each(['[1]', '{"broken', 'null', '{"a":7,"b":{"text":5},"c":null}'])('reads %s as no drafts', (text) => {
+  const { drafts, texts, stored } = open({ storage: createMemoryStorage({ [key]: text }) });
+  expect(texts()).toEqual({});
+  drafts.setDraft('room', 'Дальше', null);
+  expect(stored()).toMatchObject({ room: { text: 'Дальше' } });
+});
+
+it('erases at logout, and keeps everything when the person only has to sign in again', () => {
+  const { drafts, storage, texts } = open();
+  drafts.setDraft('room', 'Позже', null);
+  drafts.loadDrafts(null);
+  drafts.setDraft('room', 'Ничьё', null);
+  expect(texts()).toEqual({});
+  drafts.loadDrafts('anna');
+  expect(texts().room?.text).toBe('Позже');
+  drafts.eraseDrafts();
+  expect([texts(), storage.names()]).toEqual([{}, []]);
+});
+
+it('goes on when the device can store nothing', () => {
+  const refuse = () => {
+    throw new Error('full');
+  };
+  const { drafts, texts } = open({ storage: { getItem: refuse, setItem: refuse, removeItem: refuse, names: refuse } });
+  drafts.setDraft('room', 'Здесь', null);
+  expect(texts().room?.text).toBe('Здесь');
+});

@@ -1,0 +1,47 @@
+import type { Room, User } from '../../../../protocol/records';
+import type { NotificationRequest } from '../../native/notifications';
+import type { MessageChange } from '../session';
+import type { SessionState } from '../state';
+
+/** What remains to be done after the state has changed. */
+export type Effect =
+  | { kind: 'tell'; change: MessageChange }
+  | { kind: 'tellMembersChanged'; roomId: string }
+  | { kind: 'notify'; request: NotificationRequest }
+  | { kind: 'markRead'; roomId: string }
+  | { kind: 'joinRoom'; roomId: string }
+  | { kind: 'forgetRoom'; roomId: string }
+  | { kind: 'reloadRooms' }
+  | { kind: 'reloadOpenRoom' }
+  | { kind: 'reloadFriends' }
+  | { kind: 'expireTyping'; roomId: string; userId: string }
+  | { kind: 'shareKeysSoon' }
+  | { kind: 'mergeUser'; patch: Partial<User> }
+  | { kind: 'endSession'; notice?: string };
+
+export interface Change {
+  state: SessionState;
+  effects: Effect[];
+}
+
+/** What matters of the world outside at the moment of an event. */
+export interface Moment {
+  isForeground: boolean;
+  isFocused: boolean;
+  /** The Android app rests in the background, where its own push service announces everything. */
+  isShellAsleep: boolean;
+  /** This device takes part in the call of the event's room. */
+  isInCall: boolean;
+}
+
+export function unchanged(state: SessionState): Change {
+  return { state, effects: [] };
+}
+
+export function findRoom(state: SessionState, roomId: string | undefined): Room | undefined {
+  return state.rooms.find((room) => room.id === roomId);
+}
+
+export function patchRoom(state: SessionState, roomId: string, patch: Partial<Room>): SessionState {
+  return { ...state, rooms: state.rooms.map((room) => (room.id === roomId ? { ...room, ...patch } : room)) };
+}

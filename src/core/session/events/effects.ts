@@ -1,0 +1,88 @@
+import type { Abilities } from '../abilities';
+import type { SessionCore } from '../context';
+import type { DraftStore } from '../drafts';
+import type { KeySharing } from '../keys/sharing';
+import type { OpenRoomActions } from '../messages/openRoom';
+import type { FriendActions } from '../people/friends';
+import type { MessageChange } from '../session';
+import type { Effect } from './change';
+
+/** The protocol sets no limit: whoever disappears in the middle of a word would type for ever. */
+const TYPING_ENDS_AFTER_MS = 6000;
+const SHARE_KEYS_AFTER_MS = 300;
+const SHARE_KEYS_SPREAD_MS = 1200;
+
+export interface EffectParts {
+  abilities: Abilities;
+  drafts: DraftStore;
+  openRoom: OpenRoomActions;
+  friends: FriendActions;
+  sharing: KeySharing;
+  tell(change: MessageChange): void;
+  tellMembersChanged(roomId: string): void;
+  endSession(notice?: string): void;
+}
+
+/** The one place where an event reaches beyond the state. Settles when the next event of the room may follow. */
+export function createEffects(core: SessionCore, parts: EffectParts) {
+  const { surroundings, store, keyring, channel } = core;
+  const { server, clock } = surroundings;
+  const typing = new Map<string, () => void>();
+
+  const expireTyping = (roomId: string, userId: string) => {
+    const key = `${roomId} ${userId}`;
+    typing.get(key)?.();
+    const end = () => {
+      typing.delete(key);
+      void core.apply({ kind: 'typing:expired', roomId, userId });
+    };
+    typing.set(key, clock.after(TYPING_ENDS_AFTER_MS, end));
+  };
+
+  return async function run(effect: Effect): Promise<void> {
+    switch (effect.kind) {
+      case 'tell':
+        return parts.tell(effect.change);
+      case 'tellMembersChanged':
+        return parts.tellMembersChanged(effect.roomId);
+      case 'notify': {
+        const { avatarUrl, ...request } = effect.request;
+        return surroundings.notify(avatarUrl ? { ...request, avatarUrl: server.resolveUrl(avatarUrl) } : request);
+      }
+      case 'markRead': {
+        // Messages may be missing on the screen: they are marked once they are loaded.
+        const { open } = store.getState();
+        if (open?.phase === 'ready' && !open.missingAfter) parts.openRoom.markAsRead(effect.roomId);
+        return;
+      }
+      case 'joinRoom':
+        channel.connected()?.emit('room:join_socket', { roomId: effect.roomId });
+        return;
+      case 'forgetRoom':
+        keyring.forgetRoomKeys(effect.roomId);
+        parts.drafts.setDraft(effect.roomId, '', null);
+        return parts.abilities.roomGone(effect.roomId);
+      case 'reloadRooms':
+        return core.reloadRooms();
+      case 'reloadOpenRoom':
+        void parts.openRoom.reloadOpenRoom();
+        return;
+      case 'reloadFriends':
+        void parts.friends.loadFriends(true);
+        return;
+      case 'expireTyping':
+        return expireTyping(effect.roomId, effect.userId);
+      case 'shareKeysSoon': {
+        // Spread, so that not all members answer at once.
+        const wait = SHARE_KEYS_AFTER_MS + Math.floor(Math.random() * SHARE_KEYS_SPREAD_MS);
+        clock.after(wait, () => void parts.sharing.shareRoomKeys());
+        return;
+      }
+      case 'mergeUser':
+        core.mergeSessionUser(effect.patch);
+        return;
+      case 'endSession':
+        return parts.endSession(effect.notice);
+    }
+  };
+}

@@ -1,0 +1,35 @@
+import type { Moment } from './change';
+import type { SessionEvent } from './sessionEvent';
+
+export interface JournalEntry {
+  event: SessionEvent;
+  moment: Moment;
+}
+
+/**
+ * An answer from the server is as old as its request: whatever happened since then is missing in it.
+ * Whoever loads something keeps a journal meanwhile and repeats it on what came.
+ */
+export interface Journal {
+  note(entry: JournalEntry): void;
+  /** `since` grows while the work goes on. */
+  during<Result>(work: (since: readonly JournalEntry[]) => Promise<Result>): Promise<Result>;
+}
+
+export function createJournal(): Journal {
+  const readers = new Set<JournalEntry[]>();
+  return {
+    note: (entry) => {
+      for (const since of readers) since.push(entry);
+    },
+    during: async (work) => {
+      const since: JournalEntry[] = [];
+      readers.add(since);
+      try {
+        return await work(since);
+      } finally {
+        readers.delete(since);
+      }
+    },
+  };
+}

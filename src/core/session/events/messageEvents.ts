@@ -1,0 +1,122 @@
+import type { Message, Room } from '../../../../protocol/records';
+import { comparePlaces } from '../messages/messageOrder';
+import type { LayoutPolicy } from '../policy';
+import type { SessionState } from '../state';
+import { announceMessage } from './announcements';
+import { type Change, type Effect, findRoom, type Moment, patchRoom, unchanged } from './change';
+import { isPollOf } from './openMessages';
+import type { EventOf } from './sessionEvent';
+
+/** What a new message does to the room list, and whom it concerns. */
+export function receiveMessage(
+  state: SessionState,
+  { message, counted }: EventOf<'message:new'>,
+  policy: LayoutPolicy,
+  moment: Moment,
+): Change {
+  const room = findRoom(state, message.roomId);
+  if (!room) return unchanged(state);
+
+  const isOwn = message.senderId === state.user?.id;
+  const isSeen = state.open?.roomId === room.id && isLooking(policy, moment);
+  const isNewest = !room.lastMessage || comparePlaces(message, room.lastMessage) >= 0;
+  const updated: Room = {
+    ...room,
+    lastMessage: isNewest ? message : room.lastMessage,
+    unreadCount: isOwn || isSeen || counted ? room.unreadCount : room.unreadCount + 1,
+  };
+  const rooms =
+    policy.newMessageMovesRoomUp && isNewest
+      ? [updated, ...state.rooms.filter(({ id }) => id !== room.id)]
+      : state.rooms.map((other) => (other.id === room.id ? updated : other));
+
+  const effects: Effect[] = [{ kind: 'tell', change: { kind: 'new', message } }];
+  if (isOwn) return { state: { ...state, rooms }, effects };
+  if (isSeen) effects.push({ kind: 'markRead', roomId: room.id });
+  else if (!moment.isShellAsleep) effects.push({ kind: 'notify', request: announceMessage(room, message) });
+  return { state: { ...state, rooms }, effects };
+}
+
+export function isLooking(policy: LayoutPolicy, moment: Pick<Moment, 'isForeground' | 'isFocused'>): boolean {
+  return policy.readsWhile === 'focused' ? moment.isFocused : moment.isForeground;
+}
+
+export function updateMessage(state: SessionState, { message }: EventOf<'message:updated'>): Change {
+  return {
+    state: patchLastMessage(state, message.roomId, message.id, () => message),
+    effects: [{ kind: 'tell', change: { kind: 'updated', message } }],
+  };
+}
+
+export function deleteMessage(state: SessionState, event: EventOf<'message:deleted'>): Change {
+  const { messageId, roomId, newLastMessage } = event;
+  const effects: Effect[] = [{ kind: 'tell', change: { kind: 'deleted', messageId, roomId } }];
+  // Only the server knows whether the message was among the unread ones.
+  if (findRoom(state, roomId)?.unreadCount) effects.push({ kind: 'reloadRooms' });
+  return {
+    state: newLastMessage === undefined ? state : patchRoom(state, roomId, { lastMessage: newLastMessage }),
+    effects,
+  };
+}
+
+export function updateReactions(state: SessionState, event: EventOf<'message:reactions-updated'>): Change {
+  const { messageId, roomId, reactions } = event;
+  return { state, effects: [{ kind: 'tell', change: { kind: 'reactions', messageId, roomId, reactions } }] };
+}
+
+export function markListened(state: SessionState, event: EventOf<'message:listened'>): Change {
+  const { messageId, roomId, listenedAt } = event;
+  return {
+    state: patchLastMessage(state, roomId, messageId, (last) => ({ ...last, isListened: true, listenedAt })),
+    effects: [{ kind: 'tell', change: { kind: 'listened', messageId, roomId } }],
+  };
+}
+
+export function markMessagesRead(state: SessionState, event: EventOf<'messages:read'>): Change {
+  const { roomId, readerId, readAt } = event;
+  const room = findRoom(state, roomId);
+  if (!room) return unchanged(state);
+  if (readerId === state.user?.id) return { state: patchRoom(state, roomId, { unreadCount: 0 }), effects: [] };
+
+  const last = room.lastMessage;
+  if (!last || last.senderId === readerId) return unchanged(state);
+  return { state: patchRoom(state, roomId, { lastMessage: { ...last, isRead: true, readAt } }), effects: [] };
+}
+
+export function updatePoll(state: SessionState, event: EventOf<'poll:updated'>): Change {
+  const { messageId, roomId, pollId, pollData } = event;
+  const rooms = state.rooms.map((room) =>
+    room.lastMessage && isPollOf(room.lastMessage, event)
+      ? { ...room, lastMessage: { ...room.lastMessage, pollData } }
+      : room,
+  );
+  return {
+    state: { ...state, rooms },
+    effects: [{ kind: 'tell', change: { kind: 'poll', messageId, roomId, pollId, pollData } }],
+  };
+}
+
+/** Previews of a loaded list, unless something newer stands there by now. */
+export function fillPreviews(state: SessionState, { messages }: EventOf<'rooms:previews'>): Change {
+  const previews = new Map(messages.map((message) => [message.roomId, message]));
+  const rooms = state.rooms.map((room) => {
+    const preview = previews.get(room.id);
+    const isCurrent = preview?.id === room.lastMessage?.id && editTime(preview) >= editTime(room.lastMessage);
+    return preview && isCurrent ? { ...room, lastMessage: preview } : room;
+  });
+  return { state: { ...state, rooms }, effects: [] };
+}
+
+function editTime(message: Message | null | undefined): number {
+  return message?.editedAt ?? 0;
+}
+
+function patchLastMessage(
+  state: SessionState,
+  roomId: string,
+  messageId: string,
+  patch: (last: Message) => Message,
+): SessionState {
+  const last = findRoom(state, roomId)?.lastMessage;
+  return last?.id === messageId ? patchRoom(state, roomId, { lastMessage: patch(last) }) : state;
+}

@@ -1,0 +1,54 @@
+import type { Room } from '../../../../protocol/records';
+import { comparePlaces } from '../messages/messageOrder';
+import type { LayoutPolicy } from '../policy';
+import type { OpenRoom, SessionState } from '../state';
+import { applyEvent } from './applyEvent';
+import { findRoom } from './change';
+import type { JournalEntry } from './journal';
+import { changeOpenRoom } from './openMessages';
+import type { SessionEvent } from './sessionEvent';
+
+/** A loaded room list with everything that happened since it was asked for. */
+export function replayOnRooms(
+  state: SessionState,
+  loaded: Room[],
+  since: readonly JournalEntry[],
+  policy: LayoutPolicy,
+): Room[] {
+  let fresh: SessionState = { ...state, rooms: loaded };
+  for (const { event, moment } of since) {
+    const missing = missingIn(fresh, event);
+    if (missing) fresh = { ...fresh, rooms: applyEvent(fresh, missing, policy, moment).state.rooms };
+  }
+  return fresh.rooms;
+}
+
+/** A loaded page with everything that happened to the room since it was asked for. */
+export function replayOnOpenRoom(open: OpenRoom, since: readonly JournalEntry[], userId: string): OpenRoom {
+  return since.reduce((fresh, { event }) => changeOpenRoom(fresh, event, userId) ?? fresh, open);
+}
+
+/** The list may already know of an event: then nothing may be counted a second time. */
+function missingIn(state: SessionState, event: SessionEvent): SessionEvent | null {
+  switch (event.kind) {
+    // An older list that was on its way when this one was asked for.
+    case 'rooms:loaded':
+      return null;
+    case 'message:new': {
+      const last = findRoom(state, event.message.roomId)?.lastMessage;
+      return { ...event, counted: last != null && comparePlaces(event.message, last) <= 0 };
+    }
+    case 'messages:read': {
+      const last = findRoom(state, event.roomId)?.lastMessage;
+      const isOutdated = event.readerId === state.user?.id && last != null && last.createdAt > event.readAt;
+      return isOutdated ? null : event;
+    }
+    case 'room:member-left': {
+      const { roomId, userId, memberCount, newOwnerId } = event;
+      const isSelf = !userId || userId === state.user?.id;
+      return isSelf ? event : { kind: 'room:members-changed', roomId, memberCount, newOwnerId };
+    }
+    default:
+      return event;
+  }
+}

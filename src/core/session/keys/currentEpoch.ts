@@ -1,0 +1,28 @@
+import type { Room } from '../../../../protocol/records';
+import { Failure } from '../../failure';
+import type { SessionContext } from '../context';
+import { ServerRefusal } from '../serverAccess';
+
+const MAX_REPEATS = 3;
+
+/**
+ * Sends a secret that belongs to the room's current key epoch. When somebody changed the key meanwhile,
+ * the server refuses: then the rooms are loaded, and everything is made again for the new epoch.
+ */
+export async function forCurrentEpoch(
+  context: SessionContext,
+  roomId: string,
+  send: (room: Room) => Promise<void>,
+): Promise<void> {
+  for (let repeats = 0; ; repeats += 1) {
+    const room = context.store.getState().rooms.find(({ id }) => id === roomId);
+    if (!room) throw new Failure('Чат не найден');
+    try {
+      return await send(room);
+    } catch (error) {
+      const isOutdated = error instanceof ServerRefusal && error.status === 409;
+      if (!isOutdated || repeats === MAX_REPEATS) throw error;
+    }
+    await context.reloadRooms();
+  }
+}

@@ -1,0 +1,27 @@
+import { isUsableSecret } from '../../crypto/secrets';
+import { encryptString, openSealed } from '../../crypto/texts';
+
+/** Secrets of a room by key epoch. */
+export type SecretsByEpoch = ReadonlyMap<number, string>;
+
+export function isEpoch(value: unknown): value is number {
+  return Number.isSafeInteger(value) && Number(value) > 0;
+}
+
+/** Null when the text can't be read: then nobody may replace it. */
+export async function openHistory(masterKey: CryptoKey, sealed: string | undefined): Promise<SecretsByEpoch | null> {
+  if (!sealed) return new Map();
+  try {
+    const history: unknown = JSON.parse((await openSealed(masterKey, sealed)) ?? '');
+    if (typeof history !== 'object' || history === null || Array.isArray(history)) return null;
+    const secrets = Object.entries(history).map(([epoch, secret]) => [Number(epoch), secret] as const);
+    return new Map(secrets.filter(([epoch, secret]) => isEpoch(epoch) && isUsableSecret(secret)));
+  } catch {
+    return null;
+  }
+}
+
+/** Undefined when there is nothing to keep. */
+export async function sealHistory(masterKey: CryptoKey, earlier: SecretsByEpoch): Promise<string | undefined> {
+  return earlier.size > 0 ? encryptString(masterKey, JSON.stringify(Object.fromEntries(earlier))) : undefined;
+}

@@ -1,0 +1,52 @@
+import type { OwnUser } from '../../../../protocol/records';
+import { encryptString } from '../../crypto/texts';
+import { canOpenPrivateKey, fetchOwnUser } from '../account/ownRecord';
+import { type ServerAccess, ServerRefusal } from '../serverAccess';
+import { type SecretsByEpoch, sealHistory } from './history';
+import type { MasterKey } from './masterKey';
+
+export interface OwnCopy {
+  roomId: string;
+  keyEpoch: number;
+  secret: string;
+  earlier: SecretsByEpoch;
+  /** The server holds texts of this person that the master key doesn't open. */
+  replacesUnreadable: boolean;
+}
+
+/**
+ * Keeps this person's own copies of room secrets on the server, where a new device finds them.
+ * One after the other: a first sign-in with many invitations must not hold up everything else.
+ */
+export function createOwnCopies(server: ServerAccess, masterKey: MasterKey, getUser: () => OwnUser | null) {
+  let last: Promise<unknown> = Promise.resolve();
+
+  async function store({ roomId, keyEpoch, secret, earlier, replacesUnreadable }: OwnCopy) {
+    const userId = getUser()?.id;
+    await masterKey.use(async (key) => {
+      // Either those texts are dead, or this key is: another page may have changed the password.
+      if (replacesUnreadable && !(await canOpenPrivateKey(key, await fetchOwnUser(server, userId)))) return;
+      const encryptedCode = await encryptString(key, secret);
+      const encryptedKeyHistory = await sealHistory(key, earlier);
+      if (getUser()?.id !== userId) return;
+      const path = `/api/rooms/${encodeURIComponent(roomId)}/save-encrypted-code`;
+      await server.apiFetch(path, { userId, encryptedCode, encryptedKeyHistory, keyEpoch });
+    });
+  }
+
+  /** Never fails. "outdated" when the room has a newer key by now. */
+  function save(copy: OwnCopy): Promise<'saved' | 'outdated' | 'failed'> {
+    const run = last.then(async (): Promise<'saved' | 'outdated' | 'failed'> => {
+      try {
+        await store(copy);
+        return 'saved';
+      } catch (error) {
+        return error instanceof ServerRefusal && error.status === 409 ? 'outdated' : 'failed';
+      }
+    });
+    last = run;
+    return run;
+  }
+
+  return { save };
+}

@@ -1,0 +1,54 @@
+import { isUsableSecret } from '../../crypto/secrets';
+import { openSealed } from '../../crypto/texts';
+import { isEpoch, openHistory, type SecretsByEpoch } from './history';
+import type { KeyedRoom } from './keyring';
+import { openWrap, type WrapOwner } from './wraps';
+
+export function epochOf(room: Pick<KeyedRoom, 'keyEpoch'>): number {
+  return isEpoch(room.keyEpoch) ? room.keyEpoch : 1;
+}
+
+/** What a room's record tells its member about the room's secrets. */
+export interface RecordSecrets {
+  current: string | null;
+  earlier: SecretsByEpoch;
+  /** The current secret lies there as this member's own copy, and the earlier ones in their history. */
+  hasOwnCopy: boolean;
+  inHistory: SecretsByEpoch;
+  /** A copy or history lies there that the master key doesn't open. */
+  hasUnreadable: boolean;
+}
+
+export async function readRecordSecrets(room: KeyedRoom, owner: WrapOwner): Promise<RecordSecrets> {
+  const epoch = epochOf(room);
+  const [copy, history, earlierCodes] = await Promise.all([
+    openCopy(owner, room.encryptedCode),
+    openHistory(owner.masterKey, room.encryptedKeyHistory),
+    Promise.all(
+      (room.earlierCodes ?? []).map(async (code) => [code.keyEpoch, await openCode(owner, room.id, code)] as const),
+    ),
+  ]);
+  const earlier = new Map<number, string>();
+  for (const [keyEpoch, secret] of [...earlierCodes, ...(history ?? [])]) {
+    if (secret && isEpoch(keyEpoch) && keyEpoch < epoch) earlier.set(keyEpoch, secret);
+  }
+  return {
+    current: copy ?? (await openWrap(owner, room.id, room.invitedEncryptedCode, room.inviterPublicKeyJwk)),
+    earlier,
+    hasOwnCopy: copy !== null,
+    inHistory: history ?? new Map(),
+    hasUnreadable: (!copy && Boolean(room.encryptedCode)) || history === null,
+  };
+}
+
+type Code = Pick<KeyedRoom, 'encryptedCode' | 'invitedEncryptedCode' | 'inviterPublicKeyJwk'>;
+
+async function openCode(owner: WrapOwner, roomId: string, code: Code): Promise<string | null> {
+  const copy = await openCopy(owner, code.encryptedCode);
+  return copy ?? openWrap(owner, roomId, code.invitedEncryptedCode, code.inviterPublicKeyJwk);
+}
+
+async function openCopy(owner: WrapOwner, copy: string | undefined): Promise<string | null> {
+  const secret = await openSealed(owner.masterKey, copy);
+  return isUsableSecret(secret) ? secret : null;
+}

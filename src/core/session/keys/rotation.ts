@@ -1,0 +1,127 @@
+import type { RoomMember } from '../../../../protocol/records';
+import { generateRoomSecret } from '../../crypto/secrets';
+import { encryptString } from '../../crypto/texts';
+import type { SessionContext } from '../context';
+import { ServerRefusal } from '../serverAccess';
+import { forCurrentEpoch } from './currentEpoch';
+import { sealHistory } from './history';
+import { createOwedRotations } from './owedRotations';
+import { epochOf } from './recordSecrets';
+import { fetchMembersForKeys } from './roomMembers';
+import { type WrapOwner, wrapSecret } from './wraps';
+
+/** What a screen says when `rotateRoomKey` gives false. */
+export const ROTATION_OWED_TEXT = 'Участник удалён, но ключ беседы ещё не сменён. Повторим при подключении.';
+
+/** Changes the keys of groups, so that people who were removed read nothing newer. */
+export interface KeyRotation {
+  /** Lets `removal` ask the server, and then changes the key. Only a failed removal throws. */
+  rotateAfterRemoval(roomId: string, removal: () => Promise<unknown>): Promise<boolean>;
+  /** After a removal. Never fails: false means that the change is still owed and will be tried again. */
+  rotateRoomKey(roomId: string): Promise<boolean>;
+  /** At each connect, once the rooms are loaded. */
+  settleOwedRotations(): Promise<void>;
+}
+
+export function createKeyRotation(context: SessionContext): KeyRotation {
+  const { keyring, store, surroundings } = context;
+  const { server, storage } = surroundings;
+  const owed = createOwedRotations(storage, () => store.getState().user?.id);
+  /** One after the other: each takes the epoch after the last one's. */
+  let last: Promise<unknown> = Promise.resolve();
+
+  async function rotate(roomId: string) {
+    await forCurrentEpoch(context, roomId, async (room) => {
+      const members = await fetchMembersForKeys(server, roomId);
+      const { current, earlier } = await keyring.roomSecrets(room);
+      const history = current ? new Map(earlier).set(epochOf(room), current) : earlier;
+      const keyEpoch = epochOf(room) + 1;
+      const secret = generateRoomSecret();
+
+      await keyring.withMasterKey(async (masterKey) => {
+        const owner = { masterKey, encryptedPrivateKey: store.getState().user?.encryptedPrivateKey };
+        const [encryptedCode, encryptedKeyHistory, memberInvites] = await Promise.all([
+          encryptString(masterKey, secret),
+          sealHistory(masterKey, history),
+          wrapForMembers(members, owner, roomId, secret),
+        ]);
+        await server.apiFetch(`/api/rooms/${encodeURIComponent(roomId)}/rotate-key`, {
+          newKeyEpoch: keyEpoch,
+          callerEncryptedCode: encryptedCode,
+          callerKeyHistory: encryptedKeyHistory,
+          memberInvites,
+        });
+        keyring.rememberRoomSecret(roomId, keyEpoch, secret);
+        context.patchRoom(roomId, {
+          keyEpoch,
+          encryptedCode,
+          encryptedKeyHistory,
+          invitedEncryptedCode: undefined,
+          inviterPublicKeyJwk: undefined,
+          earlierCodes: undefined,
+        });
+      });
+    });
+  }
+
+  /** Those whom no wrap can be made for are left out: the server asks for their keys later. */
+  async function wrapForMembers(members: RoomMember[], owner: WrapOwner, roomId: string, secret: string) {
+    const userId = store.getState().user?.id;
+    const invites = await Promise.all(
+      members
+        .filter(({ id, isBot }) => id !== userId && !isBot)
+        .map(async ({ id, publicKeyJwk }) => ({
+          targetUserId: id,
+          encryptedCodeForTarget: await wrapSecret(owner, roomId, secret, publicKeyJwk),
+        })),
+    );
+    return invites.filter(({ encryptedCodeForTarget }) => encryptedCodeForTarget);
+  }
+
+  async function settle(roomId: string): Promise<boolean> {
+    // Once more: the rotation before this one has crossed the room out.
+    owed.add(roomId);
+    try {
+      await rotate(roomId);
+      owed.remove(roomId);
+      return true;
+    } catch (error) {
+      // The room is gone, or somebody else manages it now.
+      const isNoLongerOurs = error instanceof ServerRefusal && (error.status === 403 || error.status === 404);
+      if (isNoLongerOurs) owed.remove(roomId);
+      return false;
+    }
+  }
+
+  function rotateRoomKey(roomId: string): Promise<boolean> {
+    // At once: the page may close at any moment.
+    owed.add(roomId);
+    const run = last.then(() => settle(roomId));
+    last = run;
+    return run;
+  }
+
+  async function rotateAfterRemoval(roomId: string, removal: () => Promise<unknown>): Promise<boolean> {
+    const wasOwed = owed.list().includes(roomId);
+    // Noted before: a removal whose answer is lost has happened all the same.
+    owed.add(roomId);
+    try {
+      await removal();
+    } catch (error) {
+      if (error instanceof ServerRefusal && !wasOwed) owed.remove(roomId);
+      throw error;
+    }
+    return rotateRoomKey(roomId);
+  }
+
+  async function settleOwedRotations() {
+    const { rooms, roomsPhase } = store.getState();
+    if (roomsPhase !== 'ready') return;
+    for (const roomId of owed.list()) {
+      if (rooms.some(({ id }) => id === roomId)) await rotateRoomKey(roomId);
+      else owed.remove(roomId);
+    }
+  }
+
+  return { rotateAfterRemoval, rotateRoomKey, settleOwedRotations };
+}

@@ -1,0 +1,102 @@
+import type { KeyRequest, RoomMember, User } from '../../../../protocol/records';
+import { normalizeEcPublicKeyJwk } from '../../crypto/keyPair';
+import type { SessionContext } from '../context';
+import { forCurrentEpoch } from './currentEpoch';
+import { epochOf } from './recordSecrets';
+import { fetchMembersForKeys } from './roomMembers';
+import { type WrapOwner, wrapSecret } from './wraps';
+
+/** Hands the secrets of groups to their other members. */
+export interface KeySharing {
+  /** Invites with the room's secret wrapped for the user; a member without one gets it too. */
+  inviteToRoom(roomId: string, user: Pick<User, 'id' | 'publicKeyJwk'>): Promise<void>;
+  /**
+   * Answers the open key requests: after each load of the rooms, and some time after "room:key-request".
+   * Never fails. One run at a time; a call during a run brings one more after it, since its list may be older.
+   */
+  shareRoomKeys(): Promise<void>;
+}
+
+export function createKeySharing(context: SessionContext): KeySharing {
+  const { keyring, store, surroundings } = context;
+  const { server } = surroundings;
+  let running: Promise<void> | null = null;
+  let isAskedAgain = false;
+
+  async function getWrapOwner(): Promise<WrapOwner | null> {
+    const masterKey = await keyring.getMasterKey();
+    const encryptedPrivateKey = store.getState().user?.encryptedPrivateKey;
+    return masterKey && encryptedPrivateKey ? { masterKey, encryptedPrivateKey } : null;
+  }
+
+  async function inviteToRoom(roomId: string, user: Pick<User, 'id' | 'publicKeyJwk'>) {
+    const owner = await getWrapOwner();
+    await forCurrentEpoch(context, roomId, async (room) => {
+      const secret = await keyring.resolveRoomSecret(room);
+      // Without a wrap the invitation goes all the same: the server then asks the members for the key.
+      const wrap = owner && secret ? await wrapSecret(owner, roomId, secret, user.publicKeyJwk) : '';
+      await server.apiFetch(`/api/rooms/${encodeURIComponent(roomId)}/invite`, {
+        inviterId: store.getState().user?.id,
+        targetUserId: user.id,
+        encryptedCodeForTarget: wrap,
+        keyEpoch: wrap ? epochOf(room) : undefined,
+      });
+    });
+  }
+
+  async function fulfillRoomKeyRequests(owner: WrapOwner) {
+    const { requests } = await server.apiFetch<{ requests?: KeyRequest[] }>('/api/rooms/key-requests');
+    if (!Array.isArray(requests)) return;
+    const lists = new Map<string, Promise<RoomMember[]>>();
+    for (const request of requests) {
+      try {
+        await answer(request, owner, lists);
+      } catch {
+        // Somebody else was faster, or the key has changed: the next run sees what is still open.
+      }
+    }
+  }
+
+  async function answer(request: KeyRequest, owner: WrapOwner, lists: Map<string, Promise<RoomMember[]>>) {
+    const { roomId, userId, publicKeyJwk } = request;
+    const room = store.getState().rooms.find(({ id, type }) => id === roomId && type !== 'dm');
+    const secret = room && (await keyring.resolveRoomSecret(room));
+    if (!room || !secret) return;
+
+    const list = lists.get(roomId) ?? fetchMembersForKeys(server, roomId);
+    lists.set(roomId, list);
+    // The request alone proves nothing: only a listed member gets the secret, and only under the listed key.
+    const member = (await list).find(({ id, isBot }) => id === userId && !isBot);
+    const key = normalizeEcPublicKeyJwk(publicKeyJwk);
+    if (!member || !key || normalizeEcPublicKeyJwk(member.publicKeyJwk) !== key) return;
+
+    const wrap = await wrapSecret(owner, roomId, secret, publicKeyJwk);
+    if (!wrap) return;
+    await server.apiFetch(`/api/rooms/${encodeURIComponent(roomId)}/rekey`, {
+      targetUserId: userId,
+      encryptedCodeForTarget: wrap,
+      keyEpoch: epochOf(room),
+    });
+  }
+
+  async function run() {
+    do {
+      isAskedAgain = false;
+      try {
+        const owner = await getWrapOwner();
+        if (owner) await fulfillRoomKeyRequests(owner);
+      } catch {
+        // No connection: the next load of the rooms asks again.
+      }
+    } while (isAskedAgain);
+    running = null;
+  }
+
+  function shareRoomKeys(): Promise<void> {
+    if (running) isAskedAgain = true;
+    running ??= run();
+    return running;
+  }
+
+  return { inviteToRoom, shareRoomKeys };
+}

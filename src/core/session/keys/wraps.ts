@@ -1,0 +1,36 @@
+import { deriveDmSharedKey, inviteContext } from '../../crypto/keyPair';
+import { isUsableSecret } from '../../crypto/secrets';
+import { encryptString, openSealed } from '../../crypto/texts';
+
+/** Whose private key wraps and opens: that of the signed-in person. */
+export interface WrapOwner {
+  masterKey: CryptoKey;
+  encryptedPrivateKey: string | undefined;
+}
+
+/** A room's secret that only one other person can open, or "" when there is no key to wrap it with. */
+export async function wrapSecret(
+  owner: WrapOwner,
+  roomId: string,
+  secret: string,
+  publicKeyJwk: string | undefined,
+): Promise<string> {
+  const key = await pairKey(owner, roomId, publicKeyJwk);
+  return key ? encryptString(key, secret) : '';
+}
+
+export async function openWrap(
+  owner: WrapOwner,
+  roomId: string,
+  wrap: string | undefined,
+  inviterPublicKeyJwk: string | undefined,
+): Promise<string | null> {
+  if (!wrap) return null;
+  const key = await pairKey(owner, roomId, inviterPublicKeyJwk);
+  const secret = key && (await openSealed(key, wrap));
+  return isUsableSecret(secret) ? secret : null;
+}
+
+function pairKey(owner: WrapOwner, roomId: string, publicKeyJwk: string | undefined): Promise<CryptoKey | null> {
+  return deriveDmSharedKey(owner.masterKey, owner.encryptedPrivateKey, publicKeyJwk, inviteContext(roomId));
+}

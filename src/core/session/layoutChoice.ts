@@ -1,0 +1,40 @@
+export type Layout = 'compact' | 'wide';
+
+/** What the choice between the two layouts depends on. */
+export interface LayoutFacts {
+  /** Inside the Android shell. */
+  isNative: boolean;
+  isDesktopShell: boolean;
+  /** `?layout=` of the page's address. */
+  asked: string | null;
+  /** Stored on the device for those who always want the same one. */
+  forced: string | null;
+  windowWidth: number;
+  /** The shorter side of the screen, which turning the device doesn't change. */
+  screenShortSide: number;
+  isTouch: boolean;
+  /** A video fills the screen or a call runs: both would be torn down with the layout. */
+  isHeld: boolean;
+}
+
+const WIDE_FROM_PX = 768;
+
+const layouts: Partial<Record<string, Layout>> = { mobile: 'compact', desktop: 'wide' };
+
+export function chooseLayout(facts: LayoutFacts): Layout {
+  if (facts.isNative) return 'compact';
+  return layouts[facts.asked ?? ''] ?? layouts[facts.forced ?? ''] ?? fittingLayout(facts);
+}
+
+/** The choice after the window has changed its size. */
+export function reconsiderLayout(current: Layout, facts: LayoutFacts): Layout {
+  const isFixed = facts.isNative || layouts[facts.asked ?? ''] || facts.forced;
+  return isFixed || facts.isHeld ? current : fittingLayout(facts);
+}
+
+function fittingLayout({ isDesktopShell, isTouch, windowWidth, screenShortSide }: LayoutFacts): Layout {
+  if (isDesktopShell) return 'wide';
+  // A phone on its side is still a phone. The window's height would not do: the keyboard takes from it.
+  const width = isTouch ? Math.min(windowWidth, screenShortSide) : windowWidth;
+  return width < WIDE_FROM_PX ? 'compact' : 'wide';
+}

@@ -1,0 +1,98 @@
+import type { Message, PollData, WireMessage } from '../../../../protocol/records';
+import { encryptString } from '../../crypto/texts';
+import { Failure } from '../../failure';
+import type { SessionCore } from '../context';
+import type { Session } from '../session';
+import { readMessage } from './reading';
+import { refuseTooLong, requireKey, requireRoom } from './sealing';
+
+interface PollAnswer {
+  poll?: PollData | string;
+  messageId?: string;
+  roomId?: string;
+}
+
+export type MessageActions = Pick<
+  Session,
+  'editMessage' | 'deleteMessage' | 'votePoll' | 'closePoll' | 'markMessageListened' | 'startTyping' | 'stopTyping'
+>;
+
+export function createMessageActions(core: SessionCore, fetchMessage: Session['fetchSingleMessage']): MessageActions {
+  const { surroundings, store, channel, keyring } = core;
+  const { apiFetch } = surroundings.server;
+
+  const sendPollAction = async (
+    action: 'vote' | 'close',
+    place: { pollId: string; messageId: string; roomId: string },
+    choice: { optionId?: string },
+  ) => {
+    const answer = await apiFetch<PollAnswer>(`/api/polls/${action}`, { ...place, ...choice });
+    const { poll, messageId = place.messageId, roomId = place.roomId } = answer;
+    if (!poll) return;
+    await core.inTurn.run(roomId, async () => {
+      const room = store.getState().rooms.find(({ id }) => id === roomId);
+      const keyEpoch = findMessage(core, roomId, messageId)?.keyEpoch;
+      const pollData = await keyring.decryptPoll(poll, room, keyEpoch);
+      if (pollData) await core.apply({ kind: 'poll:updated', messageId, roomId, pollId: pollData.id, pollData });
+    });
+  };
+
+  return {
+    editMessage: async (roomId, messageId, text, allowEmpty = false) => {
+      const trimmed = text.trim();
+      if (!trimmed && !allowEmpty) throw new Failure('Текст сообщения не может быть пустым');
+      refuseTooLong(trimmed);
+      const room = requireRoom(core, roomId);
+      // The message keeps its epoch, so its new text needs the key of that epoch.
+      const edited = findMessage(core, roomId, messageId) ?? (await fetchMessage(roomId, messageId));
+      if (!edited) throw new Failure('Не удалось отредактировать сообщение');
+      const { key } = await requireKey(core, room, edited.keyEpoch);
+      const { message: wire } = await apiFetch<{ message?: WireMessage }>(
+        `/api/messages/${encodeURIComponent(messageId)}`,
+        { text: await encryptString(key, trimmed) },
+        'PATCH',
+      );
+      if (!wire) return null;
+      return core.inTurn.run(roomId, async () => {
+        const message = await readMessage(core, wire);
+        if (message) await core.apply({ kind: 'message:updated', message });
+        return message;
+      });
+    },
+
+    deleteMessage: async (messageId, roomId) => {
+      await apiFetch(`/api/messages/${encodeURIComponent(messageId)}`, undefined, 'DELETE');
+      await core.inTurn.run(roomId, () => core.apply({ kind: 'message:deleted', messageId, roomId }));
+    },
+
+    votePoll: (pollId, optionId, place) => sendPollAction('vote', { pollId, ...place }, { optionId }),
+    closePoll: (pollId, place) => sendPollAction('close', { pollId, ...place }, {}),
+
+    markMessageListened: (messageId, roomId) => {
+      const userId = store.getState().user?.id;
+      if (userId) channel.opened()?.emit('message:listened', { messageId, roomId, userId });
+    },
+
+    // Only while connected: held back, they would later tell of somebody who isn't typing any more.
+    startTyping: (roomId) => {
+      const { user } = store.getState();
+      if (!user) return;
+      const { id, username, displayName } = user;
+      channel
+        .connected()
+        ?.emit('typing:start', { roomId, user: { id, username, displayName: displayName || username } });
+    },
+    stopTyping: (roomId) => {
+      const userId = store.getState().user?.id;
+      if (userId) channel.connected()?.emit('typing:stop', { roomId, userId });
+    },
+  };
+}
+
+/** A message that is on the screen or in the room list. */
+export function findMessage({ store }: SessionCore, roomId: string, messageId: string): Message | null {
+  const { open, rooms } = store.getState();
+  const opened = open?.roomId === roomId ? open.messages.find(({ id }) => id === messageId) : undefined;
+  const last = rooms.find(({ id }) => id === roomId)?.lastMessage;
+  return opened ?? (last?.id === messageId ? last : null);
+}

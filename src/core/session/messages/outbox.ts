@@ -1,0 +1,193 @@
+import type { Message, OutgoingMessage, WireMessage } from '../../../../protocol/records';
+import { Failure } from '../../failure';
+import type { SessionCore } from '../context';
+import type { DraftStore } from '../drafts';
+import { ServerRefusal } from '../serverAccess';
+import type { EventChannel } from '../surroundings';
+import { readUnsent, type UnsentText, writeUnsent } from './unsentTexts';
+
+export const NOT_SENT = 'Не удалось отправить сообщение';
+const MAX_PAGE_SIZE = 200;
+
+/** A text as it was typed, for the draft that it returns to. */
+export interface TypedText {
+  text: string;
+  replyTo: Message | null;
+}
+
+/** Messages on their way, until it is certain that the server has them. */
+export interface Outbox {
+  /**
+   * Settles with the server's word, or once silence counts as success. Whatever turns out later is repaired:
+   * a typed text returns to its draft with a notice, anything else goes out again.
+   */
+  send(channel: EventChannel, message: OutgoingMessage, typed: TypedText | null): Promise<void>;
+  /** Keeps a typed text that has to wait, even if the client goes away. */
+  hold(roomId: string, typed: TypedText): HeldText;
+  /** A message came back from the server: it has arrived, whatever became of the answer. */
+  noteArrival(message: WireMessage): void;
+  /** Answers of the lost connection will never come. */
+  connectionLost(): void;
+  /** After each connect: finds out what became of the messages without an answer. */
+  settle(): Promise<void>;
+  /** Takes up what the last run of this client left behind; null lays everything aside without erasing it. */
+  load(userId: string | null): void;
+  /** Logout: nothing of the person stays on the device. */
+  erase(): void;
+}
+
+export interface HeldText {
+  /** It is on its way now. */
+  release(): void;
+  giveBack(reason: string): void;
+}
+
+interface Entry {
+  roomId: string;
+  typed: TypedText | null;
+  /** Tells this message from all others, as it stands on the server. Absent before it has left. */
+  mark?: string;
+  /** To send it again; a text of an earlier run only returns to its draft. */
+  message?: OutgoingMessage;
+  /** The room's newest message when it left. */
+  after: number;
+  isLost: boolean;
+}
+
+export function createOutbox(core: SessionCore, drafts: DraftStore): Outbox {
+  const { surroundings, store } = core;
+  const entries = new Set<Entry>();
+
+  const save = () => {
+    const userId = store.getState().user?.id;
+    if (!userId) return;
+    const unsent = [...entries].flatMap(({ roomId, typed, mark, after }): UnsentText[] =>
+      typed ? [{ roomId, text: typed.text, mark, after }] : [],
+    );
+    writeUnsent(surroundings.storage, userId, unsent);
+  };
+  const add = (entry: Entry) => {
+    entries.add(entry);
+    if (entry.typed) save();
+    return entry;
+  };
+  const drop = (entry: Entry) => {
+    if (entries.delete(entry) && entry.typed) save();
+  };
+  const newestIn = (roomId: string) =>
+    store.getState().rooms.find(({ id }) => id === roomId)?.lastMessage?.createdAt ?? 0;
+
+  const giveBack = (entry: Entry, reason: string) => {
+    drop(entry);
+    if (entry.typed) drafts.giveBack(entry.roomId, entry.typed.text, entry.typed.replyTo);
+    core.notice(reason);
+  };
+
+  const send: Outbox['send'] = (channel, message, typed) => {
+    const { acknowledgeMs, needsClearYes } = core.getPolicy();
+    const { roomId } = message;
+    const entry = add({ roomId, typed, mark: markOf(message), message, after: newestIn(roomId), isLost: false });
+    return new Promise((resolve, reject) => {
+      let isAwaited = true;
+      const callOff = surroundings.clock.after(acknowledgeMs, () => {
+        isAwaited = false;
+        resolve();
+      });
+      const hear = (answer: { ok?: boolean; error?: string } | undefined) => {
+        callOff();
+        const isRefused = answer && (needsClearYes ? answer.ok !== true : answer.ok === false);
+        if (!entries.has(entry) || !isRefused) {
+          drop(entry);
+          return resolve();
+        }
+        const reason = answer.error || NOT_SENT;
+        if (!isAwaited) return giveBack(entry, reason);
+        drop(entry);
+        reject(new Failure(reason));
+      };
+      // Fails when the connection breaks: then only the server's history can tell.
+      channel.emitWithAck('message:send', message).then(hear, () => undefined);
+    });
+  };
+
+  /** Looks for the marks in the room's history, back to where it stood when the messages left. */
+  const findArrived = async (roomId: string, lost: Entry[]): Promise<Set<string>> => {
+    const arrived = new Set<string>();
+    const after = Math.min(...lost.map((entry) => entry.after));
+    let before = '';
+    for (;;) {
+      const { messages = [], hasMore } = await surroundings.server.apiFetch<{
+        messages?: WireMessage[];
+        hasMore?: boolean;
+      }>(`/api/rooms/${encodeURIComponent(roomId)}/messages?limit=${MAX_PAGE_SIZE}${before}`);
+      for (const message of messages) arrived.add(markOf(message));
+      const oldest = messages[0];
+      if (!oldest || !hasMore || oldest.createdAt <= after) return arrived;
+      before = `&before=${oldest.createdAt}&beforeId=${encodeURIComponent(oldest.id)}`;
+    }
+  };
+
+  const settleRoom = async (roomId: string, lost: Entry[]) => {
+    try {
+      const arrived = await findArrived(roomId, lost);
+      for (const entry of lost) {
+        if (!entries.has(entry)) continue;
+        const channel = core.channel.connected();
+        if (arrived.has(entry.mark ?? '')) drop(entry);
+        else if (entry.typed || !entry.message) giveBack(entry, NOT_SENT);
+        else if (channel) {
+          drop(entry);
+          send(channel, entry.message, null).catch((error: Failure) => core.notice(error.message));
+        }
+      }
+    } catch (error) {
+      // No longer a member: there is no draft to return to. Anything else waits for the next connect.
+      if (error instanceof ServerRefusal && error.status < 500) for (const entry of lost) drop(entry);
+    }
+  };
+
+  return {
+    send,
+    hold: (roomId, typed) => {
+      const entry = add({ roomId, typed, after: newestIn(roomId), isLost: false });
+      return { release: () => drop(entry), giveBack: (reason) => giveBack(entry, reason) };
+    },
+    noteArrival: (message) => {
+      if (message.senderId !== store.getState().user?.id) return;
+      for (const entry of entries) if (entry.mark === markOf(message)) drop(entry);
+    },
+    connectionLost: () => {
+      for (const entry of entries) if (entry.mark) entry.isLost = true;
+    },
+    settle: async () => {
+      const lost = [...entries].filter(({ isLost }) => isLost);
+      const roomIds = new Set(lost.map(({ roomId }) => roomId));
+      await Promise.all(
+        [...roomIds].map((roomId) =>
+          settleRoom(
+            roomId,
+            lost.filter((entry) => entry.roomId === roomId),
+          ),
+        ),
+      );
+    },
+    load: (userId) => {
+      entries.clear();
+      if (!userId) return;
+      for (const { roomId, text, mark, after } of readUnsent(surroundings.storage, userId)) {
+        const entry: Entry = { roomId, typed: { text, replyTo: null }, mark, after, isLost: true };
+        entries.add(entry);
+        if (!mark) giveBack(entry, NOT_SENT);
+      }
+    },
+    erase: () => {
+      entries.clear();
+      save();
+    },
+  };
+}
+
+/** Sealed texts and uploaded files never repeat. */
+function markOf({ fileUrl, text }: Pick<OutgoingMessage, 'fileUrl' | 'text'>): string {
+  return fileUrl || text;
+}

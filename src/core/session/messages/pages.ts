@@ -1,0 +1,48 @@
+import type { Message } from '../../../../protocol/records';
+import type { OpenRoom } from '../state';
+import { comparePlaces } from './messageOrder';
+
+export interface Page {
+  /** Oldest first. */
+  messages: Message[];
+  /** There are older ones. */
+  hasMore: boolean;
+}
+
+/**
+ * The newest page replaces its stretch of time, and what is gone from the server goes here too. If it doesn't
+ * reach back to what is loaded, messages between the two are unknown, and it replaces everything.
+ */
+export function mergeNewestPage(open: OpenRoom, page: Page, { replacesAll = false } = {}): OpenRoom {
+  const { missingAfter, ...rest } = open;
+  const first = page.messages[0];
+  const known = missingAfter ?? open.messages.at(-1);
+  const touches = !replacesAll && page.hasMore && first && known && comparePlaces(first, known) <= 0;
+  const older = touches ? open.messages.filter((message) => comparePlaces(message, first) < 0) : [];
+  return {
+    ...rest,
+    messages: [...older, ...keepRecords(open.messages, page.messages)],
+    phase: 'ready',
+    hasMore: older.length > 0 && open.phase === 'ready' ? open.hasMore : page.hasMore,
+  };
+}
+
+/** An older page goes in front of the message that it was asked for. */
+export function mergeOlderPage(open: OpenRoom, page: Page): OpenRoom {
+  const loaded = new Set(open.messages.map(({ id }) => id));
+  return {
+    ...open,
+    messages: [...page.messages.filter(({ id }) => !loaded.has(id)), ...open.messages],
+    hasMore: page.hasMore,
+    loadingOlder: false,
+  };
+}
+
+/** What didn't change stays the same record, so that screens leave its row alone. */
+function keepRecords(before: Message[], now: Message[]): Message[] {
+  const known = new Map(before.map((message) => [message.id, message]));
+  return now.map((message) => {
+    const old = known.get(message.id);
+    return old && JSON.stringify(old) === JSON.stringify(message) ? old : message;
+  });
+}

@@ -1,0 +1,58 @@
+import { expect, it } from 'vitest';
+import { createStore } from 'zustand/vanilla';
+import type { Reaction } from '../../../../protocol/records';
+import type { SessionCore } from '../context';
+import { applyEvent } from '../events/applyEvent';
+import type { SessionEvent } from '../events/sessionEvent';
+import { looking, makeMessage, makeState, openGroup } from '../events/testRecords';
+import { compact } from '../policy';
+import { createReactionActions, toggleReaction } from './reactions';
+
+const by = (...userIds: string[]): Reaction => ({ emoji: '👍', count: userIds.length, userIds });
+
+it.each([
+  { before: [], after: [by('anna')] },
+  { before: [by('boris')], after: [by('boris', 'anna')] },
+  { before: [by('boris', 'anna')], after: [by('boris')] },
+  { before: [by('anna')], after: [] },
+])('a tap turns $before into $after', ({ before, after }) => {
+  expect(toggleReaction(before, '👍', 'anna')).toEqual(after);
+});
+
+/** Anna looks at a message that Boris likes; the server answers when the test says so. */
+function openMessage() {
+  const store = createStore(() => makeState({ open: openGroup(makeMessage('m1', { reactions: [by('boris')] })) }));
+  const answers: ((answer: object) => void)[] = [];
+  const channel = { timeout: () => ({ emitWithAck: () => new Promise((resolve) => answers.push(resolve)) }) };
+  const core = {
+    store,
+    channel: { connected: () => channel },
+    apply: async (event: SessionEvent) => store.setState(applyEvent(store.getState(), event, compact, looking).state),
+  } as unknown as SessionCore;
+  return {
+    ...createReactionActions(core),
+    answers,
+    shown: () => store.getState().open?.messages[0]?.reactions,
+  };
+}
+
+it('shows a tap at once and takes it back when the server refuses', async () => {
+  const { toggleReaction: tap, answers, shown } = openMessage();
+  const tapped = tap('m1', '👍');
+  expect(shown()).toEqual([by('boris', 'anna')]);
+  answers[0]?.({ ok: false, error: 'Нельзя' });
+  await expect(tapped).rejects.toThrow('Нельзя');
+  expect(shown()).toEqual([by('boris')]);
+});
+
+it('does not flicker when the answer to the first of two taps comes late', async () => {
+  const { toggleReaction: tap, withOwnWishes, answers, shown } = openMessage();
+  const taps = [tap('m1', '👍'), tap('m1', '👍')];
+  answers[0]?.({ ok: true, reactions: [by('boris', 'anna')] });
+  await taps[0];
+  expect(shown()).toEqual([by('boris')]);
+  expect(withOwnWishes('m1', [by('boris', 'anna')])).toEqual([by('boris')]);
+  answers[1]?.({ ok: true, reactions: [by('boris')] });
+  await taps[1];
+  expect(shown()).toEqual([by('boris')]);
+});

@@ -1,0 +1,58 @@
+import { MAX_MESSAGE_TEXT } from '../../../../protocol/limits';
+import type { OutgoingMessage, ReplyRef, Room } from '../../../../protocol/records';
+import { encryptPollData, encryptReply } from '../../crypto/records';
+import { encryptString, sealedLength } from '../../crypto/texts';
+import { Failure } from '../../failure';
+import type { SessionCore } from '../context';
+import { findRoom } from '../events/change';
+import type { RoomKey } from '../keys/keyring';
+import type { SendTextOptions } from '../session';
+
+/** A quotation shows one line: the whole text would make the answer to a long message too long itself. */
+const MAX_QUOTE = 300;
+
+export function requireRoom({ store }: SessionCore, roomId: string): Room {
+  const room = findRoom(store.getState(), roomId);
+  if (!room) throw new Failure('Чат не найден');
+  return room;
+}
+
+export function refuseTooLong(text: string): void {
+  if (sealedLength(text) > MAX_MESSAGE_TEXT) throw new Failure('Сообщение слишком длинное');
+}
+
+/** Key and epoch together, before anything is sealed: the room's key may change at any moment. */
+export async function requireKey(core: SessionCore, room: Room, keyEpoch?: number): Promise<RoomKey> {
+  const roomKey = await core.keyring.roomKey(room, keyEpoch);
+  if (roomKey) return roomKey;
+  const { texts } = core.getPolicy();
+  throw new Failure(core.store.getState().user?.isDev ? texts.missingKeyForDevelopers : texts.missingKey);
+}
+
+type SealedFields = Pick<OutgoingMessage, 'text' | 'replyTo' | 'forwardedFrom' | 'pollData' | 'keyEpoch'>;
+
+/** What every message carries, sealed. */
+export async function sealFields(
+  core: SessionCore,
+  { key, keyEpoch }: RoomKey,
+  text: string,
+  { replyTo, forwardedFrom, pollData }: Pick<SendTextOptions, 'replyTo' | 'forwardedFrom' | 'pollData'>,
+): Promise<SealedFields> {
+  const [sealedText, reply, origin, poll] = await Promise.all([
+    encryptString(key, text),
+    replyTo && encryptReply(key, shortenQuote(replyTo)),
+    forwardedFrom && encryptString(key, forwardedFrom),
+    pollData && encryptPollData(key, pollData),
+  ]);
+  const fields: SealedFields = { text: sealedText, ...(keyEpoch === undefined ? {} : { keyEpoch }) };
+  const { sendsNullFields } = core.getPolicy();
+  if (reply || sendsNullFields) fields.replyTo = reply ? JSON.stringify(reply) : null;
+  if (origin || sendsNullFields) fields.forwardedFrom = origin || null;
+  if (poll || sendsNullFields) fields.pollData = poll ? JSON.stringify(poll) : null;
+  return fields;
+}
+
+function shortenQuote(reply: ReplyRef): ReplyRef {
+  const characters = [...reply.text.slice(0, 2 * MAX_QUOTE)];
+  return characters.length > MAX_QUOTE ? { ...reply, text: `${characters.slice(0, MAX_QUOTE).join('')}…` } : reply;
+}

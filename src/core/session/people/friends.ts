@@ -1,0 +1,93 @@
+import type { Friendship, Room, User, WireRoom } from '../../../../protocol/records';
+import type { SessionCore } from '../context';
+import { announceFriendRequest } from '../events/announcements';
+import type { Session } from '../session';
+
+export interface FriendActions extends Pick<Session, 'friendRequest' | 'friendRespond' | 'search' | 'fetchUser'> {
+  /** `announces`: something has changed, so a request that wasn't there before gets a notification. */
+  loadFriends(announces?: boolean): Promise<void>;
+  /** Logout: the next person's first list announces nothing. */
+  forgetRequests(): void;
+}
+
+interface FriendLists {
+  friends?: Friendship[];
+  incomingRequests?: Friendship[];
+  outgoingRequests?: Friendship[];
+}
+
+export function createFriendActions(core: SessionCore, readRoom: (wire: WireRoom) => Promise<Room>): FriendActions {
+  const { surroundings, store } = core;
+  const { apiFetch } = surroundings.server;
+  /** Unknown until the first list is there. */
+  let knownRequests: number | null = null;
+  let requests = 0;
+  let answered = 0;
+
+  const ownId = () => store.getState().user?.id ?? '';
+
+  const loadFriends: FriendActions['loadFriends'] = async (announces = false) => {
+    const userId = ownId();
+    if (!userId) return;
+    const request = ++requests;
+    try {
+      const lists = await apiFetch<FriendLists>(`/api/friends?userId=${encodeURIComponent(userId)}`);
+      const { friends = [], incomingRequests: incoming = [], outgoingRequests: outgoing = [] } = lists;
+      if (request < answered || ownId() !== userId) return;
+      answered = request;
+
+      const newest = incoming[0];
+      const hasGrown = knownRequests !== null && incoming.length > knownRequests;
+      const isShellAsleep = surroundings.shell.isNative && !surroundings.visibility.isForeground();
+      if (announces && newest && hasGrown && !isShellAsleep) surroundings.notify(announceFriendRequest(newest.user));
+      knownRequests = incoming.length;
+      store.setState({ friends, incoming, outgoing, friendsPhase: 'ready' });
+    } catch {
+      if (store.getState().friendsPhase !== 'ready') store.setState({ friendsPhase: 'failed' });
+    }
+  };
+
+  return {
+    loadFriends,
+    forgetRequests: () => {
+      knownRequests = null;
+    },
+
+    friendRequest: async (target) => {
+      const { message } = await apiFetch<{ message?: string }>('/api/friends/request', { userId: ownId(), ...target });
+      void loadFriends();
+      return message || 'Запрос отправлен';
+    },
+    friendRespond: async (friendshipId, action) => {
+      await apiFetch('/api/friends/respond', { userId: ownId(), friendshipId, action });
+      void loadFriends();
+    },
+
+    search: async (query) => {
+      const parameters = new URLSearchParams({ q: query, userId: ownId() });
+      const found = await apiFetch<{ rooms?: WireRoom[]; users?: User[] }>(`/api/search?${parameters}`);
+      const { rooms } = store.getState();
+      const foundRooms = found.rooms ?? [];
+      const isFound = (room: Room) => foundRooms.some(({ id }) => id === room.id) || matches(room, query);
+      // The listed record is readable and current, the server's is neither.
+      const unlisted = foundRooms.filter((wire) => !rooms.some(({ id }) => id === wire.id));
+      return {
+        rooms: [...rooms.filter(isFound), ...(await Promise.all(unlisted.map(readRoom)))],
+        users: found.users ?? [],
+      };
+    },
+
+    fetchUser: async (userId) => {
+      try {
+        return (await apiFetch<{ user?: User }>(`/api/users/${encodeURIComponent(userId)}`)).user ?? null;
+      } catch {
+        return null;
+      }
+    },
+  };
+}
+
+function matches({ type, displayName, name }: Room, query: string): boolean {
+  const text = query.trim().replace(/^@/, '').toLowerCase();
+  return type !== 'dm' && [displayName, name].some((candidate) => candidate?.toLowerCase().includes(text));
+}

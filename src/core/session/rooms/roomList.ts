@@ -1,0 +1,130 @@
+import { normalizeMessage } from '../../../../protocol/message';
+import type { Message, Room, WireRoom } from '../../../../protocol/records';
+import { Failure } from '../../failure';
+import type { SessionCore } from '../context';
+import { findRoom } from '../events/change';
+import { replayOnRooms } from '../events/replay';
+import { comparePlaces, type MessagePlace } from '../messages/messageOrder';
+
+/** Previews that become readable within this time reach the screen together. */
+const PREVIEWS_EVERY_MS = 50;
+
+export interface RoomList {
+  fetchRooms(): Promise<WireRoom[]>;
+  reloadRooms(): Promise<void>;
+  /** A single record from the server, ready for the list. */
+  readRoom(wire: WireRoom): Promise<Room>;
+  /** Whether the room's newest record came later than this message, and so has counted it already. */
+  isCounted(message: Message): boolean;
+}
+
+export interface RoomListEvents {
+  /** Names, badges and previews are there. */
+  onLoaded(): void;
+}
+
+export function createRoomList(core: SessionCore, events: RoomListEvents): RoomList {
+  const { surroundings, store, keyring, journal } = core;
+  /** The newest message that the server knew when it made a room's record. */
+  const recordedUpTo = new Map<string, MessagePlace>();
+  let requests = 0;
+  let answered = 0;
+
+  const takeIn = (wire: WireRoom) => {
+    keyring.noteRoom(wire);
+    if (wire.lastMessage) recordedUpTo.set(wire.id, wire.lastMessage);
+    else recordedUpTo.delete(wire.id);
+  };
+
+  const fetchRooms = async () => {
+    const userId = store.getState().user?.id ?? '';
+    const { rooms } = await surroundings.server.apiFetch<{ rooms?: WireRoom[] }>(
+      `/api/rooms?userId=${encodeURIComponent(userId)}`,
+    );
+    if (!Array.isArray(rooms)) throw new Failure('Сервер не вернул список чатов');
+    return rooms;
+  };
+
+  const readPreviews = async (wires: WireRoom[]) => {
+    let ready: Message[] = [];
+    let callOff: (() => void) | null = null;
+    const show = () => {
+      callOff?.();
+      callOff = null;
+      if (ready.length > 0) void core.apply({ kind: 'rooms:previews', messages: ready });
+      ready = [];
+    };
+    await Promise.all(
+      wires.map(async (wire) => {
+        if (!wire.lastMessage) return;
+        ready.push(await keyring.decryptMessage(wire.lastMessage, wire));
+        callOff ??= surroundings.clock.after(PREVIEWS_EVERY_MS, show);
+      }),
+    );
+    show();
+  };
+
+  const load = async () => {
+    const userId = store.getState().user?.id;
+    if (!userId) return;
+    const request = ++requests;
+    const wires = await journal.during(async (since) => {
+      const loaded = await fetchRooms();
+      // A newer request may have been answered first, or somebody else may have signed in.
+      if (request < answered || store.getState().user?.id !== userId) return null;
+      answered = request;
+      for (const wire of loaded) takeIn(wire);
+      const state = store.getState();
+      const rooms = loaded.map((wire) => toRoom(wire, previewUntilRead(wire, findRoom(state, wire.id))));
+      void core.apply({ kind: 'rooms:loaded', rooms: replayOnRooms(state, rooms, since, core.getPolicy()) });
+      return loaded;
+    });
+    if (wires) void readPreviews(wires).then(events.onLoaded);
+  };
+
+  return {
+    fetchRooms,
+    reloadRooms: async () => {
+      try {
+        await load();
+      } catch {
+        if (store.getState().roomsPhase !== 'ready') store.setState({ roomsPhase: 'failed' });
+      }
+    },
+    readRoom: async (wire) => {
+      takeIn(wire);
+      const lastMessage = wire.lastMessage && (await keyring.decryptMessage(wire.lastMessage, wire));
+      return toRoom(wire, lastMessage);
+    },
+    isCounted: (message) => {
+      const place = recordedUpTo.get(message.roomId);
+      return place !== undefined && comparePlaces(message, place) <= 0;
+    },
+  };
+}
+
+function toRoom({ code: _, ...wire }: WireRoom, lastMessage: Message | null): Room {
+  return {
+    ...wire,
+    lastMessage,
+    unreadCount: wire.unreadCount ?? 0,
+    memberCount: wire.memberCount ?? 0,
+    voiceParticipants: wire.voiceParticipants ?? [],
+  };
+}
+
+/** Names and badges don't wait for keys: what is known already stays, what is new has no texts yet. */
+function previewUntilRead({ lastMessage }: WireRoom, listed: Room | undefined): Message | null {
+  if (!lastMessage) return null;
+  const sealed = normalizeMessage(lastMessage);
+  const known = listed?.lastMessage?.id === sealed.id ? listed.lastMessage : null;
+  const {
+    text = '',
+    fileName = '',
+    fileMime = '',
+    forwardedFrom = null,
+    replyTo = null,
+    pollData = null,
+  } = known ?? {};
+  return { ...sealed, text, fileName, fileMime, forwardedFrom, replyTo, pollData };
+}

@@ -1,0 +1,204 @@
+import { createServer, type RequestListener, type Server } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { afterEach, describe, expect, it, vi } from 'vitest';
+import { createMemoryStorage } from '../native/memoryStorage';
+import { completeServerAddress, createServerAccess, findHomeServer, type ServerRefusal } from './serverAccess';
+
+const home = 'https://qel.example';
+const opened: Server[] = [];
+
+afterEach(() => {
+  vi.useRealTimers();
+  for (const server of opened.splice(0)) server.close();
+});
+
+/** A signed-in server access that writes down what leaves the device. */
+function recorded({ status = 200, stored = {} }: { status?: number; stored?: Record<string, string> } = {}) {
+  const sent: Request[] = [];
+  const access = createServerAccess({
+    storage: createMemoryStorage({ qel_auth_token: 'secret', ...stored }),
+    homeUrl: home,
+    fetch: async (target, init) => {
+      sent.push(new Request(target, init));
+      return Response.json({}, { status });
+    },
+  });
+  return { access, sent };
+}
+
+async function listen(answer: RequestListener): Promise<string> {
+  const server = createServer(answer);
+  opened.push(server);
+  await new Promise<void>((ready) => server.listen(0, '127.0.0.1', ready));
+  return `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+}
+
+function accessTo(homeUrl: string) {
+  return createServerAccess({ storage: createMemoryStorage({ qel_auth_token: 'secret' }), homeUrl, fetch });
+}
+
+describe('where a request goes, and with which token', () => {
+  it.each([
+    ['/api/rooms?limit=5', `${home}/api/rooms?limit=5`, 'Bearer secret'],
+    ['/uploads/a.enc', `${home}/uploads/a.enc`, 'Bearer secret'],
+    [`${home}/api/rooms`, `${home}/api/rooms`, 'Bearer secret'],
+    ['/api/version?fresh=1', `${home}/api/version?fresh=1`, null],
+    ['/api/auth/login', `${home}/api/auth/login`, null],
+    ['/api/auth/login/again', `${home}/api/auth/login/again`, 'Bearer secret'],
+    ['/api/healthy', `${home}/api/healthy`, 'Bearer secret'],
+    ['https://elsewhere.example/api/rooms', 'https://elsewhere.example/api/rooms', null],
+    [`${home}.elsewhere.example/api/rooms`, `${home}.elsewhere.example/api/rooms`, null],
+  ])('%s', async (target, address, authorization) => {
+    const { access, sent } = recorded();
+    await access.fetch(target);
+    expect(sent[0]?.url).toBe(address);
+    expect(sent[0]?.headers.get('Authorization')).toBe(authorization);
+  });
+
+  it('adds the token to a request object without losing the rest of it', async () => {
+    const { access, sent } = recorded();
+    const headers = { 'X-Part': '3' };
+    await access.fetch(new Request(`${home}/api/upload`, { method: 'PUT', body: 'bytes', headers }));
+    const request = sent[0] as Request;
+    expect([request.method, request.headers.get('X-Part'), request.headers.get('Authorization')]).toEqual([
+      'PUT',
+      '3',
+      'Bearer secret',
+    ]);
+    expect(await request.text()).toBe('bytes');
+  });
+
+  it('uses a stored address without its blanks and slashes, and ignores one that is none', () => {
+    expect(recorded({ stored: { qel_server_url: ' https://own.example/// ' } }).access.resolveUrl('api/rooms')).toBe(
+      'https://own.example/api/rooms',
+    );
+    expect(recorded({ stored: { qel_server_url: 'own.exa' } }).access.getServerUrl()).toBe(home);
+  });
+});
+
+describe('a refused token', () => {
+  it('ends the session only while it is the stored one', async () => {
+    const { access } = recorded({ status: 401 });
+    const signOut = vi.fn();
+    access.onUnauthorized(signOut);
+
+    const late = access.fetch('/api/rooms');
+    access.setAuthToken('of the next session');
+    await late;
+    expect(signOut).not.toHaveBeenCalled();
+
+    await access.fetch('/api/rooms', { headers: { Authorization: 'Bearer somebody else' } });
+    expect(signOut).not.toHaveBeenCalled();
+
+    expect((await access.fetch('/api/rooms')).status).toBe(401);
+    expect(signOut).toHaveBeenCalledOnce();
+  });
+});
+
+describe('apiFetch', () => {
+  const noConnection = 'Нет связи с сервером. Проверьте адрес сервера и подключение к интернету.';
+
+  it('sends and reads JSON', async () => {
+    const access = accessTo(
+      await listen(async (request, response) => {
+        const parts: Buffer[] = [];
+        for await (const part of request) parts.push(part);
+        response.end(JSON.stringify({ method: request.method, body: Buffer.concat(parts).toString() }));
+      }),
+    );
+    expect(await access.apiFetch('/api/rooms')).toEqual({ method: 'GET', body: '' });
+    expect(await access.apiFetch('/api/rooms', { name: 'Ладога' })).toEqual({
+      method: 'POST',
+      body: '{"name":"Ладога"}',
+    });
+  });
+
+  it.each<[string, RequestListener, string, number?]>([
+    ['its own reason', (_, r) => r.writeHead(404).end('{"error":"Беседа не найдена"}'), 'Беседа не найдена', 404],
+    ['no reason', (_, r) => r.writeHead(500).end('<h1>Oops</h1>'), 'Ошибка сервера (500)', 500],
+    ['nothing', (request) => request.socket.destroy(), noConnection],
+    ['half an answer', (request, r) => r.write('{"rooms":[', () => request.socket.destroy()), noConnection],
+  ])('fails with a sentence when the server gives %s', async (_, answer, message, status) => {
+    const failure = await accessTo(await listen(answer))
+      .apiFetch('/api/rooms')
+      .catch((error) => error);
+    expect(failure.message).toBe(message);
+    expect((failure as ServerRefusal).status).toBe(status);
+  });
+
+  it('gives up after 12 seconds', async () => {
+    vi.useFakeTimers();
+    const access = createServerAccess({
+      storage: createMemoryStorage(),
+      homeUrl: home,
+      fetch: (_, init) =>
+        new Promise((_, fail) => init?.signal?.addEventListener('abort', () => fail(new Error('aborted')))),
+    });
+    const answer = expect(access.apiFetch('/api/rooms')).rejects.toThrow('Таймаут соединения с сервером (12 сек)');
+    await vi.advanceTimersByTimeAsync(12_000);
+    await answer;
+  });
+});
+
+describe('changing the server', () => {
+  it.each([
+    ['qel.example', 'https://qel.example'],
+    [' https://qel.example/// ', 'https://qel.example'],
+    ['qel.example:8443/?layout=mobile', 'https://qel.example:8443'],
+    ['localhost:3000', 'http://localhost:3000'],
+    ['127.0.0.1', 'http://127.0.0.1'],
+    ['http://nas:3000', 'http://nas:3000'],
+    ['localhost.example', 'https://localhost.example'],
+    ['q', null],
+    ['qel.', null],
+    ['/api', null],
+    ['qel example.com', null],
+    ['ftp://qel.example', null],
+    ['javascript:alert(1)', null],
+    ['https://name:word@qel.example', null],
+  ])('reads %j as %j', (text, address) => {
+    if (address) expect(completeServerAddress(text)).toBe(address);
+    else expect(() => completeServerAddress(text)).toThrow('Нужен полный адрес сервера, например https://qel.example');
+  });
+
+  it('moves only to a server that answers, and shows it no token before', async () => {
+    const asked: (string | undefined)[] = [];
+    const messenger = await listen((request, response) => {
+      asked.push(request.url, request.headers.authorization);
+      response.end('{"ok":true}');
+    });
+    const somePage = await listen((_, response) => response.end('<h1>Welcome</h1>'));
+    const access = accessTo(home);
+
+    await expect(access.changeServerUrl(somePage)).rejects.toThrow('не отвечает сервер QEL');
+    expect(access.getServerUrl()).toBe(home);
+
+    await access.changeServerUrl(messenger);
+    expect(access.getServerUrl()).toBe(messenger);
+    expect(asked).toEqual(['/api/health', undefined]);
+
+    await access.changeServerUrl(' ');
+    expect(access.getServerUrl()).toBe(home);
+  });
+
+  it('keeps the newest choice when an older one is still being checked', async () => {
+    const answers: (() => void)[] = [];
+    const access = createServerAccess({
+      storage: createMemoryStorage(),
+      homeUrl: home,
+      fetch: () => new Promise((answer) => answers.push(() => answer(Response.json({ ok: true })))),
+    });
+    const changes = [access.changeServerUrl('first.example'), access.changeServerUrl('second.example')];
+    for (const answer of answers.reverse()) answer();
+    await Promise.all(changes);
+    expect(access.getServerUrl()).toBe('https://second.example');
+  });
+
+  it.each([
+    [{ isInShell: false, protocol: 'https:', origin: 'https://own.example' }, 'https://own.example'],
+    [{ isInShell: true, protocol: 'https:', origin: 'https://localhost' }, home],
+    [{ isInShell: false, protocol: 'file:', origin: 'null' }, home],
+  ])('starts %j at %s', (page, address) => {
+    expect(findHomeServer(page, home)).toBe(address);
+  });
+});

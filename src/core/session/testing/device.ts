@@ -1,0 +1,118 @@
+import { createStore } from 'zustand/vanilla';
+import type { OwnUser, Room, WireMessage, WireRoom } from '../../../../protocol/records';
+import { encryptString } from '../../crypto/texts';
+import { createMemoryVault, type KeyVault } from '../../crypto/vault';
+import { createMemoryStorage } from '../../native/memoryStorage';
+import { createAccount } from '../account/account';
+import type { SessionContext } from '../context';
+import { createKeyring } from '../keys/keyring';
+import { createKeyRotation } from '../keys/rotation';
+import { createKeySharing } from '../keys/sharing';
+import { compact, type LayoutPolicy } from '../policy';
+import { createServerAccess } from '../serverAccess';
+import { type SessionState, signedOut } from '../state';
+import type { Surroundings, TextStorage } from '../surroundings';
+import type { createAccountServer } from './accountServer';
+
+export type AccountServer = ReturnType<typeof createAccountServer>;
+
+interface Rest {
+  storage?: TextStorage;
+  vault?: KeyVault;
+  policy?: LayoutPolicy;
+}
+
+/** One page of one person's browser, with everything of a session that concerns keys and accounts. */
+export function openDevice(server: AccountServer, { policy = compact, ...rest }: Rest = {}) {
+  const storage = rest.storage ?? createMemoryStorage();
+  const vault = rest.vault ?? createMemoryVault();
+  const timers: { ms: number; run: () => void }[] = [];
+  const happened: string[] = [];
+  const surroundings = {
+    storage,
+    vault,
+    server: createServerAccess({ storage, fetch: server.fetch, homeUrl: 'http://server' }),
+    clock: {
+      now: () => 0,
+      after(ms: number, run: () => void) {
+        const timer = { ms, run };
+        timers.push(timer);
+        return () => void timers.splice(0, timers.length, ...timers.filter((other) => other !== timer));
+      },
+    },
+    shell: { isNative: false, saveSession: () => undefined, clearSession: () => void happened.push('shell cleared') },
+  } as unknown as Surroundings;
+  const store = createStore<SessionState>(() => signedOut);
+  const keyring = createKeyring(surroundings, { onRoomsOutdated: () => void context.reloadRooms() });
+
+  const context: SessionContext = {
+    surroundings,
+    store,
+    keyring,
+    getPolicy: () => policy,
+    setSessionUser(user) {
+      store.setState({ user });
+      keyring.setUser(user);
+      if (user) storage.setItem('qel_user', JSON.stringify(user));
+      else storage.removeItem('qel_user');
+    },
+    mergeSessionUser(patch) {
+      const { user } = store.getState();
+      context.setSessionUser({ ...user, ...patch } as OwnUser);
+      return store.getState().user;
+    },
+    patchRoom: (roomId, patch) =>
+      store.setState(({ rooms }) => ({
+        rooms: rooms.map((room) => (room.id === roomId ? { ...room, ...patch } : room)),
+      })),
+    fetchRooms: async () => (await surroundings.server.apiFetch<{ rooms: WireRoom[] }>('/api/rooms')).rooms,
+    async reloadRooms() {
+      const rooms = await context.fetchRooms().catch(() => null);
+      if (!rooms) return;
+      for (const room of rooms) keyring.noteRoom(room);
+      store.setState({ rooms: rooms.map((room) => ({ ...room, lastMessage: null })), roomsPhase: 'ready' });
+    },
+    notice: (text) => void happened.push(text),
+  };
+
+  const account = createAccount(context, {
+    stop: () => void happened.push('stopped'),
+    forget({ keepDrafts }) {
+      happened.push(keepDrafts ? 'drafts kept' : 'drafts erased');
+      store.setState(signedOut);
+    },
+  });
+
+  return {
+    storage,
+    vault,
+    context,
+    store,
+    keyring,
+    account,
+    happened,
+    timers,
+    sharing: createKeySharing(context),
+    rotation: createKeyRotation(context),
+    get userId() {
+      return store.getState().user?.id ?? '';
+    },
+    room(roomId: string): Room {
+      const room = store.getState().rooms.find(({ id }) => id === roomId);
+      if (!room) throw new Error(`${roomId} is not listed`);
+      return room;
+    },
+    /** What a member writes, as it travels. */
+    async write(roomId: string, text: string): Promise<WireMessage> {
+      const found = await keyring.roomKey(this.room(roomId));
+      if (!found) throw new Error('no key');
+      const { key, keyEpoch } = found;
+      return { id: text, roomId, keyEpoch, type: 'text', text: await encryptString(key, text) } as WireMessage;
+    },
+    async read(message: WireMessage): Promise<string> {
+      return (await keyring.decryptMessage(message, this.room(message.roomId))).text;
+    },
+  };
+}
+
+export type Device = ReturnType<typeof openDevice>;

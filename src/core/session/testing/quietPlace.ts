@@ -1,0 +1,103 @@
+import type { EventsToClient } from '../../../../protocol/events';
+import type { OwnUser } from '../../../../protocol/records';
+import { deriveGroupRoomKey } from '../../crypto/derive';
+import { createMemoryVault } from '../../crypto/vault';
+import { createMemoryStorage } from '../../native/memoryStorage';
+import type { NotificationRequest } from '../../native/notifications';
+import { createServerAccess } from '../serverAccess';
+import type { EventChannel, Surroundings } from '../surroundings';
+import { createManualClock } from './manualClock';
+
+/**
+ * Surroundings in which nothing happens by itself: the test answers requests, sends events and moves the clock.
+ * The given person is signed in, and the room's texts are plain, as in the oldest clients.
+ */
+export async function createQuietPlace(user: OwnUser) {
+  const storage = createMemoryStorage({ qel_user: JSON.stringify(user), qel_auth_token: 'token' });
+  const vault = createMemoryVault();
+  await vault.saveMasterKey(await deriveGroupRoomKey('some master key'));
+  const clock = createManualClock();
+  const requests: string[] = [];
+  const notifications: NotificationRequest[] = [];
+  const answers = new Map<string, () => object | Promise<object>>();
+  const channel = createQuietChannel();
+  const watchers = new Set<() => void>();
+  const attention = { isForeground: true };
+
+  const answer = async (target: string | URL | Request) => {
+    const { pathname } = new URL(String(target));
+    requests.push(pathname);
+    return Response.json((await answers.get(pathname)?.()) ?? {});
+  };
+  const surroundings: Surroundings = {
+    storage,
+    vault,
+    clock,
+    server: createServerAccess({ storage, homeUrl: 'http://server', fetch: answer }),
+    transfer: {
+      uploadEncryptedFile: () => Promise.reject(new Error('no uploads here')),
+      downloadAndDecryptFile: () => Promise.reject(new Error('no downloads here')),
+    },
+    connect: () => channel.channel,
+    visibility: {
+      isForeground: () => attention.isForeground,
+      isFocused: () => attention.isForeground,
+      subscribe: (watcher) => {
+        watchers.add(watcher);
+        return () => watchers.delete(watcher);
+      },
+    },
+    notify: (request) => void notifications.push(request),
+    objectUrls: { create: () => 'blob:', revoke: () => undefined },
+    shell: { isNative: false, saveSession: () => undefined, clearSession: () => undefined },
+  };
+
+  return {
+    surroundings,
+    clock,
+    storage,
+    notifications,
+    ...channel,
+    answers,
+    /** How often this path was asked for. */
+    countRequests: (path: string) => requests.filter((asked) => asked === path).length,
+    look(isForeground: boolean) {
+      attention.isForeground = isForeground;
+      for (const watcher of watchers) watcher();
+    },
+    settle: () => new Promise((resolve) => setTimeout(resolve, 0)),
+  };
+}
+
+function createQuietChannel() {
+  const listeners = new Map<string, (news?: unknown) => void>();
+  const sent: { name: string; payload: unknown }[] = [];
+  let hear: ((name: string, payload: unknown) => void) | null = null;
+  const channel = {
+    connected: false,
+    on: (name: string, listener: (news?: unknown) => void) => listeners.set(name, listener),
+    onAny: (listener: typeof hear) => {
+      hear = listener;
+    },
+    off: () => listeners.clear(),
+    offAny: () => {
+      hear = null;
+    },
+    emit: (name: string, payload: unknown) => sent.push({ name, payload }),
+    connect: () => undefined,
+    disconnect: () => {
+      channel.connected = false;
+    },
+  };
+  return {
+    channel: channel as unknown as EventChannel,
+    sent,
+    connect() {
+      channel.connected = true;
+      listeners.get('connect')?.();
+    },
+    refuse: (message: string) => listeners.get('connect_error')?.({ message }),
+    receive: <Name extends keyof EventsToClient>(name: Name, ...payload: Parameters<EventsToClient[Name]>) =>
+      hear?.(name, payload[0]),
+  };
+}

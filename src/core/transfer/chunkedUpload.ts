@@ -1,0 +1,106 @@
+import { QEL2_CHUNK_OVERHEAD, QEL2_CHUNK_PLAIN_SIZE, QEL2_HEADER_BYTES } from '../../../protocol/limits';
+import type { UploadResult } from '../../../protocol/records';
+import { readCount } from '../../../protocol/untrusted';
+import { encodeQel2Header, encryptQel2Chunk } from '../crypto/containers';
+import { Failure } from '../failure';
+import { extractErrorMessage, isTransient, readBody, requireSuccess } from './answers';
+import { createCancelError, withRetries } from './connection';
+import { readFilePart } from './filePart';
+import type { Reply } from './send';
+import type { TransferParts, UploadRequest } from './transfer';
+import {
+  CHUNK_RETRY_BACKOFFS_MS,
+  cleanupChunkSessionBestEffort,
+  completeChunkedUpload,
+  initChunkedUpload,
+} from './uploadSession';
+
+/** How often the server may name another chunk than the next one. */
+const MAX_JUMPS = 5;
+
+/** Reads, seals and sends one chunk at a time, so that a file of any size needs no more memory than a small one. */
+export async function uploadLargeChunkedFile(parts: TransferParts, request: UploadRequest): Promise<UploadResult> {
+  const { file, fileName, signal, onProgress } = request;
+  const totalBytes = file.size;
+  const totalChunks = Math.ceil(totalBytes / QEL2_CHUNK_PLAIN_SIZE);
+  const encryptedSize = totalBytes + QEL2_HEADER_BYTES + totalChunks * QEL2_CHUNK_OVERHEAD;
+  const start = { percent: 0, loadedBytes: 0, totalBytes };
+  const end = { loadedBytes: totalBytes, totalBytes, phase: 'finalizing' } as const;
+
+  onProgress?.({ ...start, phase: 'preparing' });
+  const onRetry = (retryAttempt: number) => onProgress?.({ ...start, phase: 'retrying', retryAttempt });
+  const plan = { fileName, fileSize: totalBytes, encryptedSize, totalChunks };
+  const uploadId = await initChunkedUpload(parts, plan, { signal, onRetry });
+
+  try {
+    let jumps = 0;
+    for (let index = 0; index < totalChunks; ) {
+      const reply = await sendChunk(parts, request, uploadId, index);
+      if (reply.status === 409) {
+        index = requireExpectedChunk(reply, totalChunks, jumps);
+        jumps += 1;
+      } else {
+        index += 1;
+      }
+    }
+    onProgress?.({ ...end, percent: 99 });
+    const result = await completeChunkedUpload(parts, uploadId, signal);
+    onProgress?.({ ...end, percent: 100 });
+    return result;
+  } catch (error) {
+    cleanupChunkSessionBestEffort(parts, uploadId);
+    throw error;
+  }
+}
+
+/** Gives the server's answer when it took the chunk, or when it expects another one. */
+async function sendChunk(
+  { clock, send }: TransferParts,
+  { file, roomKey, signal, onProgress }: UploadRequest,
+  uploadId: string,
+  index: number,
+): Promise<Reply> {
+  const totalBytes = file.size;
+  const start = index * QEL2_CHUNK_PLAIN_SIZE;
+  const length = Math.min(totalBytes - start, QEL2_CHUNK_PLAIN_SIZE);
+  const percentAt = (loadedBytes: number) => Math.min(98, Math.round((loadedBytes / totalBytes) * 98));
+
+  throwIfCancelled(signal);
+  const chunk = await readFilePart(file, start, start + length);
+  throwIfCancelled(signal);
+  const frame = await encryptQel2Chunk(roomKey, index, chunk);
+  throwIfCancelled(signal);
+  // As a Blob: the browser needs ten times as long to take over a byte array.
+  const body = new Blob(index === 0 ? [encodeQel2Header(totalBytes), ...frame] : frame);
+
+  let percent = percentAt(start);
+  const onUploadProgress = (share: number) => {
+    const loadedBytes = start + Math.round(length * share);
+    percent = percentAt(loadedBytes);
+    onProgress?.({ percent, loadedBytes, totalBytes, phase: 'uploading' });
+  };
+  const onRetry = (retryAttempt: number) =>
+    onProgress?.({ percent, loadedBytes: start, totalBytes, phase: 'retrying', retryAttempt });
+
+  return withRetries({ clock, waits: CHUNK_RETRY_BACKOFFS_MS, signal, onRetry }, async () => {
+    const url = `/api/upload/chunk/${encodeURIComponent(uploadId)}/${index}`;
+    const headers = { 'Content-Type': 'application/octet-stream' };
+    const reply = await send({ method: 'PUT', url, headers, body, signal, onUploadProgress }, clock);
+    if (reply.status !== 409) requireSuccess(reply, 'Ошибка загрузки фрагмента', isTransient);
+    return reply;
+  });
+}
+
+/** An answer that got lost, or a restart of the server, leaves the two at different places. */
+function requireExpectedChunk(reply: Reply, totalChunks: number, jumps: number): number {
+  const { expectedChunkIndex } = readBody(reply);
+  const expected = readCount(expectedChunkIndex);
+  if (expected === undefined || expected !== expectedChunkIndex || expected > totalChunks || jumps >= MAX_JUMPS) {
+    throw new Failure(extractErrorMessage(reply, 'Нарушен порядок чанков'));
+  }
+  return expected;
+}
+
+function throwIfCancelled(signal?: AbortSignal): void {
+  if (signal?.aborted) throw createCancelError();
+}

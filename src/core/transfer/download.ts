@@ -1,0 +1,53 @@
+import { decryptFileResponse } from '../crypto/arrivingFile';
+import { createAbortError, Failure } from '../failure';
+import { RetryableTransferError, sleepAbortable, watchConnection, withRetries } from './connection';
+import type { DownloadRequest, TransferParts } from './transfer';
+
+const DOWNLOAD_RETRY_BACKOFFS_MS = [800, 1600, 3200];
+/** A message can arrive before its file can be seen. */
+const MISSING_FILE_WAIT_MS = 600;
+
+export async function downloadAndDecryptFile(
+  { server, clock }: TransferParts,
+  { url, roomKey, mimeType, signal, onProgress }: DownloadRequest,
+): Promise<Blob> {
+  const failureText = 'Не удалось скачать файл';
+  let mayAppear = true;
+
+  /** Null when the file isn't there yet. */
+  async function fetchOnce(): Promise<Blob | null> {
+    if (signal?.aborted) throw createAbortError('Загрузка файла отменена');
+    const connection = watchConnection(clock, signal);
+    try {
+      const response = await server.fetch(url, { signal: connection.signal });
+      if (!response.ok) {
+        response.body?.cancel().catch(() => {});
+        if (response.status === 404 && mayAppear) return null;
+        throw refusal(response.status);
+      }
+      return await decryptFileResponse(roomKey, response, mimeType, { onProgress, onBytes: connection.touch });
+    } catch (error) {
+      throw error instanceof Failure ? error : connection.explain(failureText);
+    } finally {
+      connection.end();
+    }
+  }
+
+  return withRetries({ clock, waits: DOWNLOAD_RETRY_BACKOFFS_MS, signal }, async () => {
+    const early = await fetchOnce();
+    if (early) return early;
+    mayAppear = false;
+    await sleepAbortable(clock, MISSING_FILE_WAIT_MS, signal);
+    const file = await fetchOnce();
+    if (!file) throw refusal(404);
+    return file;
+  });
+}
+
+function refusal(status: number): Failure {
+  if (status === 401) return new Failure('Требуется авторизация');
+  if (status === 403) return new Failure('Нет доступа к файлу');
+  if (status === 404) return new Failure('Файл не найден на сервере');
+  if (status >= 500) return new RetryableTransferError(`Ошибка сервера (${status})`);
+  return new Failure(`Не удалось загрузить файл (${status})`);
+}

@@ -1,0 +1,50 @@
+import type { Message } from '../../../protocol/records';
+import { typeName, UNKNOWN_TYPE } from '../crypto/fileTypes';
+
+const AUTO_DECRYPT_MEDIA_MAX_BYTES = 25 * 1024 * 1024;
+const AUTO_DECRYPT_DOC_MAX_BYTES = 5 * 1024 * 1024;
+
+const EXT_TO_MIME = new Map([
+  ['mp4', 'video/mp4'],
+  ['m4v', 'video/mp4'],
+  ['webm', 'video/webm'],
+  ['mov', 'video/quicktime'],
+  ['mkv', 'video/x-matroska'],
+  ['avi', 'video/x-msvideo'],
+  ['3gp', 'video/3gpp'],
+  ['mp3', 'audio/mpeg'],
+  ['ogg', 'audio/ogg'],
+  ['oga', 'audio/ogg'],
+  ['opus', 'audio/ogg'],
+  ['wav', 'audio/wav'],
+  ['m4a', 'audio/mp4'],
+  ['aac', 'audio/mp4'],
+  ['png', 'image/png'],
+  ['jpg', 'image/jpeg'],
+  ['jpeg', 'image/jpeg'],
+  ['gif', 'image/gif'],
+  ['webp', 'image/webp'],
+  ['svg', 'image/svg+xml'],
+  ['avif', 'image/avif'],
+]);
+
+export const IMAGE_EXT_RE = /\.(png|jpe?g|gif|webp|bmp|svg|avif|heic|heif|ico)$/i;
+export const MEDIA_EXT_RE = /\.(mp4|webm|mov|mkv|avi|m4v|3gp|mp3|ogg|oga|opus|wav|flac|aac|m4a|wma)$/i;
+
+/** The declared type if it says anything, else what the name suggests. */
+export function inferMediaMime(fileName: string, declaredType: string): string {
+  const declared = typeName(declaredType);
+  // A type that could not be decrypted is a sentence, not a type.
+  if (declared.includes('/') && declared !== UNKNOWN_TYPE) return declared;
+  const extension = /\.([^.]+)$/.exec((fileName.split(/[?#]/)[0] ?? '').trim())?.[1] ?? '';
+  return EXT_TO_MIME.get(extension.toLowerCase()) ?? UNKNOWN_TYPE;
+}
+
+/** Whether an attachment is loaded without a tap. */
+export function shouldAutoDecryptAttachment(message: Message): boolean {
+  const { type, fileName, fileMime, fileSize } = message;
+  if (type === 'voice' || type === 'video_note' || /^qel_sticker_/i.test(fileName)) return true;
+  const isMedia =
+    /^(image|video|audio)\//.test(typeName(fileMime)) || IMAGE_EXT_RE.test(fileName) || MEDIA_EXT_RE.test(fileName);
+  return fileSize <= (isMedia ? AUTO_DECRYPT_MEDIA_MAX_BYTES : AUTO_DECRYPT_DOC_MAX_BYTES);
+}

@@ -1,0 +1,47 @@
+import { describe, expect, it } from 'vitest';
+import { RetryableTransferError } from './connection';
+import { type SendOnce, sendFetchOnce, sendXhrOnce, type UploadBody } from './send';
+import { CANCELLED, createTestClock } from './testServer';
+
+const request: UploadBody = {
+  method: 'PUT',
+  url: '/nowhere',
+  headers: {},
+  body: new Blob([new Uint8Array(3_000_000)]),
+};
+
+describe.each<[string, SendOnce]>([
+  ['in a page', sendXhrOnce],
+  ['outside', sendFetchOnce],
+])('sending %s', (_, send) => {
+  it('gives the answer, whatever its status, and tells how much has left', async () => {
+    const { clock, watches } = createTestClock();
+    const shares: number[] = [];
+    const reply = await send({ ...request, onUploadProgress: (share) => shares.push(share) }, clock);
+    expect(reply.status).toBe(404);
+    expect(shares.at(-1)).toBe(1);
+    expect(watches.size).toBe(0);
+  });
+
+  it('ends when the connection is silent for too long', async () => {
+    const { clock, endWatches } = createTestClock();
+    const reply = send(request, clock);
+    endWatches();
+    await expect(reply).rejects.toThrow(new RetryableTransferError('Превышено время ожидания ответа от сервера'));
+  });
+
+  it('ends when it is cancelled', async () => {
+    const { clock, watches } = createTestClock();
+    const user = new AbortController();
+    const reply = send({ ...request, signal: user.signal }, clock);
+    user.abort();
+    await expect(reply).rejects.toMatchObject(CANCELLED);
+    await expect(send({ ...request, signal: user.signal }, clock)).rejects.toMatchObject(CANCELLED);
+    expect(watches.size).toBe(0);
+  });
+
+  it('may be tried again when the network fails', async () => {
+    const reply = send({ ...request, url: 'http://localhost:1/' }, createTestClock().clock);
+    await expect(reply).rejects.toThrow(new RetryableTransferError('Ошибка сети при передаче файла'));
+  });
+});

@@ -1,0 +1,62 @@
+import type { Clock } from '../session/surroundings';
+import { createCancelError, watchConnection } from './connection';
+
+export interface UploadBody {
+  method: 'POST' | 'PUT';
+  url: string;
+  headers: Record<string, string>;
+  body: Blob | FormData;
+  signal?: AbortSignal;
+  /** The share that has left, from 0 to 1. */
+  onUploadProgress?: (share: number) => void;
+}
+
+export interface Reply {
+  status: number;
+  responseText: string;
+}
+
+/** Sends one request and gives the answer, whatever its status. */
+export type SendOnce = (request: UploadBody, clock: Clock) => Promise<Reply>;
+
+const NETWORK_FAILURE = 'Ошибка сети при передаче файла';
+
+/** Only this kind of request tells a page how much has been sent. */
+export const sendXhrOnce: SendOnce = ({ method, url, headers, body, signal, onUploadProgress }, clock) =>
+  new Promise((resolve, reject) => {
+    if (signal?.aborted) return reject(createCancelError());
+    const request = new XMLHttpRequest();
+    request.open(method, url);
+    for (const [name, value] of Object.entries(headers)) request.setRequestHeader(name, value);
+
+    const connection = watchConnection(clock, signal);
+    connection.signal.addEventListener('abort', () => request.abort());
+    request.upload.onprogress = ({ lengthComputable, loaded, total }) => {
+      connection.touch();
+      onUploadProgress?.(lengthComputable && total > 0 ? loaded / total : 0);
+    };
+    request.upload.onload = connection.touch;
+    request.onprogress = connection.touch;
+    request.onerror = () => reject(connection.explain(NETWORK_FAILURE));
+    request.onabort = () => reject(connection.explain('Соединение прервано при передаче файла'));
+    request.onloadend = () => {
+      connection.end();
+      resolve({ status: request.status, responseText: request.responseText });
+    };
+    request.send(body);
+  });
+
+/** The same outside a browser. */
+export const sendFetchOnce: SendOnce = async ({ method, url, headers, body, signal, onUploadProgress }, clock) => {
+  if (signal?.aborted) throw createCancelError();
+  const connection = watchConnection(clock, signal);
+  try {
+    const response = await fetch(url, { method, headers, body, signal: connection.signal });
+    onUploadProgress?.(1);
+    return { status: response.status, responseText: await response.text() };
+  } catch {
+    throw connection.explain(NETWORK_FAILURE);
+  } finally {
+    connection.end();
+  }
+};

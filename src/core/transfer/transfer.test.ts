@@ -1,0 +1,261 @@
+import { randomBytes } from 'node:crypto';
+import { beforeEach, describe, expect, it } from 'vitest';
+import { QEL2_CHUNK_PLAIN_SIZE } from '../../../protocol/limits';
+import type { SendOnce } from './send';
+import { type Answer, CANCELLED, createTestClock, createTestServer } from './testServer';
+import { createFileTransfer, type UploadProgress } from './transfer';
+
+const MIB = 1024 * 1024;
+const roomKey = await crypto.subtle.generateKey({ name: 'AES-GCM', length: 256 }, false, ['encrypt', 'decrypt']);
+
+let time: ReturnType<typeof createTestClock>;
+let server: ReturnType<typeof createTestServer>;
+let progress: UploadProgress[];
+
+beforeEach(() => {
+  time = createTestClock();
+  server = createTestServer();
+  progress = [];
+});
+
+const makeTransfer = (send: SendOnce = server.send) =>
+  createFileTransfer({ server: server.server, clock: time.clock, send });
+
+function upload(file: Blob, more: { signal?: AbortSignal; isDev?: boolean } = {}, send?: SendOnce) {
+  const onProgress = (step: UploadProgress) => progress.push(step);
+  const request = { file, fileName: 'encrypted.enc', roomKey, userId: 'u 1', isDev: false, onProgress, ...more };
+  return makeTransfer(send).uploadEncryptedFile(request);
+}
+
+const download = (url: string, more: { signal?: AbortSignal; onProgress?: (percent: number) => void } = {}) =>
+  makeTransfer().downloadAndDecryptFile({ url, roomKey, mimeType: 'video/mp4', ...more });
+
+const fileOf = (size: number) => new File([randomBytes(size)], 'отпуск.mp4', { type: 'video/mp4' });
+const retries = () => progress.filter(({ phase }) => phase === 'retrying').map(({ retryAttempt }) => retryAttempt);
+
+describe('files there and back', () => {
+  it.each([
+    [1, 0],
+    [2 * MIB - 1, 0],
+    [2 * MIB, 1],
+    [9 * MIB, 3],
+  ])('%i bytes in %i chunks', async (size, chunks) => {
+    const file = fileOf(size);
+    const { fileUrl } = await upload(file);
+    const stored = server.files.get(fileUrl);
+    expect(stored).toHaveLength(chunks ? size + 16 + 32 * chunks : size + 32);
+    if (chunks) {
+      // What kind of file it is stays private.
+      expect(server.plan).toEqual({
+        fileName: 'encrypted.enc',
+        fileSize: size,
+        encryptedSize: stored?.length,
+        totalChunks: chunks,
+        mimeType: 'application/octet-stream',
+      });
+    }
+
+    expect(progress[0]).toEqual({ percent: 0, loadedBytes: 0, totalBytes: size, phase: 'preparing' });
+    const percents = progress.map(({ percent }) => percent);
+    expect(percents).toEqual([...percents].sort((a, b) => a - b));
+    expect(progress.filter(({ phase }) => phase === 'uploading').every(({ percent }) => percent <= 98)).toBe(true);
+    expect(progress.at(-1)).toEqual({ percent: 100, loadedBytes: size, totalBytes: size, phase: 'finalizing' });
+
+    const received = await download(fileUrl);
+    expect(received.type).toBe('video/mp4');
+    expect(Buffer.from(await received.arrayBuffer()).equals(Buffer.from(await file.arrayBuffer()))).toBe(true);
+  });
+});
+
+describe('refused before anything is sent', () => {
+  const sized = (size: number) => Object.defineProperty(new Blob(), 'size', { value: size });
+  const limit = 5 * 1024 * MIB;
+
+  it.each([
+    ['an empty file', new Blob(), 'Нельзя отправить пустой файл (0 байт)'],
+    ['more than 5 GiB', sized(limit + 1), 'Для обычных пользователей максимальный размер файла — 5 ГБ'],
+  ])('%s', async (_, file, text) => {
+    await expect(upload(file)).rejects.toThrow(text);
+    expect(server.log).toEqual([]);
+  });
+
+  it('but not 5 GiB, nor more from a developer; a file that can not be read is said to be one', async () => {
+    for (const [size, isDev] of [
+      [limit, false],
+      [limit + 1, true],
+    ] as const) {
+      await expect(upload(sized(size), { isDev })).rejects.toThrow('Файл недоступен для чтения');
+    }
+    expect(server.isDropped).toBe(true);
+  });
+});
+
+describe('an upload in trouble', () => {
+  const busy: Answer = [503, { error: 'Сервер занят' }];
+  const large = fileOf(2 * QEL2_CHUNK_PLAIN_SIZE + 5);
+  const chunk = (index: number) => `PUT /api/upload/chunk/up%2F1/${index}`;
+
+  it.each([
+    ['a small file', fileOf(5), 'POST /api/upload?', [1000, 2000, 4000]],
+    ['the start of a large one', large, 'POST /api/upload/init', [1000, 2000, 4000, 6000, 8000]],
+    ['a chunk', large, chunk(1), [1000, 2000, 4000, 6000, 8000]],
+    ['the end', large, 'POST /api/upload/complete', [1000, 2000]],
+  ])('tries again: %s', async (name, file, start, waits) => {
+    server.prepare(start, ...waits.map(() => busy));
+    await upload(file);
+    expect(time.waits).toEqual(waits);
+    expect(retries()).toEqual(name === 'the end' ? [] : waits.map((_, index) => index + 1));
+    expect(server.isDropped).toBe(false);
+
+    server = createTestServer();
+    server.prepare(start, ...waits.map(() => busy), busy);
+    await expect(upload(file)).rejects.toThrow('Сервер занят');
+    expect(server.log.filter((request) => request.startsWith(start))).toHaveLength(waits.length + 1);
+    expect(server.isDropped).toBe(file === large && !start.endsWith('init'));
+  });
+
+  it.each([
+    ['POST /api/upload?', fileOf(5), 'Ошибка загрузки файла (413)'],
+    ['POST /api/upload/init', large, 'Ошибка инициализации загрузки (413)'],
+    ['PUT /api/upload/chunk', large, 'Ошибка загрузки фрагмента (413)'],
+    ['POST /api/upload/complete', large, 'Ошибка завершения загрузки (413)'],
+  ])('gives up when the server refuses: %s', async (start, file, text) => {
+    server.prepare(start, [413]);
+    await expect(upload(file)).rejects.toThrow(text);
+    expect(time.waits).toEqual([]);
+  });
+
+  it('goes on where the server says', async () => {
+    server.prepare(chunk(1), [409, { expectedChunkIndex: 0 }], [409, { expectedChunkIndex: 3 }]);
+    server.prepare(chunk(0), [200], [409, { expectedChunkIndex: 1 }]);
+    await upload(large);
+    expect(server.log.slice(1)).toEqual([chunk(0), chunk(1), chunk(0), chunk(1), 'POST /api/upload/complete/up%2F1']);
+  });
+
+  it.each([undefined, 0.5, -1, 4, '1'])('fails when the server expects chunk %o', async (expectedChunkIndex) => {
+    server.prepare(chunk(0), [409, { expectedChunkIndex }]);
+    await expect(upload(large)).rejects.toThrow('Нарушен порядок чанков');
+  });
+
+  it('does not go in circles', async () => {
+    server.prepare(chunk(0), ...Array.from({ length: 6 }, (): Answer => [409, { expectedChunkIndex: 0 }]));
+    await expect(upload(large)).rejects.toThrow('Нарушен порядок чанков');
+    expect(server.log.filter((request) => request === chunk(0))).toHaveLength(6);
+    expect(server.isDropped).toBe(true);
+  });
+
+  it('reports a refused token, and does not try again', async () => {
+    server.prepare('POST /api/upload?', [401]);
+    await expect(upload(fileOf(5))).rejects.toThrow('Требуется авторизация');
+    expect(server.refusedTokens).toEqual(['token']);
+  });
+
+  it.each([
+    ['POST /api/upload?', fileOf(5), 'Ошибка загрузки файла'],
+    ['POST /api/upload/complete', large, 'Ошибка завершения загрузки'],
+    ['POST /api/upload/init', large, 'Сервер не вернул идентификатор загрузки'],
+  ])('is no success without what a good answer holds: %s', async (start, file, text) => {
+    server.prepare(start, [200, { fileUrl: 'https://elsewhere/x' }]);
+    await expect(upload(file)).rejects.toThrow(text);
+  });
+
+  it('never shows the words of the platform', async () => {
+    server.prepare('POST /api/upload/init', ...Array.from({ length: 6 }, () => new TypeError('Failed to fetch')));
+    await expect(upload(large)).rejects.toThrow('Ошибка инициализации загрузки');
+  });
+
+  it('ends when it is cancelled, wherever that happens', async () => {
+    for (const start of ['POST /api/upload/init', chunk(1), 'POST /api/upload/complete']) {
+      server = createTestServer();
+      const user = new AbortController();
+      const cancelling: SendOnce = (request) => {
+        if (start === chunk(1) && request.url.endsWith('/1')) user.abort();
+        return server.send(request, time.clock);
+      };
+      const { fetch } = server.server;
+      server.server.fetch = (target, init) => {
+        if (`${init?.method} ${target}`.startsWith(start)) user.abort();
+        return init?.signal?.aborted ? Promise.reject(new TypeError('aborted')) : fetch(target, init);
+      };
+      await expect(upload(large, { signal: user.signal }, cancelling)).rejects.toMatchObject(CANCELLED);
+      expect(server.isDropped, start).toBe(start !== 'POST /api/upload/init');
+      expect(time.watches.size).toBe(0);
+    }
+    await expect(upload(large, { signal: AbortSignal.abort() })).rejects.toMatchObject(CANCELLED);
+  });
+});
+
+describe('a download in trouble', () => {
+  let url: string;
+
+  beforeEach(async () => {
+    url = (await upload(fileOf(100_000))).fileUrl;
+  });
+
+  it('waits once for a file that is not there yet, and still has all its tries', async () => {
+    server.prepare('GET', [500], [503], [502], [404, {}]);
+    expect((await download(url)).size).toBe(100_000);
+    expect(time.waits).toEqual([800, 1600, 3200, 600]);
+  });
+
+  it.each([
+    [401, 'Требуется авторизация'],
+    [403, 'Нет доступа к файлу'],
+    [404, 'Файл не найден на сервере'],
+    [418, 'Не удалось загрузить файл (418)'],
+    [500, 'Ошибка сервера (500)'],
+  ])('says what %i means', async (status, text) => {
+    server.prepare('GET', ...Array.from({ length: 4 }, (): Answer => [status, {}]));
+    await expect(download(url)).rejects.toThrow(text);
+  });
+
+  it('begins anew when the connection breaks, but not when the file is damaged', async () => {
+    const { fetch } = server.server;
+    let tries = 0;
+    server.server.fetch = async (target, init) => {
+      tries += 1;
+      if (tries > 2) return fetch(target, init);
+      const body = new ReadableStream({
+        start: (controller) => controller.enqueue(server.files.get(url)?.subarray(0, 999)),
+        pull: (controller) => controller.error(new TypeError('network error')),
+      });
+      return new Response(body);
+    };
+    expect((await download(url)).size).toBe(100_000);
+    expect(time.waits).toEqual([800, 1600]);
+
+    server.files.set(url, new Uint8Array(server.files.get(url)?.subarray(0, -1) ?? []));
+    await expect(download(url)).rejects.toThrow('Файл повреждён или загружен не полностью');
+    expect(time.waits).toEqual([800, 1600]);
+  });
+
+  it('ends when nothing arrives for 45 s', async () => {
+    server.server.fetch = async (_, init) => {
+      const body = new ReadableStream({
+        start: (controller) => {
+          controller.enqueue(new Uint8Array(10));
+          init?.signal?.addEventListener('abort', () => controller.error(new DOMException('aborted', 'AbortError')));
+        },
+        pull: () => new Promise((resolve) => queueMicrotask(() => resolve(time.endWatches()))),
+      });
+      return new Response(body);
+    };
+    await expect(download(url)).rejects.toThrow('Превышено время ожидания ответа от сервера');
+    expect(time.waits).toEqual([800, 1600, 3200]);
+    expect(time.watches.size).toBe(0);
+  });
+
+  it('ends when it is cancelled', async () => {
+    const aborted = download(url, { signal: AbortSignal.abort() });
+    await expect(aborted).rejects.toMatchObject({ name: 'AbortError', message: 'Загрузка файла отменена' });
+
+    const user = new AbortController();
+    server.prepare('GET', [500]);
+    const { after } = time.clock;
+    time.clock.after = (ms, run) => {
+      if (ms === 800) queueMicrotask(() => user.abort());
+      return after(ms, ms === 800 ? () => {} : run);
+    };
+    await expect(download(url, { signal: user.signal })).rejects.toMatchObject(CANCELLED);
+  });
+});

@@ -1,0 +1,86 @@
+import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { clearChatBackground } from '../chatBackground/chatBackground';
+import { applyAppTheme } from '../themes/themeStore';
+import { ThemeAppearancePanel } from './ThemeAppearancePanel';
+
+const onToast = vi.fn();
+const button = (name: string | RegExp) => page.getByRole('button', { name });
+const find = (mark: string) => document.querySelector<HTMLElement>(`[data-qel-${mark}]`);
+
+const png = new File([new Uint8Array([0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a])], 'wall.png', {
+  type: 'image/png',
+});
+
+function pick(file: File) {
+  const input = find('chat-bg-input') as HTMLInputElement;
+  const files = new DataTransfer();
+  files.items.add(file);
+  input.files = files.files;
+  input.dispatchEvent(new Event('change', { bubbles: true }));
+}
+
+beforeEach(async () => {
+  await clearChatBackground();
+  localStorage.clear();
+  applyAppTheme('ocean');
+  onToast.mockClear();
+  await render(<ThemeAppearancePanel compact onToast={onToast} />);
+});
+
+describe('the appearance panel', () => {
+  it('a touched card becomes the theme, also from another page', async () => {
+    await button(/Нео-Брутализм/).click();
+    await expect.element(button(/Нео-Брутализм/)).toHaveAttribute('aria-pressed', 'true');
+    await vi.waitFor(() => expect(document.documentElement.dataset.qelTheme).toBe('brutalist'));
+    expect(localStorage.getItem('qel_app_theme')).toBe('brutalist');
+
+    const fromOtherPage = (newValue: string) =>
+      window.dispatchEvent(new StorageEvent('storage', { key: 'qel_app_theme', newValue }));
+    fromOtherPage('midnight');
+    fromOtherPage('emerald');
+    await expect.element(button(/Изумруд/)).toHaveAttribute('aria-pressed', 'true');
+    expect(document.querySelectorAll('[data-qel-theme-option][aria-pressed="true"]')).toHaveLength(1);
+  });
+
+  it('the readable font is switched, and goes off when another page clears the storage', async () => {
+    const readable = page.getByRole('switch', { name: /Стандартный читаемый шрифт/ });
+    await readable.click();
+    await expect.element(readable).toBeChecked();
+    expect(onToast).toHaveBeenLastCalledWith('Включён стандартный читаемый шрифт');
+    expect(document.documentElement.dataset.qelReadableFont).toBe('true');
+
+    localStorage.clear();
+    window.dispatchEvent(new StorageEvent('storage', { key: null }));
+    await expect.element(readable).not.toBeChecked();
+    expect(document.documentElement.dataset.qelReadableFont).toBeUndefined();
+  });
+
+  it('a picture is set, dimmed and removed', async () => {
+    expect(find('chat-bg-clear')).toBeNull();
+    pick(png);
+    await expect.element(button('Заменить фото / GIF')).toBeEnabled();
+    expect(onToast).toHaveBeenLastCalledWith('Фон чата обновлён');
+    expect(find('chat-bg-preview')?.dataset.qelHasChatBg).toBe('true');
+
+    await button('65%').click();
+    await expect.element(button('65%')).toHaveAttribute('aria-pressed', 'true');
+    expect(find('chat-bg-dim=true')?.style.opacity).toBe('0.68');
+
+    await button('Сбросить фон').click();
+    await expect.element(button('Загрузить фото / GIF')).toBeVisible();
+    expect(onToast).toHaveBeenLastCalledWith('Фон чата сброшен');
+    expect(find('chat-bg-dim-opt')).toBeNull();
+  });
+
+  it('a refused file says why, and the picture before it stays', async () => {
+    pick(png);
+    await expect.element(button('Сбросить фон')).toBeEnabled();
+    onToast.mockClear();
+    pick(new File(['text'], 'wall.png', { type: 'image/png' }));
+    await expect.element(page.getByRole('alert')).toHaveTextContent('Допустимы только изображения');
+    expect(onToast).not.toHaveBeenCalled();
+    await expect.element(button('Сбросить фон')).toBeVisible();
+  });
+});

@@ -1,0 +1,44 @@
+import { Card } from '../../widgets/kit/Card';
+import { Switch } from '../../widgets/kit/Switch';
+import { useReadableFont } from '../themes/useReadableFont';
+import { ChatBackgroundControls } from './ChatBackgroundControls';
+import css from './ThemeAppearancePanel.module.css';
+import { ThemeCards } from './ThemeCards';
+
+interface ThemeAppearancePanelProps {
+  /** Two cards in a row, however wide the window is. */
+  compact?: boolean;
+  onToast?: (text: string) => void;
+}
+
+/** How the product looks on this device. Every choice takes effect and is stored at once. */
+export function ThemeAppearancePanel({ compact = false, onToast }: ThemeAppearancePanelProps) {
+  const [readable, setReadable] = useReadableFont();
+
+  const switchFont = (on: boolean) => {
+    setReadable(on);
+    onToast?.(on ? 'Включён стандартный читаемый шрифт' : 'Возвращён шрифт выбранной темы');
+  };
+
+  return (
+    <div className={css.panel}>
+      <section className={css.section}>
+        <header className={css.head}>
+          <h3>Темы интерфейса</h3>
+          <p>Выберите цветовую палитру или стиль оформления — сохраняется только на этом устройстве</p>
+        </header>
+        <ThemeCards compact={compact} />
+      </section>
+      <Card>
+        <Switch
+          label="Стандартный читаемый шрифт"
+          hint="Заменяет декоративные шрифты и scanline-сетку на чистый Inter, сохраняя цвета темы"
+          checked={readable}
+          onChange={switchFont}
+          data-qel-readable-font-toggle="true"
+        />
+      </Card>
+      <ChatBackgroundControls onToast={onToast} />
+    </div>
+  );
+}

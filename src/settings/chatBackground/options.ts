@@ -1,0 +1,42 @@
+import { browserStorage } from '../../core/native/storage';
+
+export const DEVICE_CHAT_BG_SETTINGS_KEY = 'qel_device_chat_bg_settings';
+
+/** How much black lies over the picture. */
+export const CHAT_BG_DIM_OPACITY = { none: 0, light: 0.25, medium: 0.45, dark: 0.68 } as const;
+export const CHAT_BG_BLUR_PX = { none: 0, soft: 4, strong: 10 } as const;
+
+const VALID_DIMS = ['none', 'light', 'medium', 'dark'] as const;
+const VALID_BLURS = ['none', 'soft', 'strong'] as const;
+/** Filled and cropped, whole, or as tiles. */
+const VALID_FITS = ['cover', 'contain', 'repeat'] as const;
+
+export interface ChatBgSettings {
+  dim: (typeof VALID_DIMS)[number];
+  blur: (typeof VALID_BLURS)[number];
+  fit: (typeof VALID_FITS)[number];
+}
+
+export const DEFAULT_CHAT_BG_SETTINGS: ChatBgSettings = { dim: 'medium', blur: 'none', fit: 'cover' };
+
+export function normalizeChatBgSettings(stored: unknown): ChatBgSettings {
+  const { dim, blur, fit } = (stored ?? {}) as Partial<ChatBgSettings>;
+  return {
+    dim: VALID_DIMS.find((value) => value === dim) ?? DEFAULT_CHAT_BG_SETTINGS.dim,
+    blur: VALID_BLURS.find((value) => value === blur) ?? DEFAULT_CHAT_BG_SETTINGS.blur,
+    fit: VALID_FITS.find((value) => value === fit) ?? DEFAULT_CHAT_BG_SETTINGS.fit,
+  };
+}
+
+export function readStoredSettings(): ChatBgSettings {
+  try {
+    return normalizeChatBgSettings(JSON.parse(browserStorage.getItem(DEVICE_CHAT_BG_SETTINGS_KEY) ?? 'null'));
+  } catch {
+    return DEFAULT_CHAT_BG_SETTINGS;
+  }
+}
+
+/** May throw. */
+export function writeStoredSettings(settings: ChatBgSettings): void {
+  browserStorage.setItem(DEVICE_CHAT_BG_SETTINGS_KEY, JSON.stringify(settings));
+}

@@ -1,0 +1,44 @@
+import { useEffect, useState } from 'react';
+import type { AppThemeId } from './appThemes';
+import {
+  APP_THEME_STORAGE_KEY,
+  applyAppTheme,
+  applyThemeAttributes,
+  getSavedAppTheme,
+  getThemePreset,
+  isValidAppThemeId,
+  THEME_CHANGE_EVENT,
+} from './themeStore';
+
+/** The device's theme, followed also when another open page changes it, and how to choose one. */
+export function useAppTheme(): [theme: AppThemeId, choose: (id: unknown) => void] {
+  const [theme, setTheme] = useState(getSavedAppTheme);
+
+  useEffect(() => {
+    const saved = getSavedAppTheme();
+    setTheme(saved);
+    applyThemeAttributes(saved);
+
+    const followPage = (event: Event) => {
+      const id = (event as CustomEvent<unknown>).detail;
+      if (isValidAppThemeId(id)) setTheme(id);
+    };
+    const followOtherPages = ({ key, newValue }: StorageEvent) => {
+      if (key !== APP_THEME_STORAGE_KEY || !isValidAppThemeId(newValue)) return;
+      setTheme(newValue);
+      applyThemeAttributes(newValue);
+    };
+    window.addEventListener(THEME_CHANGE_EVENT, followPage);
+    window.addEventListener('storage', followOtherPages);
+    return () => {
+      window.removeEventListener(THEME_CHANGE_EVENT, followPage);
+      window.removeEventListener('storage', followOtherPages);
+    };
+  }, []);
+
+  const choose = (id: unknown) => {
+    setTheme(getThemePreset(id).id);
+    applyAppTheme(id);
+  };
+  return [theme, choose];
+}

@@ -1,0 +1,167 @@
+import { Bookmark, ChartNoAxesColumn, type LucideIcon, Mic, Paperclip, Search, Video } from 'lucide-react';
+import { useEffect, useRef, useState } from 'react';
+import type { Message, Room } from '../../../protocol/records';
+import { Avatar } from '../avatar/Avatar';
+import { Button } from '../kit/Button';
+import { Dialog } from '../kit/Dialog';
+import { ErrorLine } from '../kit/ErrorLine';
+import { Icon } from '../kit/Icon';
+import { PrimaryBtn } from '../kit/PrimaryBtn';
+import { Sign } from '../kit/Sign';
+import { TextField } from '../kit/TextField';
+import { Tick } from '../kit/Tick';
+import { describeRoom, getMessageTypeLabel, nameRoom, nameSender } from './describe';
+import css from './ForwardModal.module.css';
+import type { ForwardResult } from './forwardToRooms';
+import { findTargets, searchRooms } from './targets';
+
+interface ForwardModalProps {
+  message: Message;
+  rooms: readonly Room[];
+  currentRoomId: string | null;
+  onClose: () => void;
+  /** The dialog closes when every chat has its copy, and else says which ones haven't. */
+  onForwardMany: (rooms: Room[]) => Promise<ForwardResult>;
+  /** The dialog was closed while it sent, and something went wrong since: show it elsewhere. */
+  onLateFailure: (text: string) => void;
+}
+
+/** Chooses the chats that get a copy of a message. */
+export function ForwardModal({
+  message,
+  rooms,
+  currentRoomId,
+  onClose,
+  onForwardMany,
+  onLateFailure,
+}: ForwardModalProps) {
+  const [query, setQuery] = useState('');
+  const [chosen, setChosen] = useState<ReadonlySet<string>>(new Set());
+  const [isBusy, setBusy] = useState(false);
+  const [failure, setFailure] = useState('');
+  const isShown = useShown();
+  const targets = findTargets(message, rooms);
+  const found = searchRooms(targets, query);
+
+  const toggle = (roomId: string) => {
+    const next = new Set(chosen);
+    if (!next.delete(roomId)) next.add(roomId);
+    setChosen(next);
+  };
+
+  const submit = async () => {
+    setBusy(true);
+    setFailure('');
+    const result = await onForwardMany(targets.filter((room) => chosen.has(room.id)));
+    if (!isShown()) {
+      if (result.failure) onLateFailure(result.failure);
+      return;
+    }
+    if (!result.failure) return onClose();
+    // Only those that are still owed a copy: another try sends no second one to the others.
+    setChosen(new Set(result.missed.map((room) => room.id)));
+    setFailure(result.failure);
+    setBusy(false);
+  };
+
+  return (
+    <Dialog
+      open
+      onClose={onClose}
+      title="Переслать сообщение"
+      busy={isBusy}
+      className={css.dialog}
+      foot={
+        <>
+          <Button size="large" disabled={isBusy} onClick={onClose}>
+            Отмена
+          </Button>
+          <PrimaryBtn
+            size="large"
+            busy={isBusy}
+            disabled={chosen.size === 0}
+            data-qel-forward-submit="true"
+            onClick={submit}
+          >
+            {isBusy ? 'Пересылка…' : `Переслать (${chosen.size})`}
+          </PrimaryBtn>
+        </>
+      }
+    >
+      <div className={css.top}>
+        {failure && <ErrorLine>{failure}</ErrorLine>}
+        <Preview message={message} />
+        <TextField
+          value={query}
+          onChange={setQuery}
+          placeholder="Поиск чата..."
+          aria-label="Поиск чата"
+          prefix={<Icon of={Search} size={20} />}
+        />
+      </div>
+      {found.map((room) => (
+        // biome-ignore lint/a11y/useSemanticElements: the whole row is the check box
+        <button
+          key={room.id}
+          type="button"
+          role="checkbox"
+          aria-checked={chosen.has(room.id)}
+          className={css.room}
+          disabled={isBusy}
+          onClick={() => toggle(room.id)}
+        >
+          <Avatar
+            url={room.type === 'saved' ? '' : room.displayAvatar}
+            name={nameRoom(room)}
+            size={44}
+            icon={room.type === 'saved' && <Icon of={Bookmark} size={20} />}
+          />
+          <span className={css.name}>{nameRoom(room)}</span>
+          <span className={css.kind}>{describeRoom(room, currentRoomId)}</span>
+          <Tick checked={chosen.has(room.id)} />
+        </button>
+      ))}
+      {found.length === 0 && (
+        <p className={css.nothing}>
+          {message.type === 'poll'
+            ? 'Нет доступных групп и каналов (опросы нельзя пересылать в ЛС)'
+            : 'Чаты не найдены'}
+        </p>
+      )}
+    </Dialog>
+  );
+}
+
+function Preview({ message }: { message: Message }) {
+  const [sign, icon, text] = previewOf(message);
+  return (
+    <div className={css.preview}>
+      <b>{nameSender(message)}</b>
+      <small>{getMessageTypeLabel(message)}</small>
+      <span>
+        {icon && <Sign text={sign} icon={icon} />}
+        {text}
+      </span>
+    </div>
+  );
+}
+
+function previewOf({ type, text, fileName, pollData }: Message): [sign: string, icon: LucideIcon | null, text: string] {
+  if (type === 'poll') return ['📊 ', ChartNoAxesColumn, `Опрос: ${pollData?.question ?? text}`];
+  if (type === 'file') return ['📎 ', Paperclip, `Файл: ${fileName}`];
+  if (type === 'voice') return ['🎤 ', Mic, 'Голосовое сообщение'];
+  if (type === 'video_note') return ['📹 ', Video, 'Видео-кружочек'];
+  return ['', null, text];
+}
+
+/** Asks whether the component is still on the screen, after something took its time. */
+function useShown(): () => boolean {
+  const isShown = useRef(false);
+  useEffect(() => {
+    isShown.current = true;
+    return () => {
+      isShown.current = false;
+    };
+  }, []);
+  return () => isShown.current;
+}

@@ -1,0 +1,19 @@
+import type { Message, Room } from '../../../protocol/records';
+import { isUnreadable } from '../../core/crypto/texts';
+import { nameRoom } from './describe';
+
+/** Whether its content could be decrypted here. What couldn't is neither forwarded nor copied nor edited. */
+export function isReadable({ text, fileName, pollData }: Message): boolean {
+  const texts = [text, fileName, pollData?.question ?? '', ...(pollData?.options.map((option) => option.text) ?? [])];
+  return !texts.some(isUnreadable);
+}
+
+/** Where a message may go, in the order of the list. Polls are for groups, and voice rooms take no messages. */
+export function findTargets(message: Message, rooms: readonly Room[]): Room[] {
+  return rooms.filter(({ type }) => type !== 'voice' && !(type === 'dm' && message.type === 'poll'));
+}
+
+export function searchRooms(rooms: readonly Room[], query: string): Room[] {
+  const wanted = query.trim().toLowerCase();
+  return rooms.filter((room) => nameRoom(room).toLowerCase().includes(wanted));
+}

@@ -1,0 +1,47 @@
+import '@fontsource-variable/inter/wght.css';
+import '../look/scale.css';
+import '../look/ground.css';
+import { StrictMode } from 'react';
+import { createRoot } from 'react-dom/client';
+import { Gallery } from './Gallery';
+import css from './Gallery.module.css';
+import type { StatesPage } from './states';
+
+// The app loads only the chosen one.
+import.meta.glob('/src/settings/themes/css/*.css', { eager: true });
+
+const files = import.meta.glob<StatesPage>('/src/**/*.states.tsx', { eager: true, import: 'default' });
+const pages = Object.values(files).sort((a, b) => a.title.localeCompare(b.title, 'ru'));
+
+/** The stylesheet is the list of themes. */
+function findThemes(): string[] {
+  const rules = [...document.styleSheets].flatMap((sheet) => [...sheet.cssRules]);
+  const names = rules.flatMap((rule) => [...rule.cssText.matchAll(/\[data-qel-theme=["']([\w-]+)["']\]/g)]);
+  return [...new Set(names.map((match) => match[1] ?? ''))];
+}
+
+function States({ page, only }: { page: StatesPage; only: string | null }) {
+  const shown = Object.entries(page.states).filter(([name]) => !only || name === only);
+  return (
+    <main className={css.states}>
+      {shown.map(([name, State]) => (
+        <section key={name} data-state={name}>
+          {!only && <h2>{name}</h2>}
+          <State />
+        </section>
+      ))}
+    </main>
+  );
+}
+
+const query = new URLSearchParams(location.search);
+const page = pages.find(({ title }) => title === query.get('page'));
+document.documentElement.dataset.qelTheme = query.get('theme') ?? 'ocean';
+
+const place = document.getElementById('root');
+if (place)
+  createRoot(place).render(
+    <StrictMode>
+      {page ? <States page={page} only={query.get('state')} /> : <Gallery pages={pages} themes={findThemes()} />}
+    </StrictMode>,
+  );

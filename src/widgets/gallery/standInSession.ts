@@ -1,0 +1,27 @@
+import { createStore } from 'zustand/vanilla';
+import type { Session } from '../../core/session/session';
+import { type SessionState, signedOut } from '../../core/session/state';
+import type { Surroundings } from '../../core/session/surroundings';
+
+/** Every avatar asks where its picture lies. */
+const surroundings = { server: { resolveUrl: (path: string) => path } } as Surroundings;
+
+/**
+ * A session for showing and testing single components: the given state and operations, nothing else.
+ * Calling anything else is an error that names it.
+ */
+export function standInSession(state: Partial<SessionState> = {}, operations: Partial<Session> = {}): Session {
+  const given: Partial<Session> = {
+    store: createStore<SessionState>(() => ({ ...signedOut, ...state })),
+    surroundings,
+    onNotice: () => () => undefined,
+    onMessageChange: () => () => undefined,
+    ...operations,
+  };
+  return new Proxy(given as Session, {
+    get(target, name, receiver) {
+      if (name in target || typeof name === 'symbol') return Reflect.get(target, name, receiver);
+      throw new Error(`The stand-in session has no "${name}"`);
+    },
+  });
+}

@@ -1,0 +1,84 @@
+import { TriangleAlert } from 'lucide-react';
+import { useId, useRef } from 'react';
+import { useBackHandler } from '../overlays/useBackHandler';
+import { useEscapeHandler } from '../overlays/useEscapeHandler';
+import { Button } from './Button';
+import css from './ConfirmDialog.module.css';
+import { Icon } from './Icon';
+import { Overlay } from './Overlay';
+import { useHeldFocus } from './useHeldFocus';
+
+interface ConfirmDialogProps {
+  open: boolean;
+  title: string;
+  description?: string;
+  confirmLabel?: string;
+  cancelLabel?: string;
+  /** Something will be lost: red, and a stray Enter cancels. */
+  danger?: boolean;
+  /** The confirmed action runs: nothing can be pressed until the caller closes the dialog. */
+  busy?: boolean;
+  onConfirm: () => void;
+  onCancel: () => void;
+}
+
+/** Asks before what cannot be undone. It never closes itself: the caller clears `open`. */
+export function ConfirmDialog({ open, ...question }: ConfirmDialogProps) {
+  return open ? <Question {...question} /> : null;
+}
+
+function Question({
+  title,
+  description,
+  confirmLabel = 'Подтвердить',
+  cancelLabel = 'Отмена',
+  danger = false,
+  busy = false,
+  onConfirm,
+  onCancel,
+}: Omit<ConfirmDialogProps, 'open'>) {
+  const panel = useRef<HTMLDivElement>(null);
+  const cancelButton = useRef<HTMLButtonElement>(null);
+  const id = useId();
+  useEscapeHandler(!busy, onCancel);
+  useBackHandler(!busy, onCancel);
+  useHeldFocus(panel, danger ? cancelButton : panel);
+
+  return (
+    <Overlay layer="dialog" onDismiss={busy ? undefined : onCancel}>
+      <div
+        ref={panel}
+        role="dialog"
+        aria-modal="true"
+        aria-labelledby={`${id}-title`}
+        aria-describedby={description ? `${id}-text` : undefined}
+        aria-busy={busy}
+        data-qel-confirm-dialog="true"
+        tabIndex={-1}
+        className={css.dialog}
+      >
+        {danger && (
+          <span className={css.warning}>
+            <Icon of={TriangleAlert} />
+          </span>
+        )}
+        <h2 id={`${id}-title`}>{title}</h2>
+        {description && <p id={`${id}-text`}>{description}</p>}
+        <div className={css.buttons}>
+          <Button ref={cancelButton} disabled={busy} onClick={onCancel} data-qel-confirm-cancel="true">
+            {cancelLabel}
+          </Button>
+          <Button
+            look="primary"
+            className={danger ? css.danger : undefined}
+            busy={busy}
+            onClick={onConfirm}
+            data-qel-confirm-accept="true"
+          >
+            {confirmLabel}
+          </Button>
+        </div>
+      </div>
+    </Overlay>
+  );
+}

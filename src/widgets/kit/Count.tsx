@@ -1,0 +1,26 @@
+import type { LucideIcon } from 'lucide-react';
+import css from './Count.module.css';
+import { classes } from './classes';
+import { Icon } from './Icon';
+
+interface CountProps {
+  value: number;
+  /** What is counted, read aloud after the number. */
+  label?: string;
+  size?: 'regular' | 'small';
+  /** call: people in a running call. */
+  tone?: 'accent' | 'call';
+  icon?: LucideIcon;
+}
+
+/** A number that asks for attention. Zero shows nothing, and nobody counts past 99. */
+export function Count({ value, label, size = 'regular', tone = 'accent', icon }: CountProps) {
+  if (value <= 0) return null;
+  return (
+    <span className={classes(css.count, css[size], css[tone])}>
+      {icon && <Icon of={icon} size={12} />}
+      {value > 99 ? '99+' : value}
+      {label && <span className="qel-unseen"> {label}</span>}
+    </span>
+  );
+}

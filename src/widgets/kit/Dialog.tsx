@@ -1,0 +1,67 @@
+import { X } from 'lucide-react';
+import { type ReactNode, useId, useRef } from 'react';
+import { useBackHandler } from '../overlays/useBackHandler';
+import { useEscapeHandler } from '../overlays/useEscapeHandler';
+import { classes } from './classes';
+import css from './Dialog.module.css';
+import { IconButton } from './IconButton';
+import { Overlay } from './Overlay';
+import { useHeldFocus } from './useHeldFocus';
+
+interface DialogProps {
+  open: boolean;
+  onClose: () => void;
+  title: string;
+  /** Read aloud instead of the title. */
+  label?: string;
+  /** Stays in place under the scrolling body. */
+  foot?: ReactNode;
+  /** Something runs: a stray tap beside the window doesn't close it. */
+  busy?: boolean;
+  className?: string;
+  children: ReactNode;
+}
+
+/** A window in the middle of the screen, with a title and a close button. Other attributes go to the window. */
+export function Dialog({ open, ...dialog }: DialogProps) {
+  return open ? <OpenDialog {...dialog} /> : null;
+}
+
+function OpenDialog({
+  onClose,
+  title,
+  label,
+  foot,
+  busy,
+  className,
+  children,
+  ...attributes
+}: Omit<DialogProps, 'open'>) {
+  const panel = useRef<HTMLDivElement>(null);
+  const titleId = useId();
+  useEscapeHandler(true, onClose);
+  useBackHandler(true, onClose);
+  useHeldFocus(panel);
+
+  return (
+    <Overlay layer="sheet" className={css.ground} onDismiss={busy ? undefined : onClose}>
+      <div
+        {...attributes}
+        ref={panel}
+        role="dialog"
+        aria-modal="true"
+        aria-labelledby={label ? undefined : titleId}
+        aria-label={label}
+        tabIndex={-1}
+        className={classes(css.dialog, className)}
+      >
+        <header className={css.head}>
+          <h2 id={titleId}>{title}</h2>
+          <IconButton icon={X} label="Закрыть" onClick={onClose} />
+        </header>
+        <div className={css.body}>{children}</div>
+        {foot && <footer className={css.foot}>{foot}</footer>}
+      </div>
+    </Overlay>
+  );
+}

@@ -1,0 +1,44 @@
+import type { ReactNode, SyntheticEvent } from 'react';
+import { createPortal } from 'react-dom';
+import { classes } from './classes';
+import css from './Overlay.module.css';
+
+/** Who lies above whom. The toast (80) shows above sheets and under dialogs that ask for a decision. */
+const LAYERS = { sheet: 60, viewer: 150, dialog: 160 } as const;
+
+interface OverlayProps {
+  layer: keyof typeof LAYERS;
+  /** A tap beside the panel. */
+  onDismiss?: () => void;
+  /** For panels that don't stand in the middle (dialog) or at the bottom (sheet). */
+  className?: string;
+  children: ReactNode;
+}
+
+const stay = (event: SyntheticEvent) => event.stopPropagation();
+
+/** The dimmed ground of everything that opens above a screen. */
+export function Overlay({ layer, onDismiss, className, children }: OverlayProps) {
+  return createPortal(
+    // A component inside a row may open this: what is pressed here must not press the row as well.
+    // biome-ignore lint/a11y/noStaticElementInteractions: the panel has a button and keys for closing
+    <div
+      className={classes(css.overlay, css[layer], className)}
+      style={{ zIndex: LAYERS[layer] }}
+      onClick={(event) => {
+        event.stopPropagation();
+        if (event.target === event.currentTarget) onDismiss?.();
+      }}
+      onContextMenu={stay}
+      onDoubleClick={stay}
+      onKeyDown={stay}
+      onPointerDown={stay}
+      onPointerMove={stay}
+      onTouchStart={stay}
+      onTouchMove={stay}
+    >
+      {children}
+    </div>,
+    document.body,
+  );
+}

@@ -1,0 +1,170 @@
+import { AtSign, Eye, Lock, Mic, Phone, Play, Plus, Send, Trash2, X } from 'lucide-react';
+import { useState } from 'react';
+import { showStates } from '../gallery/states';
+import { Bone } from './Bone';
+import { Button } from './Button';
+import { Card } from './Card';
+import { Count } from './Count';
+import { ErrorLine } from './ErrorLine';
+import { FieldLabel } from './FieldLabel';
+import { Icon } from './Icon';
+import { IconButton } from './IconButton';
+import { ListHead } from './ListHead';
+import { Notice } from './Notice';
+import { PrimaryBtn } from './PrimaryBtn';
+import { ProgressBar } from './ProgressBar';
+import { Segments } from './Segments';
+import { Sign } from './Sign';
+import { Slider } from './Slider';
+import { Spinner } from './Spinner';
+import { Switch } from './Switch';
+import { Tag } from './Tag';
+import { TextField } from './TextField';
+import { Tick } from './Tick';
+import { TypingDots } from './TypingDots';
+
+const row = { display: 'flex', flexWrap: 'wrap', alignItems: 'center', gap: 12 } as const;
+const column = { display: 'grid', gap: 12, maxWidth: 420 } as const;
+const nothing = () => undefined;
+
+function Fields() {
+  const [text, setText] = useState('');
+  const [password, setPassword] = useState('longenough');
+  return (
+    <div style={column}>
+      <div>
+        <FieldLabel htmlFor="demo-name" hint="(по нему вас найдут)" action={<button type="button">Забыли?</button>}>
+          Имя
+        </FieldLabel>
+        <TextField
+          id="demo-name"
+          value={text}
+          onChange={setText}
+          placeholder="username"
+          prefix={<Icon of={AtSign} size={20} />}
+        />
+      </div>
+      <TextField
+        aria-label="Пароль"
+        type="password"
+        value={password}
+        onChange={setPassword}
+        prefix={<Icon of={Lock} size={20} />}
+        suffix={<IconButton icon={Eye} label="Показать пароль" />}
+      />
+      <TextField aria-label="С ошибкой" value="не то" onChange={nothing} invalid />
+      <TextField aria-label="Выключено" value="" placeholder="Недоступно" onChange={nothing} disabled />
+    </div>
+  );
+}
+
+function Choices() {
+  const [on, setOn] = useState(true);
+  const [level, setLevel] = useState(70);
+  const [strength, setStrength] = useState('middle');
+  const [tab, setTab] = useState('chats');
+  return (
+    <div style={column}>
+      <Card>
+        <Switch label="Шумоподавление" hint="Убирает шум вокруг голоса" checked={on} onChange={setOn} />
+        <Switch label="Недоступно" checked={false} onChange={setOn} disabled />
+        <Slider label="Сила" min={0} max={100} value={level} onChange={setLevel} valueText={`${level}%`} />
+        <Segments
+          label="Сила шумоподавления"
+          segments={[
+            { value: 'soft', label: 'Мягк' },
+            { value: 'middle', label: 'Сред' },
+            { value: 'full', label: 'Макс' },
+          ]}
+          value={strength}
+          onChange={setStrength}
+        />
+      </Card>
+      <Segments
+        kind="tabs"
+        fit="free"
+        label="Разделы"
+        segments={[
+          { value: 'chats', label: 'Чаты', extra: <Count size="small" value={120} /> },
+          { value: 'friends', label: 'Друзья', extra: <Count size="small" value={1} /> },
+          { value: 'apps', label: 'Приложения' },
+        ]}
+        value={tab}
+        onChange={setTab}
+      />
+      <div style={row}>
+        <Tick checked />
+        <Tick checked={false} />
+      </div>
+    </div>
+  );
+}
+
+export default showStates('Кнопки, поля, мелочи', {
+  Кнопки: () => (
+    <div style={row}>
+      <PrimaryBtn>Войти</PrimaryBtn>
+      <Button icon={Plus}>Создать</Button>
+      <Button look="danger" icon={Trash2}>
+        Удалить
+      </Button>
+      <Button look="plain">Позже</Button>
+      <Button size="small">Повторить</Button>
+      <PrimaryBtn busy>Подождите…</PrimaryBtn>
+      <Button disabled>Нельзя</Button>
+    </div>
+  ),
+  'Кнопки-иконки': () => (
+    <div style={row}>
+      <IconButton icon={Phone} label="Позвонить" />
+      <IconButton icon={Mic} label="Микрофон" pressed />
+      <IconButton icon={X} label="Закрыть" size="small" />
+      <IconButton icon={Play} label="Слушать" look="raised" solid />
+      <IconButton icon={Send} label="Отправить" look="main" />
+      <IconButton icon={Trash2} label="Удалить" look="raised" danger />
+      <IconButton icon={Phone} label="Недоступно" disabled />
+    </div>
+  ),
+  Поля: Fields,
+  Выбор: Choices,
+  'Числа и метки': () => (
+    <div style={row}>
+      <Count value={2} />
+      <Count value={120} label="непрочитанных" />
+      <Count value={3} tone="call" icon={Phone} />
+      <Tag>BOT</Tag>
+      <span>
+        <Sign text="🎤" icon={Mic} />
+        Голосовое сообщение
+      </span>
+      <span>
+        печатает
+        <TypingDots />
+      </span>
+    </div>
+  ),
+  'Ещё загружается': () => (
+    <div style={column}>
+      <Spinner label="Загрузка" />
+      <ProgressBar percent={64} label="Загрузка файла" />
+      <div style={row}>
+        <Bone round width={48} height={48} />
+        <div style={{ flex: 1, display: 'grid', gap: 8 }}>
+          <Bone width="45%" />
+          <Bone width="80%" />
+        </div>
+      </div>
+    </div>
+  ),
+  'Пусто и ошибка': () => (
+    <div style={column}>
+      <ListHead>
+        Заявки <Count value={1} />
+      </ListHead>
+      <Notice icon={Send} title="Здесь пока тихо" action={<PrimaryBtn>Написать</PrimaryBtn>}>
+        Найдите друга по <b>@username</b>
+      </Notice>
+      <ErrorLine onRetry={nothing}>Нет связи с сервером. Проверьте подключение к интернету.</ErrorLine>
+    </div>
+  ),
+});

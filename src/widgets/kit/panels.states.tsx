@@ -1,0 +1,98 @@
+import { Pencil, Reply, Trash2 } from 'lucide-react';
+import { type ReactNode, useState } from 'react';
+import { showStates } from '../gallery/states';
+import { Button } from './Button';
+import { ConfirmDialog } from './ConfirmDialog';
+import { Dialog } from './Dialog';
+import { Icon } from './Icon';
+import { PrimaryBtn } from './PrimaryBtn';
+import { Sheet } from './Sheet';
+import { SheetItem } from './SheetItem';
+import { Toast } from './Toast';
+
+function Opened({ children }: { children: (open: boolean, close: () => void) => ReactNode }) {
+  const [open, setOpen] = useState(false);
+  return (
+    <>
+      <Button onClick={() => setOpen(true)}>Открыть</Button>
+      {children(open, () => setOpen(false))}
+    </>
+  );
+}
+
+function Actions({ open, close }: { open: boolean; close: () => void }) {
+  const [asks, setAsks] = useState(false);
+  return (
+    <Sheet open={open} onClose={close} title="Очень длинное название чата, которое не поместится в одну строку">
+      <SheetItem icon={<Icon of={Reply} size={20} />} label="Ответить" hint="Цитировать это сообщение в ответе" />
+      <SheetItem icon={<Icon of={Pencil} size={20} />} label="Редактировать" disabled />
+      <SheetItem icon={<Icon of={Trash2} size={20} />} label="Удалить" danger onClick={() => setAsks(true)} />
+      <ConfirmDialog
+        open={asks}
+        danger
+        title="Удалить сообщение?"
+        description={'Оно исчезнет у всех.\nВернуть его нельзя.'}
+        confirmLabel="Удалить"
+        onConfirm={() => {
+          setAsks(false);
+          close();
+        }}
+        onCancel={() => setAsks(false)}
+      />
+    </Sheet>
+  );
+}
+
+function Notices() {
+  const [text, setText] = useState('');
+  return (
+    <>
+      <Button onClick={() => setText('Скопировано')}>Показать</Button>
+      <Toast text={text} onDone={() => setText('')} />
+    </>
+  );
+}
+
+const lines = Array.from({ length: 40 }, (_, index) => `Строка ${index + 1}`);
+
+export default showStates('Листы, окна, уведомления', {
+  'Лист действий': () => <Opened>{(open, close) => <Actions open={open} close={close} />}</Opened>,
+  'Длинный лист': () => (
+    <Opened>
+      {(open, close) => (
+        <Sheet open={open} onClose={close} title="Участники" foot={<PrimaryBtn size="large">Пригласить</PrimaryBtn>}>
+          {lines.map((line) => (
+            <p key={line}>{line}</p>
+          ))}
+        </Sheet>
+      )}
+    </Opened>
+  ),
+  Окно: () => (
+    <Opened>
+      {(open, close) => (
+        <Dialog
+          open={open}
+          onClose={close}
+          title="Забыли пароль?"
+          foot={<PrimaryBtn onClick={close}>Понятно</PrimaryBtn>}
+        >
+          {lines.slice(0, 4).join(' ')}
+        </Dialog>
+      )}
+    </Opened>
+  ),
+  Вопрос: () => (
+    <Opened>
+      {(open, close) => <ConfirmDialog open={open} title="Выйти из аккаунта?" onConfirm={close} onCancel={close} />}
+    </Opened>
+  ),
+  'Занятый вопрос': () => (
+    <Opened>
+      {(open, close) => (
+        <ConfirmDialog open={open} danger busy title="Удалить чат?" onConfirm={close} onCancel={close} />
+      )}
+    </Opened>
+  ),
+  Уведомление: Notices,
+});

@@ -1,0 +1,63 @@
+import { Download, X, ZoomIn, ZoomOut } from 'lucide-react';
+import { IconButton } from '../kit/IconButton';
+import css from './LightboxBar.module.css';
+import { MAX_ZOOM, MIN_ZOOM, type Sight, WHOLE_SIGHT, zoomIn, zoomOut } from './zoom';
+
+interface LightboxBarProps {
+  position: number;
+  count: number;
+  fileName?: string;
+  zoom: number;
+  onSight: (change: (before: Sight) => Sight) => void;
+  onDownload?: () => void;
+  /** There is nothing to save yet. */
+  isWaiting: boolean;
+  onClose: () => void;
+}
+
+export function LightboxBar({ position, count, fileName, zoom, onSight, ...actions }: LightboxBarProps) {
+  return (
+    <header className={css.bar}>
+      {count > 1 && (
+        <span className={css.counter} aria-live="polite" data-qel-lightbox-counter="true">
+          {position + 1} / {count}
+        </span>
+      )}
+      <span className={css.name}>{fileName}</span>
+      <div className={css.zoom}>
+        <IconButton
+          icon={ZoomOut}
+          label="Уменьшить масштаб"
+          title="Уменьшить (-)"
+          disabled={zoom <= MIN_ZOOM}
+          onClick={() => onSight(zoomOut)}
+        />
+        <button
+          type="button"
+          aria-label="Сбросить масштаб 100%"
+          title="Сбросить масштаб (100%)"
+          onClick={() => onSight(() => WHOLE_SIGHT)}
+        >
+          {Math.round(zoom * 100)}%
+        </button>
+        <IconButton
+          icon={ZoomIn}
+          label="Увеличить масштаб"
+          title="Увеличить (+)"
+          disabled={zoom >= MAX_ZOOM}
+          onClick={() => onSight(zoomIn)}
+        />
+      </div>
+      {actions.onDownload && (
+        <IconButton
+          icon={Download}
+          label="Скачать изображение"
+          title="Скачать"
+          disabled={actions.isWaiting}
+          onClick={actions.onDownload}
+        />
+      )}
+      <IconButton icon={X} label="Закрыть просмотр" title="Закрыть (Esc)" onClick={actions.onClose} />
+    </header>
+  );
+}

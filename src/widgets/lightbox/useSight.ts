@@ -1,0 +1,106 @@
+import { type MouseEvent, type TouchEvent, useRef, useState } from 'react';
+import { swipeOffset, swipeStep } from './swipe';
+import { isZoomed, type Offset, type Sight, WHOLE_SIGHT } from './zoom';
+
+interface PictureState {
+  /** The picture this was said of. Another one begins anew. */
+  of: string;
+  sight: Sight;
+  /** Where a swipe between pictures has taken this one. */
+  swipe: number;
+  isDragging: boolean;
+}
+
+interface DragStart {
+  at: Offset;
+  pan: Offset;
+}
+
+const CLICK_TREMBLE = 3;
+
+const pointOf = ({ clientX: x, clientY: y }: { clientX: number; clientY: number }): Offset => ({ x, y });
+const distance = (from: Offset, to: Offset): Offset => ({ x: to.x - from.x, y: to.y - from.y });
+
+/** Zoom, pan and swipe of the shown picture, by finger and mouse. */
+export function useSight(picture: string, { canStep, onStep }: { canStep: boolean; onStep: (by: -1 | 1) => void }) {
+  const untouched: PictureState = { of: picture, sight: WHOLE_SIGHT, swipe: 0, isDragging: false };
+  const [stored, setStored] = useState(untouched);
+  const { sight, swipe, isDragging } = stored.of === picture ? stored : untouched;
+  const touch = useRef<DragStart | null>(null);
+  const mouse = useRef<(DragStart & { hasMoved: boolean }) | null>(null);
+  /** The click that ends a drag is none. */
+  const ignoresClick = useRef(false);
+
+  const change = (next: (before: PictureState) => Partial<PictureState>) =>
+    setStored((before) => {
+      const own = before.of === picture ? before : untouched;
+      return { ...own, ...next(own) };
+    });
+
+  const panBy = ({ pan }: DragStart, way: Offset) =>
+    change((before) => ({ sight: { ...before.sight, pan: { x: pan.x + way.x, y: pan.y + way.y } } }));
+
+  const onTouchStart = ({ touches }: TouchEvent) => {
+    const finger = touches[0];
+    touch.current = finger && touches.length === 1 ? { at: pointOf(finger), pan: sight.pan } : null;
+    change(() => ({ swipe: 0, isDragging: touch.current !== null && isZoomed(sight) }));
+  };
+
+  const onTouchMove = ({ touches }: TouchEvent) => {
+    const finger = touches[0];
+    if (!touch.current || !finger) return;
+    const way = distance(touch.current.at, pointOf(finger));
+    if (isZoomed(sight)) panBy(touch.current, way);
+    else if (canStep) change(() => ({ swipe: swipeOffset(way) }));
+  };
+
+  const onTouchEnd = ({ changedTouches }: TouchEvent) => {
+    const finger = changedTouches[0];
+    const start = touch.current;
+    touch.current = null;
+    change(() => ({ swipe: 0, isDragging: false }));
+    if (!start || !finger || isZoomed(sight) || !canStep) return;
+    const step = swipeStep(distance(start.at, pointOf(finger)));
+    if (step) onStep(step);
+  };
+
+  const onTouchCancel = () => {
+    touch.current = null;
+    change(() => ({ swipe: 0, isDragging: false }));
+  };
+
+  const onMouseDown = (event: MouseEvent) => {
+    if (event.button !== 0 || !isZoomed(sight)) return;
+    event.preventDefault();
+    mouse.current = { at: pointOf(event), pan: sight.pan, hasMoved: false };
+    change(() => ({ isDragging: true }));
+  };
+
+  const onMouseMove = (event: MouseEvent) => {
+    if (!mouse.current) return;
+    const way = distance(mouse.current.at, pointOf(event));
+    if (Math.max(Math.abs(way.x), Math.abs(way.y)) > CLICK_TREMBLE) mouse.current.hasMoved = true;
+    panBy(mouse.current, way);
+  };
+
+  const endMouseDrag = () => {
+    if (!mouse.current) return;
+    ignoresClick.current = mouse.current.hasMoved;
+    mouse.current = null;
+    change(() => ({ isDragging: false }));
+    setTimeout(() => {
+      ignoresClick.current = false;
+    });
+  };
+
+  return {
+    sight,
+    swipe,
+    isDragging,
+    ignoresClick,
+    setSight: (next: (before: Sight) => Sight) => change((before) => ({ sight: next(before.sight) })),
+    touchHandlers: { onTouchStart, onTouchMove, onTouchEnd, onTouchCancel },
+    pictureHandlers: { onMouseDown },
+    viewerHandlers: { onMouseMove, onMouseUp: endMouseDrag, onMouseLeave: endMouseDrag },
+  };
+}

@@ -1,0 +1,46 @@
+export const MIN_ZOOM = 1;
+export const MAX_ZOOM = 4;
+export const ZOOM_STEP = 0.5;
+
+export interface Offset {
+  x: number;
+  y: number;
+}
+
+/** How the picture lies in the window. */
+export interface Sight {
+  zoom: number;
+  pan: Offset;
+}
+
+export const WHOLE_SIGHT: Sight = { zoom: MIN_ZOOM, pan: { x: 0, y: 0 } };
+
+export const isZoomed = ({ zoom }: Sight) => zoom > MIN_ZOOM;
+
+export function zoomTo(sight: Sight, wanted: number): Sight {
+  const zoom = Math.min(Math.max(Math.round(wanted * 10) / 10, MIN_ZOOM), MAX_ZOOM);
+  return zoom === MIN_ZOOM ? WHOLE_SIGHT : { ...sight, zoom };
+}
+
+export const zoomIn = (sight: Sight) => zoomTo(sight, sight.zoom + ZOOM_STEP);
+export const zoomOut = (sight: Sight) => zoomTo(sight, sight.zoom - ZOOM_STEP);
+
+/** A wheel that turns: when it was last heard of, and how far it came since the last step. */
+export interface WheelTurn {
+  time: number;
+  way: number;
+}
+
+const NOTCH = 50;
+const PAUSE_MS = 200;
+
+/**
+ * A notch of a wheel is a step at once. A trackpad reports one movement in dozens of small pieces:
+ * after the first, only enough of them together make another step.
+ */
+export function turnWheel(turn: WheelTurn, delta: number, time: number): WheelTurn & { isStep: boolean } {
+  const goesOn = time - turn.time < PAUSE_MS && delta * turn.way >= 0;
+  const way = goesOn ? turn.way + delta : Math.sign(delta) * NOTCH;
+  const isStep = Math.abs(way) >= NOTCH;
+  return { time, way: isStep ? 0 : way, isStep };
+}

@@ -1,0 +1,159 @@
+import { ImageOff, Redo2, Undo2, X } from 'lucide-react';
+import { type KeyboardEvent, useRef, useState } from 'react';
+import { Button } from '../kit/Button';
+import { ErrorLine } from '../kit/ErrorLine';
+import { IconButton } from '../kit/IconButton';
+import { Notice } from '../kit/Notice';
+import { Overlay } from '../kit/Overlay';
+import { Segments } from '../kit/Segments';
+import { Spinner } from '../kit/Spinner';
+import { useHeldFocus } from '../kit/useHeldFocus';
+import { useBackHandler } from '../overlays/useBackHandler';
+import { useEscapeHandler } from '../overlays/useEscapeHandler';
+import { CaptionRow } from './CaptionRow';
+import { CropTools } from './CropTools';
+import { DrawTools } from './DrawTools';
+import { exportEditedPhoto } from './exportPhoto';
+import { FilterTools } from './FilterTools';
+import css from './PhotoEditorModal.module.css';
+import { PhotoStage } from './PhotoStage';
+import { DEFAULT_SNAPSHOT, isSameEdit } from './snapshot';
+import { usePhotoEditor } from './usePhotoEditor';
+import type { Brush, EditorTab } from './usePhotoGestures';
+
+const TABS = [
+  { value: 'crop', label: 'Обрезка' },
+  { value: 'draw', label: 'Кисть / Замазать' },
+  { value: 'filters', label: 'Фильтры' },
+] as const;
+
+const FIRST_BRUSH: Brush = { tool: 'brush', color: '#ef4444', size: 0.025 };
+
+interface OpenEditorProps {
+  file: File;
+  initialCaption: string;
+  onCancel: () => void;
+  /** Gets a new picture file of at most 2048 px, and the trimmed caption. */
+  onConfirm: (file: File, caption: string) => void;
+}
+
+interface PhotoEditorModalProps extends Omit<OpenEditorProps, 'file'> {
+  /** The editor is open while there is one. */
+  file: File | null;
+}
+
+/** Prepares a still picture before it is sent: crop, turn, draw, hide, filter, caption. */
+export function PhotoEditorModal({ file, initialCaption, ...actions }: PhotoEditorModalProps) {
+  const [opened, setOpened] = useState({ file, initialCaption, count: 0 });
+  if (opened.file !== file || opened.initialCaption !== initialCaption) {
+    setOpened({ file, initialCaption, count: opened.count + 1 });
+  }
+  return file && <OpenEditor key={opened.count} file={file} initialCaption={initialCaption} {...actions} />;
+}
+
+function OpenEditor({ file, initialCaption, onCancel, onConfirm }: OpenEditorProps) {
+  const panel = useRef<HTMLDivElement>(null);
+  const [tab, setTab] = useState<EditorTab>('crop');
+  const [brush, setBrush] = useState(FIRST_BRUSH);
+  const [caption, setCaption] = useState(initialCaption);
+  const [isBusy, setBusy] = useState(false);
+  const [hasFailed, setFailed] = useState(false);
+  const editor = usePhotoEditor(file);
+  const { snapshot, edit, change, release } = editor;
+  const picture = editor.picture === 'unreadable' ? null : editor.picture;
+  const isUntouched = isSameEdit(snapshot, DEFAULT_SNAPSHOT);
+  useEscapeHandler(true, onCancel);
+  useBackHandler(true, onCancel);
+  useHeldFocus(panel);
+
+  const send = async () => {
+    if (!picture || isBusy) return;
+    setBusy(true);
+    setFailed(false);
+    // What was hidden must stay hidden: only a photo without any change may go out as it was picked.
+    const asPicked = isUntouched ? file : null;
+    const edited = await exportEditedPhoto(picture, snapshot, file).catch(() => asPicked);
+    if (!panel.current) return; // closed meanwhile
+    setBusy(false);
+    if (edited) onConfirm(edited, caption.trim());
+    else setFailed(true);
+  };
+
+  const onKeyDown = (event: KeyboardEvent) => {
+    // By the key's place: on a Russian keyboard it types another letter.
+    const isUndoKey = (event.ctrlKey || event.metaKey) && event.code === 'KeyZ';
+    if (!isUndoKey || event.target instanceof HTMLTextAreaElement) return;
+    event.preventDefault();
+    if (event.shiftKey) editor.redo();
+    else editor.undo();
+  };
+
+  return (
+    <Overlay layer="sheet" className={css.ground}>
+      <div
+        ref={panel}
+        role="dialog"
+        aria-modal="true"
+        aria-label="Редактор фото"
+        tabIndex={-1}
+        className={css.editor}
+        data-qel-photo-editor="true"
+        onKeyDown={onKeyDown}
+      >
+        <header className={css.head}>
+          <h2>Редактор фото</h2>
+          <IconButton icon={Undo2} label="Отменить" disabled={!editor.canUndo || isBusy} onClick={editor.undo} />
+          <IconButton icon={Redo2} label="Повторить" disabled={!editor.canRedo || isBusy} onClick={editor.redo} />
+          <Button
+            look="plain"
+            className={css.reset}
+            disabled={isUntouched || isBusy}
+            onClick={() => edit(DEFAULT_SNAPSHOT)}
+          >
+            Сброс
+          </Button>
+          <IconButton icon={X} label="Закрыть" onClick={onCancel} />
+        </header>
+
+        <div className={css.stage} inert={isBusy}>
+          {picture && (
+            <PhotoStage
+              picture={picture}
+              snapshot={snapshot}
+              tab={tab}
+              brush={brush}
+              onChange={change}
+              onRelease={release}
+            />
+          )}
+          {editor.picture === null && <Spinner size={32} label="Фото открывается" />}
+          {editor.picture === 'unreadable' && (
+            <div role="alert">
+              <Notice icon={ImageOff} title="Не удалось открыть фото">
+                Файл повреждён или это не изображение.
+              </Notice>
+            </div>
+          )}
+          {hasFailed && (
+            <ErrorLine className={css.error}>
+              Не удалось сохранить изменения. Фото не отправлено, попробуйте ещё раз.
+            </ErrorLine>
+          )}
+        </div>
+
+        <div className={css.foot} inert={isBusy}>
+          <Segments label="Что изменить" kind="tabs" segments={TABS} value={tab} onChange={setTab} fit="free" />
+          <div className={css.tools}>
+            {picture && tab === 'crop' && <CropTools picture={picture} snapshot={snapshot} onEdit={edit} />}
+            {picture && tab === 'draw' && <DrawTools brush={brush} onChange={setBrush} />}
+            {picture && tab === 'filters' && (
+              <FilterTools picture={picture} snapshot={snapshot} onEdit={edit} onChange={change} onRelease={release} />
+            )}
+          </div>
+        </div>
+
+        <CaptionRow caption={caption} onChange={setCaption} isBusy={isBusy} canSend={!!picture} onSend={send} />
+      </div>
+    </Overlay>
+  );
+}

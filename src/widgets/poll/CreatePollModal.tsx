@@ -1,0 +1,166 @@
+import { Plus, X } from 'lucide-react';
+import { type KeyboardEvent, useEffect, useId, useRef, useState } from 'react';
+import type { PollData } from '../../../protocol/records';
+import { failureText, isAbortError } from '../../core/failure';
+import { Button } from '../kit/Button';
+import { Dialog } from '../kit/Dialog';
+import { ErrorLine } from '../kit/ErrorLine';
+import { FieldLabel } from '../kit/FieldLabel';
+import { IconButton } from '../kit/IconButton';
+import { PrimaryBtn } from '../kit/PrimaryBtn';
+import { Switch } from '../kit/Switch';
+import { TextField } from '../kit/TextField';
+import css from './CreatePollModal.module.css';
+import {
+  ANSWER_LENGTH,
+  buildPoll,
+  emptyForm,
+  findMissing,
+  hasEnoughAnswers,
+  MAX_ANSWERS,
+  MIN_ANSWERS,
+  type PollForm,
+  QUESTION_LENGTH,
+} from './newPoll';
+
+interface CreatePollModalProps {
+  onClose: () => void;
+  /** Sends the poll. The dialog closes once this is done; when it fails, everything typed stays. */
+  onSubmit: (poll: PollData, signal: AbortSignal) => Promise<void>;
+}
+
+/** Mounted only while it is open, so that every poll begins empty. */
+export function CreatePollModal({ onClose, onSubmit }: CreatePollModalProps) {
+  const [form, setForm] = useState(emptyForm);
+  const [error, setError] = useState<string | null>(null);
+  const [isSending, setSending] = useState(false);
+  const sending = useRef<AbortController>(null);
+  const fields = useRef<HTMLDivElement>(null);
+  const questionId = useId();
+  const { question, answers, isAnonymous, isMultiple } = form;
+
+  // Whoever closes the dialog doesn't want the poll that still waits for a connection.
+  useEffect(() => () => sending.current?.abort(), []);
+
+  const edit = (change: Partial<PollForm>) => {
+    setForm({ ...form, ...change });
+    setError(null);
+  };
+  const focusAnswer = (index: number) => {
+    fields.current?.querySelectorAll<HTMLElement>('[data-answer]')[index]?.focus();
+  };
+  const addAnswer = () => edit({ answers: [...answers, { key: (answers.at(-1)?.key ?? 0) + 1, text: '' }] });
+  const removeAnswer = (index: number) => {
+    focusAnswer(index > 0 ? index - 1 : 1);
+    edit({ answers: answers.filter((_, place) => place !== index) });
+  };
+
+  const submit = async () => {
+    if (isSending) return;
+    const missing = findMissing(form);
+    setError(missing);
+    if (missing) return;
+
+    const controller = new AbortController();
+    sending.current = controller;
+    setSending(true);
+    try {
+      await onSubmit(buildPoll(form), controller.signal);
+      if (!controller.signal.aborted) onClose();
+    } catch (failure) {
+      if (!isAbortError(failure)) setError(failureText(failure, 'Не удалось создать опрос'));
+      setSending(false);
+    }
+  };
+
+  const enterQuestion = () => (hasEnoughAnswers(answers) ? submit() : focusAnswer(0));
+  const enterAnswer = (index: number) => {
+    if (index < answers.length - 1) focusAnswer(index + 1);
+    else if (answers.length < MAX_ANSWERS) addAnswer();
+  };
+
+  return (
+    <Dialog
+      open
+      onClose={onClose}
+      title="Новый опрос"
+      foot={
+        <PrimaryBtn size="large" busy={isSending} onClick={submit}>
+          Создать опрос
+        </PrimaryBtn>
+      }
+    >
+      <div ref={fields} className={css.form}>
+        {error && <ErrorLine>{error}</ErrorLine>}
+        <FieldLabel htmlFor={questionId}>Вопрос</FieldLabel>
+        <TextField
+          id={questionId}
+          value={question}
+          onChange={(text) => edit({ question: text })}
+          onKeyDown={onEnter(enterQuestion)}
+          placeholder="Задайте вопрос..."
+          maxLength={QUESTION_LENGTH}
+          readOnly={isSending}
+          autoFocus
+        />
+
+        <fieldset className={css.answers}>
+          <legend>Варианты ответа</legend>
+          {answers.map(({ key, text }, index) => (
+            <TextField
+              key={key}
+              value={text}
+              onChange={(typed) => edit({ answers: answers.with(index, { key, text: typed }) })}
+              onKeyDown={onEnter(() => enterAnswer(index))}
+              placeholder={`Вариант ${index + 1}`}
+              aria-label={`Вариант ${index + 1}`}
+              maxLength={ANSWER_LENGTH}
+              readOnly={isSending}
+              autoFocus={key > 1}
+              data-answer=""
+              suffix={
+                answers.length > MIN_ANSWERS && (
+                  <IconButton
+                    icon={X}
+                    label="Удалить вариант"
+                    disabled={isSending}
+                    onClick={() => removeAnswer(index)}
+                  />
+                )
+              }
+            />
+          ))}
+        </fieldset>
+        {answers.length < MAX_ANSWERS && (
+          <Button look="plain" icon={Plus} disabled={isSending} onClick={addAnswer}>
+            Добавить вариант ({answers.length}/{MAX_ANSWERS})
+          </Button>
+        )}
+
+        <Switch
+          checked={isAnonymous}
+          onChange={(checked) => edit({ isAnonymous: checked })}
+          label="Анонимное голосование"
+          hint="Участники не увидят, кто за какой вариант проголосовал"
+          disabled={isSending}
+        />
+        <Switch
+          checked={isMultiple}
+          onChange={(checked) => edit({ isMultiple: checked })}
+          label="Выбор нескольких ответов"
+          hint="Позволяет выбрать больше одного варианта"
+          disabled={isSending}
+        />
+      </div>
+    </Dialog>
+  );
+}
+
+/** Only a finished word counts: the Enter that ends a text composition belongs to the keyboard. */
+function onEnter(run: () => void) {
+  return (event: KeyboardEvent) => {
+    if (event.key !== 'Enter' || event.nativeEvent.isComposing) return;
+    event.preventDefault();
+    run();
+  };
+}

@@ -1,0 +1,88 @@
+import { useState } from 'react';
+import { expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import type { PollData } from '../../../protocol/records';
+import { Failure } from '../../core/failure';
+import { CreatePollModal } from './CreatePollModal';
+import { freshPoll } from './newPoll';
+import { PollBubble } from './PollBubble';
+
+const asked = { question: 'Едем?', isAnonymous: false, isMultiple: false };
+const poll = freshPoll({ ...asked, options: ['Да', 'Нет'].map((text) => ({ id: text, text })) });
+
+function Poll({ initial = poll, onVote }: { initial?: PollData; onVote: () => Promise<PollData> }) {
+  const [shown, setShown] = useState(initial);
+  return (
+    <PollBubble
+      poll={shown}
+      messageId="1"
+      isOutgoing={false}
+      onVote={async () => setShown(await onVote())}
+      canClose
+      onClose={() => setShown({ ...shown, closed: true })}
+      canDelete={false}
+      onDelete={() => undefined}
+    />
+  );
+}
+
+const yes = page.getByRole('button', { name: 'Да' });
+
+test('a vote shows what the server answers, and an impatient second tap does not take it back', async () => {
+  const options = poll.options.map((option, index) => ({ ...option, votesCount: 2 - index, votedByMe: index === 0 }));
+  let answer = (_: PollData) => {};
+  const onVote = vi.fn(
+    () =>
+      new Promise<PollData>((resolve) => {
+        answer = resolve;
+      }),
+  );
+  await render(<Poll onVote={onVote} />);
+  await expect.element(page.getByText('%')).not.toBeInTheDocument();
+
+  await yes.click();
+  await yes.click();
+  expect(onVote).toHaveBeenCalledOnce();
+  answer({ ...poll, options, totalVotes: 3 });
+
+  await expect.element(yes).toHaveTextContent('67% (2)');
+  await expect.element(yes).toHaveAttribute('aria-pressed', 'true');
+  await page.getByRole('button', { name: 'Всего голосов: 3' }).click();
+  await expect.element(page.getByRole('region', { name: 'Результаты публичного опроса' })).toBeVisible();
+  await userEvent.keyboard('{Escape}');
+  await expect.element(page.getByRole('region')).not.toBeInTheDocument();
+
+  await page.getByRole('button', { name: 'Закрыть опрос' }).click();
+  await expect.element(yes).toBeDisabled();
+  await expect.element(page.getByText('Опрос закрыт')).toBeVisible();
+});
+
+test('a new poll that could not be sent keeps every word, and closes once it is sent', async () => {
+  const onClose = vi.fn();
+  const onSubmit = vi.fn<(sent: PollData) => Promise<void>>();
+  onSubmit.mockRejectedValueOnce(new Failure('Нет подключения к серверу')).mockResolvedValueOnce();
+  await render(<CreatePollModal onClose={onClose} onSubmit={onSubmit} />);
+
+  // Only with the keyboard: Enter leads from field to field and adds the third one.
+  await userEvent.keyboard('Едем?{Enter}Да{Enter}Нет{Enter}Не знаю');
+  await page.getByRole('button', { name: 'Создать опрос' }).click();
+  await expect.element(page.getByRole('alert')).toHaveTextContent('Нет подключения к серверу');
+  await expect.element(page.getByLabelText('Вопрос')).toHaveValue('Едем?');
+  await expect.element(page.getByLabelText('Вариант 3')).toHaveValue('Не знаю');
+  expect(onClose).not.toHaveBeenCalled();
+
+  await page.getByRole('button', { name: 'Создать опрос' }).click();
+  await vi.waitFor(() => expect(onClose).toHaveBeenCalledOnce());
+  expect(onSubmit.mock.lastCall?.[0].options.map((option) => option.text)).toEqual(['Да', 'Нет', 'Не знаю']);
+});
+
+test('a dialog that is closed while it waits calls the poll off', async () => {
+  const onSubmit = vi.fn((_: PollData, signal: AbortSignal) => new Promise<void>(() => signal));
+  const { unmount } = await render(<CreatePollModal onClose={() => undefined} onSubmit={onSubmit} />);
+  await userEvent.keyboard('Едем?{Enter}Да{Enter}Нет');
+  await page.getByRole('button', { name: 'Создать опрос' }).click();
+  await vi.waitFor(() => expect(onSubmit).toHaveBeenCalled());
+  await unmount();
+  expect(onSubmit.mock.lastCall?.[1].aborted).toBe(true);
+});

@@ -1,0 +1,12 @@
+import type { PollData } from '../../../protocol/records';
+import type { SendTextOptions, Session } from '../../core/session/session';
+
+/** Sends a poll as a message. Its text is what lists and notifications of older clients show. */
+export function sendPoll(
+  session: Pick<Session, 'sendText'>,
+  roomId: string,
+  pollData: PollData,
+  options?: Pick<SendTextOptions, 'forwardedFrom' | 'signal'>,
+): Promise<void> {
+  return session.sendText(roomId, `📊 ${pollData.question}`, { ...options, type: 'poll', pollData });
+}

@@ -1,0 +1,100 @@
+import { Plus, X } from 'lucide-react';
+import { type CSSProperties, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
+import { classes } from '../kit/classes';
+import { IconButton } from '../kit/IconButton';
+import { useHeldFocus } from '../kit/useHeldFocus';
+import { useEscapeHandler } from '../overlays/useEscapeHandler';
+import { EXTENDED_REACTION_EMOJIS, QUICK_REACTION_EMOJIS } from './emojis';
+import css from './ReactionPickerPopover.module.css';
+
+/** The buttons that open the picker also close it: a press on them is not one beside it. */
+const OPENERS = '[data-qel-react-btn], [data-qel-reaction-add-more]';
+
+interface ReactionPickerPopoverProps {
+  open: boolean;
+  onSelect: (emoji: string) => void;
+  onClose: () => void;
+  /** Emojis the user has already given. */
+  activeEmojis?: readonly string[];
+  align?: 'left' | 'right' | 'center';
+}
+
+/** The emojis to react with, above the positioned element it stands in. */
+export function ReactionPickerPopover({ open, ...picker }: ReactionPickerPopoverProps) {
+  return open ? <OpenPicker {...picker} /> : null;
+}
+
+function OpenPicker({
+  onSelect,
+  onClose,
+  activeEmojis = [],
+  align = 'left',
+}: Omit<ReactionPickerPopoverProps, 'open'>) {
+  const card = useRef<HTMLDivElement>(null);
+  const [isExpanded, setExpanded] = useState(false);
+  const [isBelow, setBelow] = useState(false);
+  const close = useEffectEvent(onClose);
+  useEscapeHandler(true, onClose);
+  useHeldFocus(card);
+
+  useEffect(() => {
+    const handlePress = ({ target }: PointerEvent) => {
+      if (!(target instanceof Element) || card.current?.contains(target) || target.closest(OPENERS)) return;
+      close();
+    };
+    document.addEventListener('pointerdown', handlePress, true);
+    return () => document.removeEventListener('pointerdown', handlePress, true);
+  }, []);
+
+  // Under the first messages of a list there is no room above.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the card grows when it is expanded
+  useLayoutEffect(() => {
+    if (card.current && isCutOff(card.current)) setBelow(true);
+  }, [isExpanded]);
+
+  const choose = (emoji: string) => {
+    onSelect(emoji);
+    onClose();
+  };
+
+  return (
+    // biome-ignore lint/a11y/useKeyWithClickEvents: only keeps clicks from the message below
+    <div
+      ref={card}
+      role="dialog"
+      aria-label="Реакции"
+      tabIndex={-1}
+      className={classes(css.card, css[align], isBelow && css.below)}
+      data-qel-reaction-picker="true"
+      onClick={(event) => event.stopPropagation()}
+    >
+      <div className={css.grid}>
+        {(isExpanded ? EXTENDED_REACTION_EMOJIS : QUICK_REACTION_EMOJIS).map((emoji, place) => (
+          <button
+            key={emoji}
+            type="button"
+            style={{ '--place': Math.min(place, 16) } as CSSProperties}
+            aria-pressed={activeEmojis.includes(emoji)}
+            data-qel-reaction-option={emoji}
+            onClick={() => choose(emoji)}
+          >
+            {emoji}
+          </button>
+        ))}
+      </div>
+      <IconButton
+        icon={isExpanded ? X : Plus}
+        label={isExpanded ? 'Свернуть' : 'Больше реакций'}
+        size="small"
+        aria-expanded={isExpanded}
+        onClick={() => setExpanded(!isExpanded)}
+      />
+    </div>
+  );
+}
+
+function isCutOff(card: HTMLElement): boolean {
+  let frame = card.parentElement;
+  while (frame && getComputedStyle(frame).overflowY === 'visible') frame = frame.parentElement;
+  return card.getBoundingClientRect().top < Math.max(0, frame?.getBoundingClientRect().top ?? 0);
+}

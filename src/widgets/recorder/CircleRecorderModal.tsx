@@ -1,0 +1,148 @@
+import { Mic, RefreshCw, Square } from 'lucide-react';
+import { useEffect, useRef, useState } from 'react';
+import { useStore } from 'zustand';
+import { Button } from '../kit/Button';
+import { classes } from '../kit/classes';
+import { Dialog } from '../kit/Dialog';
+import { ErrorLine } from '../kit/ErrorLine';
+import { Icon } from '../kit/Icon';
+import { CameraCircle } from './CameraCircle';
+import css from './CircleRecorderModal.module.css';
+import { callAids } from './callAids';
+import { NoiseSwitch } from './NoiseSwitch';
+import { NotePreview } from './NotePreview';
+import { NoteRecorder } from './noteRecorder';
+import type { NoteMode, RecordedNote } from './recordedNote';
+import { possibleSteps } from './recorderState';
+import { TimeScale } from './TimeScale';
+import { useElapsed } from './useElapsed';
+
+interface CircleRecorderModalProps {
+  mode: NoteMode;
+  onClose: () => void;
+  /** The file has its name and needs nothing of the recorder any more. Whoever takes it closes the recorder. */
+  onSend: (file: File, duration: number, mode: NoteMode) => void;
+}
+
+const TITLES = {
+  video_note: {
+    preparing: 'Подготовка камеры…',
+    ready: 'Камера готова к записи',
+    recording: 'Запись видео-кружочка',
+    preview: 'Предпросмотр кружочка',
+  },
+  voice: {
+    preparing: 'Подготовка микрофона…',
+    ready: 'Микрофон готов к записи',
+    recording: 'Идёт запись голоса',
+    preview: 'Прослушать перед отправкой',
+  },
+} satisfies Record<NoteMode, object>;
+
+/** Records a voice note or a round video note. */
+export function CircleRecorderModal({ mode, onClose, onSend }: CircleRecorderModalProps) {
+  const [recorder] = useState(() => new NoteRecorder(mode));
+  const state = useStore(recorder.store);
+  const { phase, error, note } = state;
+  const possible = possibleSteps(state);
+  const elapsed = useElapsed(phase === 'recording');
+  const body = useRef<HTMLDivElement>(null);
+
+  useEffect(() => {
+    recorder.onLevel = (level) => body.current?.style.setProperty('--level', level.toFixed(2));
+    void recorder.open();
+    return () => recorder.close();
+  }, [recorder]);
+  useEffect(() => callAids()?.muteCalls(), []);
+  // The pressed button has gone with its phase; the keyboard must not fall out of the window.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: after each phase
+  useEffect(() => {
+    if (document.activeElement === document.body) body.current?.focus({ preventScroll: true });
+  }, [phase]);
+
+  const send = ({ file, duration }: RecordedNote) => onSend(file, duration, mode);
+
+  return (
+    <Dialog
+      open
+      busy
+      onClose={onClose}
+      title={TITLES[mode][phase]}
+      className={classes(css.recorder, phase === 'recording' && css.recording)}
+      foot={
+        <>
+          {note ? (
+            <Button icon={RefreshCw} onClick={() => void recorder.open()}>
+              Заново
+            </Button>
+          ) : (
+            <Button look="plain" onClick={onClose}>
+              Отмена
+            </Button>
+          )}
+          {note && (
+            <Button look="primary" onClick={() => send(note)}>
+              Отправить
+            </Button>
+          )}
+          {!error && (phase === 'preparing' || phase === 'ready') && (
+            <Button
+              look="primary"
+              disabled={!possible.start}
+              onClick={() => recorder.start()}
+              data-qel-start-record="true"
+            >
+              {phase === 'preparing' ? 'Подготовка…' : 'Начать запись'}
+            </Button>
+          )}
+          {!error && phase === 'recording' && (
+            <>
+              <Button
+                title="Остановить и прослушать перед отправкой"
+                disabled={!possible.stop}
+                onClick={() => recorder.stop()}
+              >
+                <Icon of={Square} size={16} solid />
+                Стоп
+              </Button>
+              <Button
+                look="primary"
+                disabled={!possible.stop}
+                // The second half of a double tap on "Начать запись" lands here.
+                onClick={({ detail }) => detail <= 1 && recorder.stop(send)}
+              >
+                Отправить
+              </Button>
+            </>
+          )}
+        </>
+      }
+    >
+      <div ref={body} tabIndex={-1} className={css.body}>
+        {error ? (
+          <ErrorLine>{error}</ErrorLine>
+        ) : note ? (
+          <NotePreview note={note} mode={mode} />
+        ) : (
+          <>
+            {recorder.film ? (
+              <CameraCircle
+                film={recorder.film}
+                state={state}
+                elapsed={elapsed}
+                onSwitch={() => recorder.switchCamera()}
+              />
+            ) : (
+              <div className={css.microphone}>
+                <Icon of={Mic} size={36} />
+              </div>
+            )}
+            <div className={css.meter} />
+            {callAids() && <NoiseSwitch onChange={(on) => recorder.setNoiseSuppression(on)} />}
+            <TimeScale elapsed={elapsed} />
+          </>
+        )}
+      </div>
+    </Dialog>
+  );
+}

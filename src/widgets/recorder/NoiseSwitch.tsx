@@ -1,0 +1,13 @@
+import { useState } from 'react';
+import { Switch } from '../kit/Switch';
+import { rememberNoiseSuppression, suppressesNoise } from './microphone';
+
+export function NoiseSwitch({ onChange }: { onChange: (on: boolean) => void }) {
+  const [isOn, setOn] = useState(suppressesNoise);
+  const change = (on: boolean) => {
+    setOn(on);
+    rememberNoiseSuppression(on);
+    onChange(on);
+  };
+  return <Switch label="Шумодав RNNoise (48 кГц)" hint={isOn ? 'ВКЛ' : 'ВЫКЛ'} checked={isOn} onChange={change} />;
+}

@@ -1,0 +1,73 @@
+import { browserStorage } from '../../core/native/storage';
+import { callAids } from './callAids';
+import { stopTracks, wait } from './devices';
+
+const NOISE_SUPPRESSION_KEY = 'qel_voice_note_ns';
+/** A slow start of the noise suppression doesn't hold up the person. */
+const PATIENCE_MS = 350;
+
+/** The voice as it is recorded. */
+export interface NoteMicrophone {
+  track: MediaStreamTrack;
+  setNoiseSuppression(on: boolean): void;
+  release(): void;
+}
+
+/** The microphone chosen in the settings, as plain as the cleaning behind it wants it. */
+export function microphoneConstraints(): MediaTrackConstraints {
+  const chosen = browserStorage.getItem('qel_audio_input') || browserStorage.getItem('qel_m_input_id');
+  return {
+    ...plainMicrophone,
+    sampleRate: 48_000,
+    channelCount: 1,
+    ...(chosen && chosen !== 'default' ? { deviceId: { exact: chosen } } : {}),
+  };
+}
+
+/** Any microphone: the chosen one may be unplugged. */
+export const plainMicrophone = {
+  echoCancellation: false,
+  noiseSuppression: false,
+  autoGainControl: true,
+} satisfies MediaTrackConstraints;
+
+export function suppressesNoise(): boolean {
+  return browserStorage.getItem(NOISE_SUPPRESSION_KEY) !== '0';
+}
+
+export function rememberNoiseSuppression(on: boolean): void {
+  try {
+    browserStorage.setItem(NOISE_SUPPRESSION_KEY, on ? '1' : '0');
+  } catch {
+    // Then it holds for this recording.
+  }
+}
+
+/** Cleans the sound where calls lend the means, and records the microphone itself where they don't. */
+export async function prepareMicrophone(raw: MediaStream): Promise<NoteMicrophone> {
+  const [track] = raw.getAudioTracks();
+  if (!track) throw new Error('No microphone');
+  const noiseSuppression = suppressesNoise();
+
+  try {
+    const pipeline = await callAids()?.createMicPipeline(raw, { noiseSuppression });
+    if (pipeline?.track) {
+      await Promise.race([pipeline.ready, wait(PATIENCE_MS)]);
+      return {
+        track: pipeline.track,
+        setNoiseSuppression: (on) => void pipeline.setNoiseSuppression(on),
+        release: () => {
+          pipeline.destroy();
+          stopTracks(raw);
+        },
+      };
+    }
+  } catch (reason) {
+    console.warn('[Recorder] Studio audio pipeline fallback to raw mic:', reason);
+  }
+
+  const setNoiseSuppression = (on: boolean) =>
+    void track.applyConstraints({ ...track.getConstraints(), noiseSuppression: on }).catch(() => undefined);
+  if (noiseSuppression) setNoiseSuppression(true);
+  return { track, setNoiseSuppression, release: () => stopTracks(raw) };
+}

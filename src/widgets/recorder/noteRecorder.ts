@@ -1,0 +1,179 @@
+import { createStore } from 'zustand/vanilla';
+import { announceMedia } from '../voice/mediaEvents';
+import { CIRCLE_PICTURE, openOtherCamera } from './cameras';
+import { getDefaultCircleCamera } from './circleCamera';
+import { openDevices, stopTracks } from './devices';
+import { watchLevel } from './levelMeter';
+import { microphoneConstraints, type NoteMicrophone, plainMicrophone, prepareMicrophone } from './microphone';
+import { chooseFormat, finishNote, type NoteMode, type RecordedNote } from './recordedNote';
+import { openingRecorder, possibleSteps, type RecorderState } from './recorderState';
+import { SquareFilm } from './squareFilm';
+
+const SLICE_MS = 250;
+const AUDIO_BITS = 96_000;
+const VIDEO_BITS = 1_200_000;
+
+const TEXTS = {
+  video_note: {
+    refused: 'Не удалось получить доступ к камере и микрофону. Проверьте разрешения браузера.',
+    notStarted: 'Не удалось запустить запись видео-кружочка. Попробуйте снова.',
+  },
+  voice: {
+    refused: 'Не удалось получить доступ к микрофону. Проверьте разрешения браузера.',
+    notStarted: 'Не удалось запустить запись голоса. Попробуйте снова.',
+  },
+} satisfies Record<NoteMode, object>;
+
+/** Owns microphone and camera from `open` until the recording ends or `close`. */
+export class NoteRecorder {
+  readonly store = createStore<RecorderState>(() => openingRecorder(getDefaultCircleCamera()));
+  readonly film: SquareFilm | null;
+  /** How loud it is, from 0 to 1, with every frame. */
+  onLevel: (level: number) => void = () => {};
+  /** Everything that is opened ends with it. */
+  private opening = new AbortController();
+  private microphone: NoteMicrophone | null = null;
+  private camera: MediaStream | null = null;
+  private recorder: MediaRecorder | null = null;
+  private readonly toPreview = (note: RecordedNote) => this.store.setState({ phase: 'preview', note });
+  private deliver = this.toPreview;
+
+  constructor(private readonly mode: NoteMode) {
+    this.film = mode === 'video_note' ? new SquareFilm() : null;
+  }
+
+  async open(): Promise<void> {
+    this.close();
+    this.opening = new AbortController();
+    const { signal } = this.opening;
+    const facing = getDefaultCircleCamera();
+    this.store.setState(openingRecorder(facing));
+    try {
+      const devices = await this.askForDevices(facing, signal);
+      this.atEnd(() => stopTracks(devices));
+      const microphone = await prepareMicrophone(new MediaStream(devices.getAudioTracks()));
+      if (signal.aborted) return microphone.release();
+      this.atEnd(() => microphone.release());
+      this.atEnd(watchLevel(microphone.track, (level) => this.onLevel(level)));
+      this.microphone = microphone;
+      if (this.film) this.showCamera(new MediaStream(devices.getVideoTracks()));
+      this.store.setState({ phase: 'ready' });
+    } catch {
+      if (!signal.aborted) this.fail(TEXTS[this.mode].refused);
+    }
+  }
+
+  start(): void {
+    if (!possibleSteps(this.store.getState()).start || !this.microphone) return;
+    // A note that plays now would be recorded too.
+    announceMedia('qel:media-play', 'recorder');
+    try {
+      const picture = this.film?.capture();
+      this.record(new MediaStream(picture ? [this.microphone.track, picture] : [this.microphone.track]));
+      this.store.setState({ phase: 'recording' });
+    } catch {
+      this.fail(TEXTS[this.mode].notStarted);
+    }
+  }
+
+  /** Ends the recording. It goes to the preview unless somebody else takes it. */
+  stop(deliver = this.toPreview): void {
+    if (!possibleSteps(this.store.getState()).stop || this.recorder?.state !== 'recording') return;
+    this.deliver = deliver;
+    this.recorder.stop();
+  }
+
+  /** The sound goes on while the cameras change. */
+  async switchCamera(): Promise<void> {
+    const { facing } = this.store.getState();
+    const { camera } = this;
+    if (!possibleSteps(this.store.getState()).switchCamera || !camera) return;
+    const { signal } = this.opening;
+    this.store.setState({ isSwitching: true, cameraNotice: null });
+    this.film?.freeze();
+    try {
+      const deviceId = camera.getVideoTracks()[0]?.getSettings().deviceId;
+      const next = await openOtherCamera({ facing, deviceId, release: () => stopTracks(camera) }, signal);
+      this.store.setState({
+        facing: next.facing,
+        cameraNotice: next.isOnlyOne ? 'На устройстве доступна только одна камера' : null,
+      });
+      if (next.stream) this.showCamera(next.stream);
+    } catch (reason) {
+      if (!signal.aborted) console.warn('[Recorder] Camera switch error:', reason);
+    }
+    if (!signal.aborted) this.store.setState({ isSwitching: false });
+  }
+
+  setNoiseSuppression(on: boolean): void {
+    this.microphone?.setNoiseSuppression(on);
+  }
+
+  /** Drops a running recording. */
+  close(): void {
+    const { recorder } = this;
+    this.recorder = null;
+    if (recorder && recorder.state !== 'inactive') recorder.stop();
+    this.opening.abort();
+  }
+
+  private async askForDevices(facing: RecorderState['facing'], signal: AbortSignal): Promise<MediaStream> {
+    const { width, height } = CIRCLE_PICTURE;
+    const withCamera = (picture: MediaTrackConstraints) => this.film && { video: { ...picture, facingMode: facing } };
+    try {
+      return await openDevices({ audio: microphoneConstraints(), ...withCamera(CIRCLE_PICTURE) }, signal);
+    } catch {
+      signal.throwIfAborted();
+      return openDevices({ audio: plainMicrophone, ...withCamera({ width, height }) }, signal);
+    }
+  }
+
+  private showCamera(camera: MediaStream): void {
+    this.camera = camera;
+    this.film?.show(camera, this.store.getState().facing === 'user');
+    this.atEnd(() => {
+      stopTracks(camera);
+      this.film?.stop();
+    });
+  }
+
+  private atEnd(release: () => void): void {
+    this.opening.signal.addEventListener('abort', release);
+  }
+
+  private record(stream: MediaStream): void {
+    const mimeType = chooseFormat(this.mode, (type) => MediaRecorder.isTypeSupported(type));
+    const recorder = createRecorder(stream, {
+      mimeType,
+      audioBitsPerSecond: AUDIO_BITS,
+      ...(this.film && { videoBitsPerSecond: VIDEO_BITS }),
+    });
+    const chunks: Blob[] = [];
+    const startedAt = performance.now();
+    recorder.ondataavailable = ({ data }) => void chunks.push(data);
+    recorder.onstop = () => {
+      if (this.recorder !== recorder) return; // closed
+      const note = finishNote(this.mode, chunks, recorder.mimeType, performance.now() - startedAt);
+      this.close(); // microphone and camera are off during the preview
+      if (note.file.size > 0) this.deliver(note);
+      else this.fail(TEXTS[this.mode].notStarted);
+    };
+    // It also ends by itself, when the microphone is unplugged.
+    this.deliver = this.toPreview;
+    this.recorder = recorder;
+    recorder.start(SLICE_MS);
+  }
+
+  private fail(error: string): void {
+    this.close();
+    this.store.setState({ error });
+  }
+}
+
+function createRecorder(stream: MediaStream, options: MediaRecorderOptions): MediaRecorder {
+  try {
+    return new MediaRecorder(stream, options);
+  } catch {
+    return new MediaRecorder(stream, { mimeType: options.mimeType });
+  }
+}

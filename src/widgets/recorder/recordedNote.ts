@@ -1,0 +1,26 @@
+export type NoteMode = 'voice' | 'video_note';
+
+/** A finished recording. It needs nothing of the recorder any more, so it can wait until it is sent. */
+export interface RecordedNote {
+  file: File;
+  /** In seconds, not rounded. */
+  duration: number;
+}
+
+const FORMATS: Record<NoteMode, string[]> = {
+  video_note: ['video/webm;codecs=vp8,opus', 'video/webm;codecs=vp9,opus', 'video/webm', 'video/mp4'],
+  voice: ['audio/webm;codecs=opus', 'audio/ogg;codecs=opus', 'audio/webm', 'audio/ogg', 'audio/mp4', 'audio/aac'],
+};
+
+const NAMES: Record<NoteMode, string> = { video_note: 'video_circle', voice: 'voice_note' };
+
+/** Nothing means the recorder's own choice. */
+export function chooseFormat(mode: NoteMode, isSupported: (type: string) => boolean): string | undefined {
+  return FORMATS[mode].find(isSupported);
+}
+
+export function finishNote(mode: NoteMode, chunks: Blob[], recordedType: string, ms: number): RecordedNote {
+  const type = recordedType || (mode === 'video_note' ? 'video/webm' : 'audio/webm');
+  const extension = ['mp4', 'ogg'].find((known) => type.includes(known)) ?? 'webm';
+  return { file: new File(chunks, `${NAMES[mode]}.${extension}`, { type }), duration: Math.max(1, ms / 1000) };
+}

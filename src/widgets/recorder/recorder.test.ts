@@ -1,0 +1,53 @@
+import { expect, test } from 'vitest';
+import { chooseCamera } from './cameras';
+import { readTimeScale } from './noteLength';
+import { chooseFormat, finishNote } from './recordedNote';
+import { openingRecorder, possibleSteps, type RecorderState } from './recorderState';
+
+const camera = (deviceId: string, label: string) => ({ kind: 'videoinput' as const, deviceId, label });
+
+test.each([
+  ['environment', [camera('1', 'Front Camera'), camera('2', 'Wide'), camera('3', 'Основная, задняя')], '1', '3'],
+  ['user', [camera('1', 'Front Camera'), camera('2', 'Rear')], '2', '1'],
+  ['environment', [camera('1', 'Webcam'), camera('2', 'Document')], '1', '2'],
+  [
+    'environment',
+    [camera('1', 'Webcam'), camera('', ''), { ...camera('3', 'Rear mic'), kind: 'audioinput' }],
+    '1',
+    undefined,
+  ],
+] as const)('for the %s camera of %j the choice is right', (wanted, devices, current, chosen) => {
+  expect(chooseCamera([...devices], wanted, current)).toBe(chosen);
+});
+
+test.each([
+  ['audio/ogg;codecs=opus', 12_350, 'voice_note.ogg', 12.35],
+  ['audio/mp4', 400, 'voice_note.mp4', 1],
+  ['', 1500, 'voice_note.webm', 1.5],
+])('a recording of type "%s" and %s ms becomes %s', (type, ms, name, duration) => {
+  const note = finishNote('voice', [new Blob(['sound'])], type, ms);
+  expect([note.file.name, note.duration]).toEqual([name, duration]);
+});
+
+test('the first format that the browser records is taken', () => {
+  expect(chooseFormat('voice', (type) => type.startsWith('audio/mp4'))).toBe('audio/mp4');
+  expect(chooseFormat('video_note', () => false)).toBeUndefined();
+});
+
+test.each([
+  [{ phase: 'preparing' }, ''],
+  [{ phase: 'ready' }, 'start, switchCamera'],
+  [{ phase: 'recording' }, 'stop, switchCamera'],
+  [{ phase: 'recording', isSwitching: true }, ''],
+  [{ phase: 'ready', error: 'Не удалось' }, ''],
+  [{ phase: 'preview' }, ''],
+] satisfies [Partial<RecorderState>, string][])('in %o one can: %s', (state, steps) => {
+  const possible = Object.entries(possibleSteps({ ...openingRecorder('user'), ...state }));
+  expect(possible.flatMap(([step, isPossible]) => (isPossible ? [step] : [])).join(', ')).toBe(steps);
+});
+
+test('there is no limit at one minute, only a warning before it', () => {
+  expect(readTimeScale(49).warns).toBe(false);
+  expect(readTimeScale(50).warns).toBe(true);
+  expect(readTimeScale(75)).toEqual({ part: 1, warns: true });
+});

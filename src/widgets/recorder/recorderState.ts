@@ -1,0 +1,27 @@
+import type { Facing } from './circleCamera';
+import type { RecordedNote } from './recordedNote';
+
+export interface RecorderState {
+  phase: 'preparing' | 'ready' | 'recording' | 'preview';
+  /** Why nothing can be recorded: only closing helps. */
+  error: string | null;
+  facing: Facing;
+  isSwitching: boolean;
+  cameraNotice: string | null;
+  /** In the preview. */
+  note: RecordedNote | null;
+}
+
+export function openingRecorder(facing: Facing): RecorderState {
+  return { phase: 'preparing', error: null, facing, isSwitching: false, cameraNotice: null, note: null };
+}
+
+/** What can be asked of the recorder now. While cameras change, a recording can't end: its last picture would stand still. */
+export function possibleSteps({ phase, error, isSwitching }: RecorderState) {
+  const isFree = !error && !isSwitching;
+  return {
+    start: isFree && phase === 'ready',
+    stop: isFree && phase === 'recording',
+    switchCamera: isFree && (phase === 'ready' || phase === 'recording'),
+  };
+}

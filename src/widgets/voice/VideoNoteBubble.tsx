@@ -1,0 +1,64 @@
+import { Check, CheckCheck, Play, Volume2 } from 'lucide-react';
+import { Icon } from '../kit/Icon';
+import { Sign } from '../kit/Sign';
+import { describeProgress } from './mediaTime';
+import { ProgressRing } from './ProgressRing';
+import { SpeedButton } from './SpeedButton';
+import { usePlayback } from './usePlayback';
+import css from './VideoNoteBubble.module.css';
+
+interface VideoNoteBubbleProps {
+  fileUrl: string;
+  duration: number;
+  timeStr: string;
+  isOwn: boolean;
+  isRead: boolean;
+  /** Somebody watched it. */
+  isListened: boolean;
+  sinkId?: string;
+  onPlay?: () => void;
+}
+
+export function VideoNoteBubble({
+  fileUrl,
+  duration,
+  timeStr,
+  isOwn,
+  isRead,
+  isListened,
+  sinkId,
+  onPlay,
+}: VideoNoteBubbleProps) {
+  const [playback, { place, time, length }] = usePlayback({ length: duration, sinkId, onStart: onPlay });
+  const playing = place !== 'paused';
+
+  return (
+    <div className={css.note}>
+      <button
+        type="button"
+        className={css.circle}
+        aria-label={playing ? 'Пауза видеокружочка' : 'Воспроизвести видеокружочек'}
+        onClick={(event) => {
+          event.stopPropagation();
+          playback.toggle();
+        }}
+      >
+        {/* biome-ignore lint/a11y/useMediaCaption: people talk to each other */}
+        <video ref={playback.attach} src={fileUrl || undefined} preload="metadata" playsInline />
+        <ProgressRing size={224} radius={106} width={3.5} part={length > 0 ? time / length : 0} />
+        <span className={css.time}>
+          <Icon of={playing ? Volume2 : Play} size={12} solid={!playing} />
+          {playing || time > 0 || length > 0 ? describeProgress({ time, length, playing }) : 'Воспроизвести'}
+        </span>
+        {!isOwn && !isListened && <span className={css.new} title="Не просмотрено" />}
+      </button>
+      <div className={css.foot}>
+        <SpeedButton />
+        <span className={css.sent}>
+          {timeStr}
+          {isOwn && <Sign text={isRead ? '✓✓' : '✓'} icon={isRead ? CheckCheck : Check} />}
+        </span>
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,151 @@
+import { Phone } from 'lucide-react';
+import { useEffect, useEffectEvent, useLayoutEffect, useRef, useSyncExternalStore } from 'react';
+import type { Message } from '../../../protocol/records';
+import { Icon } from '../kit/Icon';
+import { useSession } from '../session/SessionProvider';
+import { openEarpiece } from './earpiece';
+import { globalVoicePlayer } from './globalVoicePlayer';
+import { onMediaEvent } from './mediaEvents';
+import { SpeedButton } from './SpeedButton';
+import { usePlayback } from './usePlayback';
+import { useWaveform } from './useWaveform';
+import css from './VoiceNotePlayer.module.css';
+import { VoiceNoteView } from './VoiceNoteView';
+import { describeSpeaker } from './voiceQueue';
+
+export interface VoiceNotePlayerProps {
+  message: Message;
+  /** "chat:<roomId>" or "history:<roomId>". */
+  playbackContext: string;
+  /** The address of the opened file. */
+  fileUrl: string;
+  roomName: string;
+  isOwn: boolean;
+  isOutgoing?: boolean;
+  sinkId?: string;
+  /** Its turn had come before its file was here. */
+  autoPlayOnMount?: boolean;
+  onAutoPlayConsumed?: () => void;
+  onPlay?: () => void;
+  onEnded?: () => void;
+}
+
+/** A voice note in its message. While it plays, the bar at the top shows it too and takes it over when the message leaves the screen. */
+export function VoiceNotePlayer({
+  message,
+  playbackContext,
+  fileUrl,
+  roomName,
+  isOwn,
+  isOutgoing,
+  sinkId,
+  autoPlayOnMount = false,
+  onAutoPlayConsumed,
+  onPlay,
+  onEnded,
+}: VoiceNotePlayerProps) {
+  const session = useSession();
+  const root = useRef<HTMLDivElement>(null);
+  const [playback, { place, time, length }] = usePlayback({
+    length: message.duration,
+    sinkId,
+    openEarpiece,
+    onStart: onPlay,
+    onEnded,
+  });
+  const { bars } = useWaveform(fileUrl, message.fileUrl, place !== 'paused' || time > 0);
+  const isAtEar = place === 'to-ear' || place === 'at-ear';
+  const senderName = describeSpeaker(message, isOwn);
+
+  const tellBar = useEffectEvent(() => {
+    const isShown = globalVoicePlayer.getState().track?.id === playback.id;
+    if (!playback.isPlaying && !isShown) return;
+    globalVoicePlayer.syncFromInlinePlayer(
+      {
+        id: playback.id,
+        messageId: message.id,
+        playbackContext,
+        roomId: message.roomId,
+        roomName,
+        senderName,
+        duration: message.duration,
+        openFile: () => session.openFile(message),
+        onMarkListened: onPlay,
+      },
+      playback,
+    );
+  });
+  useEffect(() => globalVoicePlayer.liveWith(session), [session]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what the bar shows
+  useEffect(tellBar, [place, roomName, senderName]);
+  // Before the element leaves the page: from then on it is silent.
+  useLayoutEffect(() => () => globalVoicePlayer.handoffOnInlineUnmount(playback), [playback]);
+
+  const startByItself = useEffectEvent(() => {
+    const isCalm = matchMedia('(prefers-reduced-motion: reduce)').matches;
+    root.current?.scrollIntoView({ block: 'nearest', behavior: isCalm ? 'auto' : 'smooth' });
+    playback.restart();
+  });
+  const takeTurn = useEffectEvent(() => {
+    onAutoPlayConsumed?.();
+    startByItself();
+  });
+  useEffect(() => {
+    if (autoPlayOnMount && fileUrl) takeTurn();
+  }, [autoPlayOnMount, fileUrl]);
+  useEffect(() => {
+    const listening = new AbortController();
+    const onTurn = (next: { messageId: string; playbackContext?: string }) => {
+      const isMeant = !next.playbackContext || next.playbackContext === playbackContext;
+      if (next.messageId === message.id && isMeant) startByItself();
+    };
+    onMediaEvent('qel:voice-autoplay', onTurn, listening.signal);
+    return () => listening.abort();
+  }, [message.id, playbackContext]);
+
+  // It goes on in the bar since its list was left: back here, it is the same note.
+  const away = useSyncExternalStore(globalVoicePlayer.subscribe, () => {
+    const state = globalVoicePlayer.getState();
+    const { track } = state;
+    const isSame = track?.messageId === message.id && track.playbackContext === playbackContext;
+    return isSame && track.id !== playback.id ? state : null;
+  });
+  const shown = away
+    ? { playing: away.playing, time: away.currentTime, length: away.duration }
+    : { playing: place !== 'paused', time, length };
+  const toggle = () => {
+    if (away?.playing) return globalVoicePlayer.togglePlayPause();
+    if (away) playback.seek(away.currentTime);
+    playback.toggle();
+  };
+  const seek = (seconds: number) => (away ? globalVoicePlayer.seek(seconds) : playback.seek(seconds));
+
+  return (
+    <VoiceNoteView
+      ref={root}
+      {...shown}
+      bars={bars}
+      onToggle={toggle}
+      onSeek={seek}
+      isOutgoing={isOutgoing}
+      isNew={!isOwn && !message.isListened}
+      facts={
+        <>
+          {isAtEar && (
+            <span className={css.ear} title="Воспроизведение через разговорный динамик" data-qel-earpiece-active="true">
+              <Icon of={Phone} size={12} />
+              Ухо
+            </span>
+          )}
+          {isOwn && <span>{message.isListened ? 'Прослушано' : 'Не прослушано'}</span>}
+        </>
+      }
+      data-qel-voice-player-id={message.id}
+      data-qel-voice-playing={shown.playing}
+    >
+      <SpeedButton />
+      {/* biome-ignore lint/a11y/useMediaCaption: a voice has none */}
+      <audio ref={playback.attach} src={fileUrl || undefined} preload="metadata" hidden />
+    </VoiceNoteView>
+  );
+}

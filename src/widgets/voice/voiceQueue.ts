@@ -1,0 +1,75 @@
+import type { Message } from '../../../protocol/records';
+import type { FileLease } from '../../core/session/files';
+import type { Session } from '../../core/session/session';
+
+/** A note as the bar at the top knows it. */
+export interface VoiceNoteTrack {
+  id: string;
+  messageId: string;
+  /** The list it belongs to: "chat:<roomId>" or "history:<roomId>". */
+  playbackContext: string;
+  roomId: string;
+  roomName: string;
+  senderName: string;
+  /** In seconds; 0 when the message doesn't tell. */
+  duration: number;
+  /** The player opens the file itself and holds it as long as it shows the note: lists come and go. */
+  openFile: () => Promise<FileLease>;
+  onMarkListened?: () => void;
+}
+
+/** A list of messages whose notes play one after the other. */
+export interface VoiceNoteList {
+  kind: 'chat' | 'history';
+  roomId: string;
+  roomName: string;
+  messages: Message[];
+}
+
+/** The notes of a list in its order, also those that nobody has opened yet. */
+export function listVoiceNotes(
+  session: Session,
+  { kind, roomId, roomName, messages }: VoiceNoteList,
+): VoiceNoteTrack[] {
+  const ownId = session.store.getState().user?.id;
+  return messages
+    .filter(({ type }) => type === 'voice')
+    .map((message) => ({
+      id: `${kind}-${message.id}`,
+      messageId: message.id,
+      playbackContext: `${kind}:${roomId}`,
+      roomId,
+      roomName,
+      senderName: describeSpeaker(message, message.senderId === ownId),
+      duration: message.duration,
+      openFile: () => session.openFile(message),
+      onMarkListened: () => session.markMessageListened(message.id, roomId),
+    }));
+}
+
+export function describeSpeaker({ senderDisplayName, senderUsername }: Message, isOwn: boolean): string {
+  return senderDisplayName || senderUsername || (isOwn ? 'Вы' : 'Голосовое');
+}
+
+const MAX_CONTEXTS = 10;
+
+/** What plays next, for each list that a note was started in. */
+export function createVoiceQueues() {
+  const queues = new Map<string, VoiceNoteTrack[]>();
+
+  return {
+    set(context: string, tracks: VoiceNoteTrack[]): void {
+      if (!context) return;
+      const [oldest] = queues.keys();
+      if (oldest !== undefined && queues.size >= MAX_CONTEXTS && !queues.has(context)) queues.delete(oldest);
+      queues.set(context, [...tracks]);
+    },
+    /** By message: a note that came from a chat has another id there. */
+    after({ playbackContext, messageId }: VoiceNoteTrack): VoiceNoteTrack | null {
+      const queue = queues.get(playbackContext) ?? [];
+      const place = queue.findIndex((track) => track.messageId === messageId);
+      return place < 0 ? null : (queue[place + 1] ?? null);
+    },
+    clear: () => queues.clear(),
+  };
+}
