@@ -11,8 +11,8 @@ const ANIMATED: FrameId[] = [
   ...(['prism-spin', 'plasma-pulse', 'ember-glow', 'synthwave-ring', 'toxic-pulse', 'holo-glass'] as const),
   ...(['cyber-hud', 'royal-crown', 'dragon-flame', 'galactic-vortex', 'blood-moon'] as const),
 ];
-const FRAMES = 120;
-const STEP_PX = 40;
+const FRAMES = 60;
+const STEP_PX = 80;
 
 export async function scrolling(count: number): Promise<number> {
   const own = await showList(count, (index) => ANIMATED[index % ANIMATED.length]);
@@ -38,7 +38,7 @@ async function showList(count: number, frameOf: (index: number) => FrameId | und
   return list;
 }
 
-/** There and back again, with only this list on the page. */
+/** Only this list is on the page. Frames come at the pace of the screen: what counts is whether some are missed. */
 async function scroll(list: HTMLElement): Promise<void> {
   list.style.display = '';
   list.scrollTop = 0;

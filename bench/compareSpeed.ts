@@ -4,7 +4,7 @@
  */
 export async function compareSpeed(
   { own, bare }: Record<'own' | 'bare', () => Promise<unknown>>,
-  rounds = 7,
+  rounds = 5,
 ): Promise<number> {
   let [ownBest, bareBest] = [Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY];
   for (let round = 0; round < rounds; round += 1) {

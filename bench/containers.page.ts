@@ -1,5 +1,5 @@
 import { QEL2_CHUNK_PLAIN_SIZE } from '../protocol/limits';
-import { decryptFileResponse } from '../src/core/crypto/arrivingFile';
+import { decryptFileResponse, releaseDecryptedFile } from '../src/core/crypto/arrivingFile';
 import { encodeQel2Header, encryptQel2Chunk } from '../src/core/crypto/containers';
 import { compareSpeed } from './compareSpeed';
 
@@ -9,17 +9,19 @@ const PIECE_BYTES = 256 * 1024;
 const chunk = new Uint8Array(QEL2_CHUNK_PLAIN_SIZE).map((_, index) => (index * 7919) % 251);
 const key = await crypto.subtle.generateKey({ name: 'AES-GCM', length: 256 }, false, ['encrypt', 'decrypt']);
 
+export async function encryptBare(chunks: number): Promise<void> {
+  for (let index = 0; index < chunks; index += 1) {
+    const iv = crypto.getRandomValues(new Uint8Array(12));
+    await crypto.subtle.encrypt({ name: 'AES-GCM', iv, additionalData: new Uint8Array(4) }, key, chunk);
+  }
+}
+
 export function encrypting(chunks: number): Promise<number> {
   return compareSpeed({
     async own() {
       for (let index = 0; index < chunks; index += 1) await encryptQel2Chunk(key, index, chunk);
     },
-    async bare() {
-      for (let index = 0; index < chunks; index += 1) {
-        const iv = crypto.getRandomValues(new Uint8Array(12));
-        await crypto.subtle.encrypt({ name: 'AES-GCM', iv, additionalData: new Uint8Array(4) }, key, chunk);
-      }
-    },
+    bare: () => encryptBare(chunks),
   });
 }
 
@@ -29,6 +31,7 @@ export async function decrypting(chunks: number): Promise<number> {
     async own() {
       const file = await decryptFileResponse(key, new Response(deliver(chunks, frames)), 'video/mp4');
       if (file.size !== chunks * chunk.length) throw new Error('The file is not whole');
+      releaseDecryptedFile(file);
     },
     async bare() {
       for (const [index, [head, sealed]] of frames.entries()) {
@@ -45,7 +48,7 @@ export async function thereAndBack(chunks: number): Promise<void> {
   for (let index = 0; index < chunks; index += 1) {
     container.push(new Blob(await encryptQel2Chunk(key, index, chunk)));
   }
-  await decryptFileResponse(key, new Response(new Blob(container)), 'video/mp4');
+  releaseDecryptedFile(await decryptFileResponse(key, new Response(new Blob(container)), 'video/mp4'));
 }
 
 function deliver(chunks: number, frames: [Uint8Array, ArrayBuffer][]): ReadableStream<Uint8Array> {

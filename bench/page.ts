@@ -13,24 +13,21 @@ export interface BenchPage {
   runWatched<Result>(exported: string, ...args: unknown[]): Promise<{ result: Result; peak: number }>;
 }
 
-export async function measureInPage(
-  module: URL,
-  measure: (page: BenchPage) => Promise<void>,
-  browserArguments: string[] = [],
-): Promise<void> {
-  const { script, styles } = await bundle(fileURLToPath(module));
+export async function measureInPage(module: URL, measure: (page: BenchPage) => Promise<void>): Promise<void> {
+  const { scripts, styles } = await bundle(fileURLToPath(module));
   // With a profile on disk, as people have it: a private window would keep every file in memory.
-  const browser = await chromium.launchPersistentContext('', { executablePath: findBrowser(), args: browserArguments });
+  const browser = await chromium.launchPersistentContext('', { executablePath: findBrowser() });
   try {
     const page = await browser.newPage();
-    await page.route(`${ORIGIN}/**`, (route) =>
-      route.request().url().endsWith('.js')
+    await page.route(`${ORIGIN}/**`, (route) => {
+      const script = scripts.get(new URL(route.request().url()).pathname);
+      return script
         ? route.fulfill({ contentType: 'text/javascript', body: script })
         : route.fulfill({
             contentType: 'text/html',
             body: `<!doctype html><title>Measurement</title><style>${styles}</style>`,
-          }),
-    );
+          });
+    });
     await page.goto(`${ORIGIN}/`);
     const inspector = await browser.newCDPSession(page);
 
@@ -69,16 +66,25 @@ export function report(what: string, figure: number, aim: { atLeast: number } | 
   console.log(`${isMet ? '✓' : '✗'} ${what}: ${figure.toFixed(2)} (aim: ${words})`);
 }
 
-async function bundle(entry: string): Promise<{ script: string; styles: string }> {
+/** The module with everything it needs, its workers too: scripts by path, and all styles. */
+async function bundle(entry: string): Promise<{ scripts: Map<string, string>; styles: string }> {
   const output = await build({
     configFile: false,
     logLevel: 'error',
+    base: './',
     define: { 'process.env.NODE_ENV': '"production"' },
-    build: { write: false, target: 'es2022', lib: { entry, formats: ['es'] } },
+    build: {
+      write: false,
+      target: 'es2022',
+      rolldownOptions: { input: entry, preserveEntrySignatures: 'strict', output: { entryFileNames: 'module.js' } },
+    },
   });
-  const [result] = output as Rolldown.RolldownOutput[];
-  const [chunk, ...assets] = result?.output ?? [];
-  if (!chunk) throw new Error(`Nothing came of ${entry}`);
-  const sheets = assets.map((asset) => (asset.type === 'asset' && asset.fileName.endsWith('.css') ? asset.source : ''));
-  return { script: chunk.code, styles: sheets.join('') };
+  const files = (output as Rolldown.RolldownOutput).output.map((file) => ({
+    path: `/${file.fileName}`,
+    text: file.type === 'chunk' ? file.code : String(file.source),
+  }));
+  return {
+    scripts: new Map(files.filter(({ path }) => path.endsWith('.js')).map(({ path, text }) => [path, text])),
+    styles: files.flatMap(({ path, text }) => (path.endsWith('.css') ? text : [])).join(''),
+  };
 }

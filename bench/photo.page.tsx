@@ -33,10 +33,11 @@ function readPixel(canvas: HTMLCanvasElement, x: number, y: number): string {
 
 export async function opening(width: number, height: number): Promise<number> {
   const file = await samplePhoto(width, height);
-  return compareSpeed({
+  const sides = {
     own: async () => (await openEditor(file)).close(),
     bare: async () => (await createImageBitmap(file)).close(),
-  });
+  };
+  return compareSpeed(sides, 15);
 }
 
 /** The longest time in ms between a movement and its line on the picture, in the quietest of some strokes. */
@@ -58,12 +59,13 @@ export async function drawing(width: number, height: number, movements: number):
     const y = stroke / 10;
     let longest = 0;
     move('pointerdown', 0.05, y);
+    await new Promise(requestAnimationFrame);
     for (let step = 1; step <= movements; step += 1) {
       const x = 0.05 + (0.9 * step) / movements;
       const before = readPixel(canvas, x, y);
       const start = performance.now();
       move('pointermove', x, y);
-      if (readPixel(canvas, x, y) === before && step === 1) throw new Error('Nothing was drawn');
+      if (readPixel(canvas, x, y) === before) throw new Error('Nothing was drawn');
       longest = Math.max(longest, performance.now() - start);
       await new Promise(requestAnimationFrame);
     }

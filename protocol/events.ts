@@ -1,9 +1,10 @@
-import type { OutgoingMessage, PollData, Reaction, User, VoiceParticipant, WireMessage, WireRoom } from './records';
+import type { CallEventsFromClient, CallEventsToClient, VoiceParticipant } from './calls';
+import type { OutgoingMessage, PollData, Reaction, User, WireMessage, WireRoom } from './records';
 
 /** Answer to an event that asks for one. Silence counts as success, so refusals must be sent. */
 export type Acknowledge<Fields = object> = (answer: { ok: boolean; error?: string } & Partial<Fields>) => void;
 
-export interface EventsFromClient {
+export interface EventsFromClient extends CallEventsFromClient {
   'auth:init': (payload: { userId: string }) => void;
   'room:join_socket': (payload: { roomId: string }) => void;
   'message:send': (message: OutgoingMessage, acknowledge?: Acknowledge) => void;
@@ -57,7 +58,7 @@ export interface RoomPinned {
   pinnedAt: number;
 }
 
-export interface EventsToClient {
+export interface EventsToClient extends CallEventsToClient {
   'auth:deleted': () => void;
   'auth:password-changed': () => void;
   'auth:password-reset': () => void;
@@ -86,5 +87,6 @@ export interface EventsToClient {
   'room:key-request': () => void;
   'user:presence': (payload: { userId: string; online: boolean; lastSeen?: number }) => void;
   'user:updated': (user: Partial<User>) => void;
+  /** The whole list, after every change of a call, to everybody in its room. */
   'voice:room-state': (payload: { roomId: string; participants: VoiceParticipant[] }) => void;
 }

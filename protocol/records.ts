@@ -1,3 +1,5 @@
+import type { VoiceParticipant } from './calls';
+
 /**
  * What client and server tell each other. Ids are texts, times milliseconds since the epoch,
  * sizes bytes, durations seconds. Fields marked "sealed" hold "e2ee:v1:" texts on the wire.
@@ -36,15 +38,6 @@ export interface OwnUser extends User {
 }
 
 export type RoomType = 'dm' | 'text' | 'voice' | 'saved';
-
-export interface VoiceParticipant {
-  socketId: string;
-  userId: string;
-  username: string;
-  displayName: string;
-  avatarUrl: string;
-  [mark: string]: unknown;
-}
 
 interface RoomFields {
   id: string;

@@ -3,6 +3,8 @@ import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import type { FastifyInstance } from 'fastify';
 import { accounts } from './accounts';
+import { CallList } from './callList';
+import { calls } from './calls';
 import { cleaning } from './cleaning';
 import { Database } from './database';
 import { developers } from './developers';
@@ -46,6 +48,7 @@ const ABILITIES: Ability[] = [
   reactions,
   receipts,
   typing,
+  calls,
   files,
   uploads,
   downloads,
@@ -64,7 +67,7 @@ export async function startServer(settings: ServerSettings): Promise<RunningServ
   const database = new Database(join(settings.dataFolder, 'qel.db'));
   const http = createHttp(settings, database);
   const events = new Events(http.server, database);
-  const server: Server = { settings, database, http, events, now: settings.now ?? Date.now };
+  const server: Server = { settings, database, http, events, calls: new CallList(), now: settings.now ?? Date.now };
 
   async function close(): Promise<void> {
     const disconnected = events.close();

@@ -37,6 +37,8 @@ export class Events {
       socket.data.caller = caller;
       next();
     });
+    // One for each event that the abilities listen to.
+    this.#sockets.of('/').setMaxListeners(0);
     this.onConnection((socket, caller) => {
       socket.join([personRoom(caller.id), sessionRoom(caller.session)]);
     });

@@ -1,3 +1,4 @@
+import { endCall } from './calls';
 import { Fields } from './fields';
 import { findMembership, memberIds, otherMemberIds, requireManager, requireMember } from './members';
 import { badRequest, forbidden, notFound } from './refusal';
@@ -65,6 +66,7 @@ export function leaveRoom(server: Server, roomId: string, userId: string): void 
 function removeMember(server: Server, roomId: string, userId: string, alsoTell: string[] = []): void {
   const { database, events } = server;
   database.run('DELETE FROM members WHERE roomId = ? AND userId = ?', roomId, userId);
+  endCall(server, roomId, userId);
   const heir = database.get<{ id: string; createdBy: string }>(
     `SELECT users.id, rooms.createdBy FROM members
        JOIN users ON users.id = members.userId AND NOT users.isBot

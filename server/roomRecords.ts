@@ -1,4 +1,5 @@
 import type { EarlierCode, RoomMember, WireRoom } from '../protocol/records';
+import { participantsOf } from './calls';
 import { type MembershipRow, otherMemberIds } from './members';
 import { newestMessage } from './messageRecords';
 import { notFound } from './refusal';
@@ -46,7 +47,7 @@ function roomRecord(server: Server, row: ListedRow): WireRoom {
     memberCount: row.memberCount,
     unreadCount: row.unreadCount,
     lastMessage: newestMessage(server, row.id, row.userId),
-    voiceParticipants: [],
+    voiceParticipants: participantsOf(server, row.id),
     pinnedMessageId: row.pinnedMessageId,
     pinnedBy: row.pinnedBy,
     pinnedAt: row.pinnedAt,

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import type { RoomType } from '../protocol/records';
+import { endCall } from './calls';
 import { Fields } from './fields';
 import { dropAttachment, dropPicture } from './files';
 import { memberIds, requireManager, requireMember } from './members';
@@ -145,6 +146,7 @@ export function deleteRoom(server: Server, roomId: string): void {
     );
     const room = database.get<{ avatarUrl: string }>('SELECT avatarUrl FROM rooms WHERE id = ?', roomId);
     events.send(memberIds(server, roomId), 'room:deleted', { roomId });
+    endCall(server, roomId);
     database.run('DELETE FROM rooms WHERE id = ?', roomId);
     for (const { fileUrl } of files) dropAttachment(server, fileUrl);
     dropPicture(server, room?.avatarUrl ?? '');

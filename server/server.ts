@@ -1,4 +1,5 @@
 import type { FastifyInstance } from 'fastify';
+import type { CallList } from './callList';
 import type { Database } from './database';
 import type { Events } from './events';
 
@@ -23,6 +24,7 @@ export interface Server {
   database: Database;
   http: FastifyInstance;
   events: Events;
+  calls: CallList;
   now: () => number;
 }
 

@@ -7,7 +7,7 @@ import { SessionProvider } from './widgets/session/SessionProvider';
 
 /** Shows the layout that fits the window. The session lives on when it changes. */
 export function RootApp({ first }: { first: LoadedLayout }) {
-  const [{ layout, Screens }, setShown] = useState(first);
+  const [{ layout, Screens, SignIn }, setShown] = useState(first);
 
   const reconsider = useEffectEvent(async () => {
     const fitting = reconsiderLayout(layout, readLayoutFacts(false));
@@ -30,7 +30,7 @@ export function RootApp({ first }: { first: LoadedLayout }) {
 
   return (
     <SessionProvider session={browserSession}>
-      <Screens />
+      <Screens SignIn={SignIn} />
     </SessionProvider>
   );
 }

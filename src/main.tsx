@@ -2,7 +2,6 @@ import '@fontsource-variable/inter/wght.css';
 import './widgets/look/scale.css';
 import './widgets/look/ground.css';
 import './settings/themes/themes.css';
-import { WifiOff } from 'lucide-react';
 import { StrictMode } from 'react';
 import { createRoot } from 'react-dom/client';
 import { readLayoutFacts } from './core/native/layoutFacts';
@@ -13,8 +12,7 @@ import { chooseLayout } from './core/session/layoutChoice';
 import { loadLayout, loadSignedIn, policies } from './layouts';
 import { RootApp } from './RootApp';
 import { showSavedTheme } from './settings/themes/themeStore';
-import { Button } from './widgets/kit/Button';
-import { Notice } from './widgets/kit/Notice';
+import { NotLoaded } from './widgets/kit/NotLoaded';
 
 installServerUrlFetchInterceptor();
 
@@ -32,15 +30,3 @@ if (first) {
 
 const place = document.getElementById('root');
 if (place) createRoot(place).render(<StrictMode>{first ? <RootApp first={first} /> : <NotLoaded />}</StrictMode>);
-
-function NotLoaded() {
-  return (
-    <Notice
-      icon={WifiOff}
-      title="QEL не загрузился"
-      action={<Button onClick={() => location.reload()}>Повторить</Button>}
-    >
-      Проверьте подключение к интернету.
-    </Notice>
-  );
-}

@@ -18,9 +18,17 @@ export type OpenedFile =
   /** With a button "Повторить". */
   | { phase: 'failed' };
 
+/** In px of the file itself. */
+export interface PictureSize {
+  width: number;
+  height: number;
+}
+
 /** The files of the room's messages. */
 export interface Attachments {
   readonly store: StoreApi<AttachmentsState>;
+  /** How large pictures and films turned out to be, by message id: their rows keep the place while the file is away. */
+  readonly sizes: Map<string, PictureSize>;
   /** For `useAttachment`: tells how opening goes until the returned function closes the file. */
   open(message: Message, tell: (file: OpenedFile) => void): () => void;
   /** The tap on a file that doesn't load by itself. */
@@ -69,6 +77,7 @@ export function createAttachments(context: ChatContext, order: LoadOrder): Attac
 
   return {
     store,
+    sizes: new Map(),
 
     open: (message, tell) => {
       let lease = session.openCachedFile(message);

@@ -1,6 +1,7 @@
 import { saveFile } from '../core/native/saveFile';
 import { wide } from '../core/session/policy';
 import type { Session } from '../core/session/session';
+import type { SessionState } from '../core/session/state';
 import { copyText } from '../widgets/kit/copyText';
 import { type ChatNotice, createContext, type DeviceActions } from './context';
 import { type Conversation, createConversation, type OwnedConversation } from './conversation';
@@ -40,11 +41,13 @@ export function createChat(session: Session, device: DeviceActions): Chat {
     conversations.delete(roomId);
   };
 
-  session.store.subscribe(({ open }, { open: before }) => {
+  const follow = ({ open }: SessionState, { open: before }: Pick<SessionState, 'open'>) => {
     if (open === before) return;
     if (before && before.roomId !== open?.roomId) conversations.get(before.roomId)?.show(null);
     if (open) conversation(open.roomId).show(open);
-  });
+  };
+  follow(session.store.getState(), { open: null });
+  session.store.subscribe(follow);
   session.onMessageChange((change) => {
     if (change.kind === 'deleted') conversations.get(change.roomId)?.messageDeleted(change.messageId);
   });

@@ -57,11 +57,13 @@ export function createComposer(
 
   const read = (): ComposerState => {
     const { text, replyTo } = draft.get();
-    const isCaption = getPolicy().textWithFiles === 'as caption' && transfers.store.getState().staged.length > 0;
-    if (!edit)
-      return { text, replyTo, edited: null, isSaving: false, canSubmit: text.trim() !== '' || isCaption, focusWishes };
-    const canSubmit = !edit.isSaving && (edit.text.trim() !== '' || edit.message.type === 'file');
-    return { text: edit.text, replyTo: null, edited: edit.message, isSaving: edit.isSaving, canSubmit, focusWishes };
+    if (edit) {
+      const { message: edited, text: newText, isSaving } = edit;
+      const canSubmit = !isSaving && (newText.trim() !== '' || edited.type === 'file');
+      return { text: newText, replyTo: null, edited, isSaving, canSubmit, focusWishes };
+    }
+    const sendsFiles = getPolicy().textWithFiles === 'as caption' && transfers.store.getState().staged.length > 0;
+    return { text, replyTo, edited: null, isSaving: false, canSubmit: text.trim() !== '' || sendsFiles, focusWishes };
   };
   const store = createStore<ComposerState>(read);
   const show = () => store.setState(read());

@@ -33,6 +33,13 @@ export function describeError(error: unknown, fallback: string): string {
   return isSilent ? fallback : failureText(error, fallback);
 }
 
+/** What was missed while the connection was gone has to be asked for. */
+export function onReconnect({ store }: Session, run: () => void): () => void {
+  return store.subscribe((now, before) => {
+    if (now.connected && !before.connected) run();
+  });
+}
+
 export function createContext(
   parts: Pick<ChatContext, 'session' | 'device' | 'getPolicy'>,
   show: (notice: ChatNotice) => void,

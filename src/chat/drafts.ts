@@ -14,8 +14,9 @@ export interface RoomDraft {
 export function draftOf(drafts: DraftStore, roomId: string): RoomDraft {
   const get = () => drafts.store.getState()[roomId] ?? EMPTY;
   const set = (patch: Partial<Draft>) => {
-    const { text, replyTo } = { ...get(), ...patch };
-    drafts.setDraft(roomId, text, replyTo);
+    const before = get();
+    const { text, replyTo } = { ...before, ...patch };
+    if (text !== before.text || replyTo !== before.replyTo) drafts.setDraft(roomId, text, replyTo);
   };
   return {
     get,

@@ -23,8 +23,8 @@ export interface Follow {
   scrollToEnd(): void;
   /** A tap on a quotation or on the pinned line. */
   jumpTo(messageId: string, from: 'quote' | 'pin'): void;
-  /** Brings a loaded message into the middle; false if it isn't loaded. */
-  reveal(messageId: string): boolean;
+  /** Brings a loaded message into the middle, also one that has just arrived. */
+  reveal(messageId: string): void;
 }
 
 /** Every row carries this as its element's id. */
@@ -44,8 +44,6 @@ export function createFollow(context: ChatContext, list: MessageList, marks: Sto
   let scroller: HTMLElement | null = null;
   let scrollTop = 0;
   let lastSeen: MessagePlace | null = null;
-  /** A message of one's own is about to be drawn while the reader is away. */
-  let isOwnComing = false;
   let endRing = () => {};
   /** A row that must not move while older ones appear above it. */
   let held: { row: HTMLElement; top: number } | null = null;
@@ -54,6 +52,18 @@ export function createFollow(context: ChatContext, list: MessageList, marks: Sto
     if (!scroller) return;
     scroller.scrollTop = top;
     scrollTop = scroller.scrollTop;
+  };
+  /** Only the last stretch of a long way is seen. */
+  const glideTo = (target: number) => {
+    if (!scroller) return;
+    const { scrollHeight, clientHeight } = scroller;
+    const top = Math.max(0, Math.min(target, scrollHeight - clientHeight));
+    // Told at once, or the next picture to arrive would pull the list back.
+    setAtEnd(scrollHeight - top - clientHeight < getPolicy().nearBottomPx);
+    const distance = top - scroller.scrollTop;
+    if (Math.abs(distance) > 2 * clientHeight) moveTo(top - Math.sign(distance) * clientHeight);
+    const isCalm = matchMedia('(prefers-reduced-motion: reduce)').matches;
+    scroller.scrollTo({ top, behavior: isCalm ? 'instant' : 'smooth' });
   };
   const setAtEnd = (next: boolean) => {
     if (next === !store.getState().isAway) return;
@@ -75,17 +85,11 @@ export function createFollow(context: ChatContext, list: MessageList, marks: Sto
     if (!scroller) return;
     if (held?.row.isConnected) moveTo(scroller.scrollTop + held.row.getBoundingClientRect().top - held.top);
     held = null;
-    if (isOwnComing) scrollToEnd();
-    else if (!store.getState().isAway) moveTo(scroller.scrollHeight);
-    isOwnComing = false;
+    if (!store.getState().isAway) moveTo(scroller.scrollHeight);
   };
 
   const scrollToEnd = () => {
-    setAtEnd(true);
-    if (!scroller) return;
-    const distance = scroller.scrollHeight - scroller.scrollTop - scroller.clientHeight;
-    if (distance > 2 * scroller.clientHeight) moveTo(scroller.scrollHeight - 2 * scroller.clientHeight);
-    scroller.scrollTo({ top: scroller.scrollHeight, behavior: glide() });
+    if (scroller) glideTo(scroller.scrollHeight);
   };
 
   /** Browsers hold the place themselves, but not at the very top, where older messages are waited for. */
@@ -113,15 +117,18 @@ export function createFollow(context: ChatContext, list: MessageList, marks: Sto
     if (!isAway) return;
     store.setState({ isAway, unseen: countUnseen(messages, lastSeen, userId) });
     const isNewer = newest && newestBefore && comparePlaces(newest, newestBefore) > 0;
-    if (isNewer && newest.senderId === userId) isOwnComing = true;
+    // By then it is drawn.
+    if (isNewer && newest.senderId === userId) requestAnimationFrame(scrollToEnd);
   });
 
-  const reveal = (messageId: string) => {
+  const tryReveal = (messageId: string) => {
+    if (!scroller) return false;
     const row = document.getElementById(rowElementId(messageId));
-    if (!row || !scroller) return false;
-    const distance = Math.abs(row.getBoundingClientRect().top - scroller.getBoundingClientRect().top);
-    const isFar = distance > 2 * scroller.clientHeight;
-    row.scrollIntoView({ block: 'center', behavior: isFar ? 'instant' : glide() });
+    if (!row) return false;
+    const place = row.getBoundingClientRect();
+    const view = scroller.getBoundingClientRect();
+    const distance = place.top - view.top - Math.max(0, view.height - place.height) / 2;
+    glideTo(scroller.scrollTop + distance);
     return true;
   };
 
@@ -129,7 +136,9 @@ export function createFollow(context: ChatContext, list: MessageList, marks: Sto
     store,
     nearness,
     scrollToEnd,
-    reveal,
+    reveal: (messageId) => {
+      if (scroller && !tryReveal(messageId)) requestAnimationFrame(() => tryReveal(messageId));
+    },
 
     attach: (element) => {
       if (!element) return undefined;
@@ -150,7 +159,7 @@ export function createFollow(context: ChatContext, list: MessageList, marks: Sto
     },
 
     jumpTo: (messageId, from) => {
-      if (!reveal(messageId)) {
+      if (!tryReveal(messageId)) {
         context.tell(from === 'pin' ? NOT_LOADED : getPolicy().texts.quoteNotLoaded);
         return;
       }
@@ -159,8 +168,4 @@ export function createFollow(context: ChatContext, list: MessageList, marks: Sto
       endRing = session.surroundings.clock.after(RING_MS, () => marks.setState({ jumpedToId: null }));
     },
   };
-}
-
-function glide(): ScrollBehavior {
-  return matchMedia('(prefers-reduced-motion: reduce)').matches ? 'instant' : 'smooth';
 }

@@ -4,7 +4,7 @@ import { comparePlaces, insertMessage } from '../core/session/messages/messageOr
 import type { MessageChange } from '../core/session/session';
 import type { Phase } from '../core/session/state';
 import { attachmentKind } from './attachmentKind';
-import type { ChatContext } from './context';
+import { type ChatContext, onReconnect } from './context';
 import type { MessageList } from './messageList';
 import { createNoteChain, type NoteChain } from './noteChain';
 import { createPhotos, type Photos } from './photos';
@@ -90,9 +90,11 @@ export function createMediaHistory(context: ChatContext, roomId: string, list: M
         const changed = applyChange(messages, roomId, change);
         if (changed !== messages) show(changed);
       });
+      const stopWaiting = onReconnect(session, () => void load());
       return () => {
         visit += 1;
         stopListening();
+        stopWaiting();
       };
     },
     retry: () => void (getPolicy().mediaFrom === 'loaded' ? list.retry() : load()),

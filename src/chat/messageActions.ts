@@ -1,9 +1,10 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { Message, PollData, Room, User } from '../../protocol/records';
+import { Failure, isAbortError } from '../core/failure';
 import { isStickerMessage } from '../core/session/stickerMessage';
 import { isReadable } from '../widgets/forward/targets';
 import { sendPoll } from '../widgets/poll/sendPoll';
-import type { ChatContext } from './context';
+import { type ChatContext, describeError } from './context';
 import type { ChatPolicy } from './policy';
 
 /** What can be done with a message, besides answering, reacting and pinning, which always can. */
@@ -22,7 +23,8 @@ export interface MessageActions {
   readonly store: StoreApi<{ isPinBusy: boolean }>;
   offer(message: Message): MessageOffer;
   toggleReaction(messageId: string, emoji: string): Promise<void>;
-  createPoll(poll: PollData): Promise<void>;
+  /** For the poll's dialog, which shows a failure itself and keeps what was typed. */
+  createPoll(poll: PollData, signal?: AbortSignal): Promise<void>;
   vote(pollId: string, optionId: string, messageId: string): Promise<void>;
   closePoll(message: Message): Promise<void>;
   copyText(message: Message): Promise<void>;
@@ -82,9 +84,14 @@ export function createMessageActions(context: ChatContext, roomId: string): Mess
     toggleReaction: (messageId, emoji) =>
       attempt(() => session.toggleReaction(messageId, emoji), getPolicy().texts.reactionRefused),
 
-    createPoll: (poll) => {
+    createPoll: async (poll, signal) => {
       const { pollNotCreated, pollCreated } = getPolicy().texts;
-      return attempt(() => sendPoll(session, roomId, poll), pollNotCreated, pollCreated);
+      try {
+        await sendPoll(session, roomId, poll, { signal });
+      } catch (error) {
+        throw isAbortError(error) ? error : new Failure(describeError(error, pollNotCreated));
+      }
+      context.tell(pollCreated, 'success');
     },
     vote: (pollId, optionId, messageId) =>
       attempt(() => session.votePoll(pollId, optionId, { messageId, roomId }), getPolicy().texts.notVoted),

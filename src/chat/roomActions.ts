@@ -1,7 +1,7 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { Friendship, Room, RoomMember, User } from '../../protocol/records';
 import type { Phase } from '../core/session/state';
-import type { ChatContext } from './context';
+import { type ChatContext, onReconnect } from './context';
 
 /** What a person may do with a room. */
 export interface RoomRights {
@@ -84,9 +84,14 @@ export function createRoomActions(context: ChatContext, roomId: string): RoomAct
     store,
     open: () => {
       void load();
-      return session.onMembersChange((changed) => {
+      const stopWaiting = onReconnect(session, () => void load());
+      const stopListening = session.onMembersChange((changed) => {
         if (changed === roomId) void load();
       });
+      return () => {
+        stopWaiting();
+        stopListening();
+      };
     },
     retry: () => {
       store.setState({ phase: 'loading' });

@@ -1,4 +1,4 @@
-import { describe, expect, test, vi } from 'vitest';
+import { describe, expect, test } from 'vitest';
 import { createAbortError, Failure } from '../core/failure';
 import { wide } from '../core/session/policy';
 import type { SendMediaRequest } from '../core/session/session';

@@ -2,6 +2,7 @@ import { createStore, type StoreApi } from 'zustand/vanilla';
 import { MAX_NON_DEV_FILE_BYTES } from '../../protocol/limits';
 import { isAbortError } from '../core/failure';
 import type { DraftReply } from '../core/session/drafts';
+import type { NoteMode } from '../widgets/recorder/recordedNote';
 import type { ChatContext } from './context';
 import type { RoomDraft } from './drafts';
 import { quoteMessage } from './quote';
@@ -11,7 +12,7 @@ import { beginning, type TransferQueue } from './transferQueue';
 /** A recording that could not be sent: it waits above the composer with "Повторить". */
 export interface UnsentNote {
   id: string;
-  mode: 'voice' | 'video_note';
+  mode: NoteMode;
   /** In seconds. */
   duration: number;
   recording: Blob;
@@ -35,7 +36,7 @@ export interface Transfers {
   replaceStaged(id: string, file: File, caption: string): void;
   sendStaged(): void;
   /** The recorder's answer. */
-  sendNote(recording: Blob, duration: number, mode: UnsentNote['mode']): void;
+  sendNote(recording: Blob, duration: number, mode: NoteMode): void;
   retryNote(id: string): void;
   dropNote(id: string): void;
 }
@@ -202,7 +203,7 @@ export function createTransfers(
   };
 }
 
-function nameNote(mode: UnsentNote['mode'], type: string): string {
+function nameNote(mode: NoteMode, type: string): string {
   const extension = ['mp4', 'ogg'].find((known) => type.includes(known)) ?? 'webm';
   return `${mode === 'video_note' ? 'video_circle' : 'voice_note'}.${extension}`;
 }

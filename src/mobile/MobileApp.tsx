@@ -1,27 +1,45 @@
-import { lazy, Suspense, useDeferredValue, useEffect, useState } from 'react';
-import { AuthScreen } from '../auth/AuthScreen';
+import { type ComponentType, lazy, Suspense, useDeferredValue, useEffect, useState } from 'react';
+import { nativeConfirmOtaReady } from '../core/native/appUpdates';
 import { onBackButton } from '../core/native/backButton';
+import { ErrorBoundary } from '../widgets/kit/ErrorBoundary';
+import { NotLoaded } from '../widgets/kit/NotLoaded';
 import { Toast } from '../widgets/kit/Toast';
 import { invokeTopBackHandler } from '../widgets/overlays/backHandlers';
 import { useSession, useSessionState } from '../widgets/session/SessionProvider';
+import { createFrame, FrameProvider } from './frame';
 
-const Home = lazy(() => import('../auth/Home'));
+const Messenger = lazy(() => import('./Messenger'));
+
+export interface MobileAppProps {
+  /** Greets whoever isn't signed in. */
+  SignIn: ComponentType<{ showToast: (text: string) => void }>;
+}
 
 /** The compact layout. */
-export default function MobileApp() {
+export default function MobileApp({ SignIn }: MobileAppProps) {
   const session = useSession();
   const isSignedIn = useSessionState((state) => state.user !== null);
   // The sign-in form stays until what follows it is here.
-  const isHomeReady = useDeferredValue(isSignedIn) && isSignedIn;
+  const isReady = useDeferredValue(isSignedIn) && isSignedIn;
   const [toast, setToast] = useState('');
+  const [frame] = useState(() => createFrame(session, setToast));
 
+  useEffect(() => frame.follow(), [frame]);
   useEffect(() => session.onNotice(setToast), [session]);
-  useEffect(() => onBackButton(invokeTopBackHandler), []);
+  useEffect(() => {
+    const goBack = () =>
+      invokeTopBackHandler() || (session.store.getState().user !== null && frame.go({ kind: 'back' }));
+    return onBackButton(goBack);
+  }, [session, frame]);
+  // Without this word the shell takes a new version for broken and returns to the one before.
+  useEffect(() => void nativeConfirmOtaReady(), []);
 
   return (
-    <>
-      <Suspense>{isHomeReady ? <Home /> : <AuthScreen />}</Suspense>
+    <FrameProvider frame={frame}>
+      <ErrorBoundary fallback={() => <NotLoaded />}>
+        <Suspense>{isReady ? <Messenger /> : <SignIn showToast={setToast} />}</Suspense>
+      </ErrorBoundary>
       <Toast text={toast} onDone={() => setToast('')} />
-    </>
+    </FrameProvider>
   );
 }

@@ -4,6 +4,12 @@ const encoder = new TextEncoder();
 // Otherwise a text that begins with a byte order mark comes back shorter.
 const decoder = new TextDecoder('utf-8', { ignoreBOM: true });
 
+const BASE64_CHARACTERS = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/';
+/** Beyond the six bits of a character. */
+const NO_VALUE = 64;
+const BASE64_VALUES = new Uint8Array(128).fill(NO_VALUE);
+for (const [value, character] of [...BASE64_CHARACTERS].entries()) BASE64_VALUES[character.charCodeAt(0)] = value;
+
 /** Arguments of one call: more of them overflow the stack. */
 const CALL_LIMIT = 0x2000;
 
@@ -27,10 +33,22 @@ export function toBase64(bytes: Uint8Array): string {
   return btoa(characters);
 }
 
-/** Throws when the text isn't Base64. */
-export function fromBase64(text: string): Bytes {
-  const characters = atob(text);
-  const bytes = new Uint8Array(characters.length);
-  for (let index = 0; index < characters.length; index += 1) bytes[index] = characters.charCodeAt(index);
+/** Reads Base64 where it stands in a longer text; throws for anything else. Long histories depend on its speed. */
+export function fromBase64(text: string, start = 0, end = text.length): Bytes {
+  let last = end;
+  while (last > start && text[last - 1] === '=') last -= 1;
+  const bytes = new Uint8Array(Math.floor(((last - start) * 3) / 4));
+  let [pending, pendingBits, seen, written] = [0, 0, 0, 0];
+  for (let index = start; index < last; index += 1) {
+    const value = BASE64_VALUES[text.charCodeAt(index)] ?? NO_VALUE;
+    seen |= value;
+    pending = (pending << 6) | value;
+    pendingBits += 6;
+    if (pendingBits < 8) continue;
+    pendingBits -= 8;
+    bytes[written] = pending >> pendingBits;
+    written += 1;
+  }
+  if (seen >= NO_VALUE) throw new SyntaxError('Not Base64');
   return bytes;
 }

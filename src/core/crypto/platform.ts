@@ -4,14 +4,16 @@ import { Failure } from '../failure';
 export type Bytes = Uint8Array<ArrayBuffer>;
 
 /** Browsers offer cryptography only to pages that came over https or from this very device. */
+const offered = globalThis.crypto?.subtle as SubtleCrypto | undefined;
+
 export function canEncrypt(): boolean {
-  return globalThis.crypto?.subtle !== undefined;
+  return offered !== undefined;
 }
 
 /** The platform's cryptography, or a `Failure` that says how to get it. */
 export function subtle(): SubtleCrypto {
-  if (!canEncrypt()) throw new Failure('Откройте QEL по https: иначе браузер не разрешает шифрование.');
-  return crypto.subtle;
+  if (!offered) throw new Failure('Откройте QEL по https: иначе браузер не разрешает шифрование.');
+  return offered;
 }
 
 export function randomBytes(length: number): Bytes {

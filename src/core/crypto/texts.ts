@@ -49,9 +49,9 @@ export function sealedLength(text: string): number {
 /** Never fails: a text that doesn't open becomes a placeholder, one that was never sealed stays as it is. */
 export async function decryptString(key: CryptoKey | null, stored: string | null | undefined): Promise<string> {
   if (!stored) return '';
-  const parts = splitSealed(stored);
-  if (!parts) return stored;
-  return (key && (await open(key, parts))) ?? UNREADABLE;
+  const separator = findSeparator(stored);
+  if (separator < 0) return stored;
+  return (key && (await open(key, stored, separator))) ?? UNREADABLE;
 }
 
 /**
@@ -59,21 +59,19 @@ export async function decryptString(key: CryptoKey | null, stored: string | null
  * Whoever holds the stored texts could otherwise slip in a plain secret of their own.
  */
 export async function openSealed(key: CryptoKey, stored: string | null | undefined): Promise<string | null> {
-  const parts = splitSealed(stored ?? '');
-  return parts && open(key, parts);
+  const separator = stored ? findSeparator(stored) : -1;
+  return stored && separator >= 0 ? open(key, stored, separator) : null;
 }
 
-type SealedParts = [iv: string, sealed: string];
-
-function splitSealed(stored: string): SealedParts | null {
-  const separator = isSealed(stored) ? stored.indexOf(':', SEALED_PREFIX.length) : -1;
-  return separator < 0 ? null : [stored.slice(SEALED_PREFIX.length, separator), stored.slice(separator + 1)];
+/** Where the sealed bytes begin, or -1 for a text of another form. */
+function findSeparator(stored: string): number {
+  return isSealed(stored) ? stored.indexOf(':', SEALED_PREFIX.length) : -1;
 }
 
-async function open(key: CryptoKey, [iv, sealed]: SealedParts): Promise<string | null> {
+async function open(key: CryptoKey, stored: string, separator: number): Promise<string | null> {
   try {
-    const scheme = { name: 'AES-GCM', iv: fromBase64(iv) };
-    return fromUtf8(await subtle().decrypt(scheme, key, fromBase64(sealed)));
+    const iv = fromBase64(stored, SEALED_PREFIX.length, separator);
+    return fromUtf8(await subtle().decrypt({ name: 'AES-GCM', iv }, key, fromBase64(stored, separator + 1)));
   } catch {
     return null;
   }

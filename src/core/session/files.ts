@@ -95,7 +95,10 @@ export function createFileStore(context: SessionContext): FileStore {
     const url = message.fileUrl;
     const blob = await transfer.downloadAndDecryptFile({ url, roomKey: found.key, mimeType, signal, onProgress });
     const picture = isSvgPicture(mimeType) && (await createSvgAddress(blob));
-    if (signal.aborted) throw createAbortError();
+    if (signal.aborted) {
+      releaseDecryptedFile(blob);
+      throw createAbortError();
+    }
     return { url: picture || objectUrls.create(blob), blob, leases: 0 };
   }
 

@@ -13,13 +13,13 @@ interface CountProps {
   icon?: LucideIcon;
 }
 
-/** A number that asks for attention. Zero shows nothing, and nobody counts past 99. */
+/** A number that asks for attention. Zero shows nothing. */
 export function Count({ value, label, size = 'regular', tone = 'accent', icon }: CountProps) {
   if (value <= 0) return null;
   return (
     <span className={classes(css.count, css[size], css[tone])}>
       {icon && <Icon of={icon} size={12} />}
-      {value > 99 ? '99+' : value}
+      {value}
       {label && <span className="qel-unseen"> {label}</span>}
     </span>
   );

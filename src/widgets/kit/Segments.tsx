@@ -24,6 +24,8 @@ interface SegmentsProps<Value> {
   kind?: 'tabs' | 'choice';
   /** even: equal parts over the whole width; free: as wide as their words. */
   fit?: 'even' | 'free';
+  /** An attribute that carries each part's value, for journeys. */
+  mark?: `data-qel-${string}`;
   disabled?: boolean;
   className?: string;
 }
@@ -36,6 +38,7 @@ export function Segments<Value extends string | number>({
   onChange,
   kind = 'choice',
   fit = 'even',
+  mark,
   disabled,
   className,
 }: SegmentsProps<Value>) {
@@ -64,6 +67,7 @@ export function Segments<Value extends string | number>({
           key={segment.value}
           type="button"
           {...segmentRole(segment.value === value)}
+          {...(mark && { [mark]: segment.value })}
           {...(segment.marker && { [segment.marker]: 'true' })}
           tabIndex={segment.value === stop ? 0 : -1}
           className={segment.value === value ? css.chosen : css.segment}

@@ -31,7 +31,7 @@ export function splitLinks(text: string): TextPart[] {
   return parts;
 }
 
-export function splitUrlAndTrailing(match: string): { cleanUrl: string; trailing: string } {
+function splitUrlAndTrailing(match: string): { cleanUrl: string; trailing: string } {
   // Counted once and kept up to date: a text of thousands of brackets must not hold up the chat.
   const surplus = new Map(
     Object.entries(BALANCED_TRAILING_PAIRS).map(([close, open]) => [

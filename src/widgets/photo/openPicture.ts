@@ -21,7 +21,7 @@ export async function openPicture(file: File): Promise<Picture> {
   const picture = document.createElement('canvas');
   shrinkSmoothly(bitmap, picture, fitSide(bitmap, EXPORT_SIDE));
   bitmap.close();
-  if (!staysPng(file)) putOnWhite(picture);
+  if (!staysPng(file) && file.type !== 'image/jpeg') putOnWhite(picture);
   return picture;
 }
 

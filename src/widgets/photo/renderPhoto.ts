@@ -66,7 +66,8 @@ function resize(canvas: Picture, { width, height }: Size): CanvasRenderingContex
 
 export function shrinkSmoothly(from: ImageBitmap | Picture, to: Picture, size: Size): void {
   const context = resize(to, size);
-  context.imageSmoothingQuality = 'high';
+  // To half its size and no further, the quick way looks the same.
+  context.imageSmoothingQuality = from.width > 2 * size.width ? 'high' : 'low';
   context.drawImage(from, 0, 0, size.width, size.height);
 }
 

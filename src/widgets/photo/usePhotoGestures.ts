@@ -27,7 +27,10 @@ interface PhotoGestures {
 
 /** One finger or the mouse crops and draws, two fingers look closer. */
 export function usePhotoGestures({ canvas, snapshot, tab, brush, onChange, onRelease }: PhotoGestures) {
-  const [view, setView] = useState(WHOLE_VIEW);
+  // Another tool and a turned picture begin with the whole of it again.
+  const sight = `${tab} ${snapshot.rotation}`;
+  const [looked, setLooked] = useState({ sight, view: WHOLE_VIEW });
+  const view = looked.sight === sight ? looked.view : WHOLE_VIEW;
   const fingers = useRef(new Map<number, { start: Point; now: Point }>());
   const gesture = useRef<Gesture | null>(null);
 
@@ -74,7 +77,8 @@ export function usePhotoGestures({ canvas, snapshot, tab, brush, onChange, onRel
       if (going.kind === 'pinch') {
         const [one, other] = fingers.current.values();
         const { clientWidth: width, clientHeight: height } = event.currentTarget;
-        if (one && other) setView(pinchView(going.view, going.from, [one.now, other.now], { width, height }));
+        if (!one || !other) return;
+        setLooked({ sight, view: pinchView(going.view, going.from, [one.now, other.now], { width, height }) });
       } else if (going.kind === 'crop') {
         const crop = dragCrop(going.base.crop, going.grip, going.from, clampToPicture(placeOn(event)));
         onChange({ ...going.base, crop });

@@ -91,7 +91,11 @@ export function CreatePollModal({ onClose, onSubmit }: CreatePollModalProps) {
       }
     >
       <div ref={fields} className={css.form}>
-        {error && <ErrorLine>{error}</ErrorLine>}
+        {error && (
+          <div ref={bringIntoView} className={css.error}>
+            <ErrorLine>{error}</ErrorLine>
+          </div>
+        )}
         <FieldLabel htmlFor={questionId}>Вопрос</FieldLabel>
         <TextField
           id={questionId}
@@ -154,6 +158,11 @@ export function CreatePollModal({ onClose, onSubmit }: CreatePollModalProps) {
       </div>
     </Dialog>
   );
+}
+
+/** Ten answers are longer than the screen, and the button stands below them. */
+function bringIntoView(element: HTMLElement | null) {
+  element?.scrollIntoView({ block: 'nearest' });
 }
 
 /** Only a finished word counts: the Enter that ends a text composition belongs to the keyboard. */

@@ -1,7 +1,7 @@
 import type { PollData } from '../../../protocol/records';
 import type { SendTextOptions, Session } from '../../core/session/session';
 
-/** Sends a poll as a message. Its text is what lists and notifications of older clients show. */
+/** Sends a poll as a message. Its text stands in for it where no poll is drawn. */
 export function sendPoll(
   session: Pick<Session, 'sendText'>,
   roomId: string,

@@ -20,8 +20,8 @@ import { useElapsed } from './useElapsed';
 interface CircleRecorderModalProps {
   mode: NoteMode;
   onClose: () => void;
-  /** The file has its name and needs nothing of the recorder any more. Whoever takes it closes the recorder. */
-  onSend: (file: File, duration: number, mode: NoteMode) => void;
+  /** Whoever takes the recording closes the recorder. */
+  onSend: (recording: Blob, duration: number, mode: NoteMode) => void;
 }
 
 const TITLES = {
@@ -60,7 +60,7 @@ export function CircleRecorderModal({ mode, onClose, onSend }: CircleRecorderMod
     if (document.activeElement === document.body) body.current?.focus({ preventScroll: true });
   }, [phase]);
 
-  const send = ({ file, duration }: RecordedNote) => onSend(file, duration, mode);
+  const send = ({ recording, duration }: RecordedNote) => onSend(recording, duration, mode);
 
   return (
     <Dialog

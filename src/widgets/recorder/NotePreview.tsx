@@ -16,14 +16,14 @@ interface NotePreviewProps {
 
 /** What was recorded, before it is sent. */
 export function NotePreview({ note, mode }: NotePreviewProps) {
-  const url = useObjectUrl(note.file);
+  const url = useObjectUrl(note.recording);
   if (!url) return null;
   return mode === 'video_note' ? <CirclePreview url={url} note={note} /> : <VoicePreview url={url} note={note} />;
 }
 
-function VoicePreview({ url, note: { file, duration } }: { url: string; note: RecordedNote }) {
+function VoicePreview({ url, note: { recording, duration } }: { url: string; note: RecordedNote }) {
   const [playback, { place, time, length }] = usePlayback({ length: duration, isPreview: true });
-  const { bars } = useWaveform(url, file.name, true);
+  const { bars } = useWaveform(url, '', true);
   return (
     <>
       <div className={css.voice}>
@@ -41,7 +41,7 @@ function VoicePreview({ url, note: { file, duration } }: { url: string; note: Re
       </div>
       <p className={css.fact}>
         Длительность: {formatMediaSec(duration)}
-        {file.type.includes('opus') && ' • Opus 96 кбит/с'}
+        {recording.type.includes('opus') && ' • Opus 96 кбит/с'}
       </p>
     </>
   );
@@ -68,7 +68,7 @@ function CirclePreview({ url, note: { duration } }: { url: string; note: Recorde
   );
 }
 
-function useObjectUrl(file: File): string {
+function useObjectUrl(file: Blob): string {
   const [url, setUrl] = useState('');
   useEffect(() => {
     const created = URL.createObjectURL(file);

@@ -1,6 +1,6 @@
 /** A microphone's sound after cleaning. */
 export interface MicPipeline {
-  readonly track: MediaStreamTrack | undefined;
+  readonly track?: MediaStreamTrack | null;
   /** Settles once the noise suppression works, or is known not to. */
   readonly ready: Promise<unknown>;
   setNoiseSuppression(on: boolean): unknown;

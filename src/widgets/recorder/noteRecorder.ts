@@ -155,8 +155,8 @@ export class NoteRecorder {
       if (this.recorder !== recorder) return; // closed
       const note = finishNote(this.mode, chunks, recorder.mimeType, performance.now() - startedAt);
       this.close(); // microphone and camera are off during the preview
-      if (note.file.size > 0) this.deliver(note);
-      else this.fail(TEXTS[this.mode].notStarted);
+      if (note.recording.size > 0) this.deliver(note);
+      else void this.open(); // stopped before the first picture: as if it had never started
     };
     // It also ends by itself, when the microphone is unplugged.
     this.deliver = this.toPreview;

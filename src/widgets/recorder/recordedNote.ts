@@ -2,7 +2,7 @@ export type NoteMode = 'voice' | 'video_note';
 
 /** A finished recording. It needs nothing of the recorder any more, so it can wait until it is sent. */
 export interface RecordedNote {
-  file: File;
+  recording: Blob;
   /** In seconds, not rounded. */
   duration: number;
 }
@@ -12,8 +12,6 @@ const FORMATS: Record<NoteMode, string[]> = {
   voice: ['audio/webm;codecs=opus', 'audio/ogg;codecs=opus', 'audio/webm', 'audio/ogg', 'audio/mp4', 'audio/aac'],
 };
 
-const NAMES: Record<NoteMode, string> = { video_note: 'video_circle', voice: 'voice_note' };
-
 /** Nothing means the recorder's own choice. */
 export function chooseFormat(mode: NoteMode, isSupported: (type: string) => boolean): string | undefined {
   return FORMATS[mode].find(isSupported);
@@ -21,6 +19,5 @@ export function chooseFormat(mode: NoteMode, isSupported: (type: string) => bool
 
 export function finishNote(mode: NoteMode, chunks: Blob[], recordedType: string, ms: number): RecordedNote {
   const type = recordedType || (mode === 'video_note' ? 'video/webm' : 'audio/webm');
-  const extension = ['mp4', 'ogg'].find((known) => type.includes(known)) ?? 'webm';
-  return { file: new File(chunks, `${NAMES[mode]}.${extension}`, { type }), duration: Math.max(1, ms / 1000) };
+  return { recording: new Blob(chunks, { type }), duration: Math.max(1, ms / 1000) };
 }

@@ -1,9 +1,15 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { page, userEvent } from 'vitest/browser';
+import { type Locator, page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { CircleRecorderModal } from './CircleRecorderModal';
 import { registerCallAids } from './callAids';
 import type { NoteMode } from './recordedNote';
+import { SquareFilm } from './squareFilm';
+
+// Sound and pictures take their time on a busy machine.
+const PATIENCE = { timeout: 10_000 };
+const see = (place: Locator) => expect.element(place, PATIENCE);
+const soon = (check: () => void) => vi.waitFor(check, PATIENCE);
 
 const button = (name: string) => page.getByRole('button', { name });
 
@@ -23,73 +29,105 @@ afterEach(() => {
 });
 
 async function openRecorder(mode: NoteMode) {
-  const onSend = vi.fn<(file: File, duration: number, mode: NoteMode) => void>();
+  const onSend = vi.fn<(recording: Blob, duration: number, mode: NoteMode) => void>();
   const onClose = vi.fn();
   const screen = await render(<CircleRecorderModal mode={mode} onSend={onSend} onClose={onClose} />);
   await button('Начать запись').click();
   return { onSend, onClose, screen };
 }
 
-/** Plays the file to its end and tells how long it was. */
-async function playThrough(file: File): Promise<{ seconds: number; width: number; height: number }> {
+/** Plays the file to its end: only there it tells how long it is. */
+async function playThrough(file: Blob) {
   const video = document.createElement('video');
   video.muted = true;
-  video.playbackRate = 4;
+  video.defaultPlaybackRate = 8;
   video.src = URL.createObjectURL(file);
   await video.play();
   await new Promise((resolve) => {
     video.onended = resolve;
   });
   URL.revokeObjectURL(video.src);
-  return { seconds: video.duration, width: video.videoWidth, height: video.videoHeight };
+  const sound = await new OfflineAudioContext(1, 1, 8000).decodeAudioData(await file.arrayBuffer());
+  const loudest = sound.getChannelData(0).reduce((peak, sample) => Math.max(peak, Math.abs(sample)), 0);
+  return { seconds: video.duration, width: video.videoWidth, height: video.videoHeight, isSilent: loudest < 0.01 };
 }
 
-const recordFor = (text: string) => expect.element(page.getByText(text), { timeout: 10_000 }).toBeVisible();
+const recordFor = (text: string) => see(page.getByText(text)).toBeVisible();
 
 test('a voice note is recorded, listened to and sent', async () => {
   const { onSend } = await openRecorder('voice');
-  await expect.element(page.getByRole('dialog', { name: 'Идёт запись голоса' })).toBeVisible();
-  await recordFor('0:02');
+  await see(page.getByRole('dialog', { name: 'Идёт запись голоса' })).toBeVisible();
+  await recordFor('0:01');
   await button('Стоп').click();
 
-  await expect.element(page.getByText(/^Длительность: 0:02 • Opus 96 кбит\/с$/)).toBeVisible();
+  await see(page.getByText('Длительность: 0:01 • Opus 96 кбит/с')).toBeVisible();
   expect(lampsOn()).toEqual([]);
   await button('Воспроизвести').click();
-  await expect.element(page.getByText('0:01 / 0:02')).toBeVisible();
+  await see(page.getByText('0:00 / 0:01')).toBeVisible();
 
   await button('Отправить').click();
-  const [[file, duration, mode] = []] = onSend.mock.calls;
-  if (!file || !duration) throw new Error('Nothing was sent');
-  expect([file.name, file.type, mode]).toEqual(['voice_note.webm', 'audio/webm;codecs=opus', 'voice']);
+  const [[recording, duration, mode] = []] = onSend.mock.calls;
+  if (!recording || !duration) throw new Error('Nothing was sent');
+  expect([recording.type, mode]).toEqual(['audio/webm;codecs=opus', 'voice']);
   expect(duration % 1).not.toBe(0);
-  expect(Math.abs((await playThrough(file)).seconds - duration)).toBeLessThan(0.5);
+  const { seconds, isSilent } = await playThrough(recording);
+  expect(Math.abs(seconds - duration)).toBeLessThan(0.5);
+  expect(isSilent).toBe(false);
 });
 
 test('the camera changes in the middle of a round note, and it stays one film', async () => {
   const { onSend } = await openRecorder('video_note');
   await recordFor('0:01');
   await button('Переключить на основную камеру').click();
-  await expect.element(page.getByText('Основная')).toBeVisible();
-  await expect.element(button('Переключить на фронтальную камеру')).toBeEnabled();
+  await see(page.getByText('Основная')).toBeVisible();
+  await see(button('Переключить на фронтальную камеру')).toBeEnabled();
   await recordFor('0:02');
   await button('Отправить').click();
 
-  await vi.waitFor(() => expect(onSend).toHaveBeenCalledOnce());
+  await soon(() => expect(onSend).toHaveBeenCalledOnce());
   expect(lampsOn()).toEqual([]);
   const cameras = opened.filter(({ kind }) => kind === 'video').map((track) => track.getSettings().deviceId);
   expect(new Set(cameras).size).toBe(2);
-  const [[file, duration] = []] = onSend.mock.calls;
-  if (!file || !duration) throw new Error('Nothing was sent');
-  expect(file.name).toBe('video_circle.webm');
-  const film = await playThrough(file);
-  expect([film.width, film.height]).toEqual([480, 480]);
+  const [[recording, duration] = []] = onSend.mock.calls;
+  if (!recording || !duration) throw new Error('Nothing was sent');
+  const film = await playThrough(recording);
+  expect(film).toMatchObject({ width: 480, height: 480, isSilent: false });
   expect(Math.abs(film.seconds - duration)).toBeLessThan(0.5);
+});
+
+test('the front camera is filmed as a mirrored square, and its last picture stays when it goes', async () => {
+  // Wider than high: red, white, blue, and black at both sides.
+  const scene = document.createElement('canvas');
+  scene.width = 400;
+  scene.height = 200;
+  const paint = scene.getContext('2d');
+  const colours = { red: 100, white: 150, blue: 250 };
+  for (const [colour, left] of Object.entries(colours)) {
+    if (paint) paint.fillStyle = colour;
+    paint?.fillRect(left, 0, 300 - left, 200);
+  }
+  const film = new SquareFilm();
+  document.body.append(film.video);
+  film.show(scene.captureStream(30), true);
+
+  const look = () => {
+    const pixels = film.canvas.getContext('2d');
+    const at = (x: number) => [...(pixels?.getImageData(x, 240, 1, 1).data ?? [])].slice(0, 3);
+    return [at(20), at(240), at(460)].map((rgb) => rgb.map((value) => (value > 127 ? 1 : 0)).join('')).join(' ');
+  };
+  await soon(() => expect(look()).toBe('001 111 100'));
+  film.freeze();
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  expect(look()).toBe('001 111 100');
+  film.stop();
+  film.video.remove();
 });
 
 test('"Заново" opens the devices again, and closing drops the recording', async () => {
   const { onSend, onClose, screen } = await openRecorder('video_note');
+  await recordFor('0:01');
   await button('Стоп').click();
-  await expect.element(button('Воспроизвести предпросмотр')).toBeVisible();
+  await see(button('Воспроизвести предпросмотр')).toBeVisible();
   await button('Заново').click();
   await button('Начать запись').click();
   expect(lampsOn().toSorted()).toEqual(['audio', 'video']);
@@ -100,14 +138,25 @@ test('"Заново" opens the devices again, and closing drops the recording', 
   expect(onSend).not.toHaveBeenCalled();
 });
 
+test('where there is only one camera, it says so and stays with it', async () => {
+  const noOthers = vi.spyOn(navigator.mediaDevices, 'enumerateDevices').mockResolvedValue([]);
+  await openRecorder('video_note');
+  await button('Переключить на основную камеру').click();
+  await see(page.getByRole('status')).toHaveTextContent('На устройстве доступна только одна камера');
+  await see(button('Переключить на основную камеру')).toBeEnabled();
+  await see(button('Стоп')).toBeEnabled();
+  expect(lampsOn().toSorted()).toEqual(['audio', 'video']);
+  noOthers.mockRestore();
+});
+
 test('without a microphone it says so, and there is nothing to press but closing', async () => {
   const refuse = vi.spyOn(navigator.mediaDevices, 'getUserMedia').mockRejectedValue(new Error('NotAllowedError'));
   await render(<CircleRecorderModal mode="voice" onSend={() => undefined} onClose={() => undefined} />);
-  await expect
-    .element(page.getByRole('alert'))
-    .toHaveTextContent('Не удалось получить доступ к микрофону. Проверьте разрешения браузера.');
-  await expect.element(button('Начать запись')).not.toBeInTheDocument();
-  await expect.element(button('Отмена')).toBeEnabled();
+  await see(page.getByRole('alert')).toHaveTextContent(
+    'Не удалось получить доступ к микрофону. Проверьте разрешения браузера.',
+  );
+  await see(button('Начать запись')).not.toBeInTheDocument();
+  await see(button('Отмена')).toBeEnabled();
   refuse.mockRestore();
 });
 
@@ -125,7 +174,7 @@ test('calls lend their noise suppression and fall silent meanwhile', async () =>
   const { screen } = await openRecorder('voice');
   const noise = page.getByRole('switch', { name: 'Шумодав RNNoise (48 кГц)' });
   await noise.click();
-  await expect.element(noise).toHaveTextContent('ВЫКЛ');
+  await see(noise).toHaveTextContent('ВЫКЛ');
   expect(setNoiseSuppression).toHaveBeenCalledWith(false);
   expect(localStorage.getItem('qel_voice_note_ns')).toBe('0');
   expect(unmute).not.toHaveBeenCalled();

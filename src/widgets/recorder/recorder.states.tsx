@@ -16,9 +16,9 @@ function Recorder({ mode }: { mode: NoteMode }) {
         <CircleRecorderModal
           mode={mode}
           onClose={close}
-          onSend={({ name, size, type }, duration) => {
+          onSend={({ size, type }, duration) => {
             close();
-            setSent(`${name}, ${type}, ${size} байт, ${duration.toFixed(2)} с`);
+            setSent(`${type}, ${size} байт, ${duration.toFixed(2)} с`);
           }}
         />
       )}

@@ -21,12 +21,11 @@ test.each([
 });
 
 test.each([
-  ['audio/ogg;codecs=opus', 12_350, 'voice_note.ogg', 12.35],
-  ['audio/mp4', 400, 'voice_note.mp4', 1],
-  ['', 1500, 'voice_note.webm', 1.5],
-])('a recording of type "%s" and %s ms becomes %s', (type, ms, name, duration) => {
-  const note = finishNote('voice', [new Blob(['sound'])], type, ms);
-  expect([note.file.name, note.duration]).toEqual([name, duration]);
+  ['video/mp4', 12_350, 'video/mp4', 12.35],
+  ['', 400, 'video/webm', 1],
+])('a recording of type "%s" and %s ms is a %s of %s s', (recorded, ms, type, duration) => {
+  const note = finishNote('video_note', [new Blob(['film'])], recorded, ms);
+  expect([note.recording.type, note.duration]).toEqual([type, duration]);
 });
 
 test('the first format that the browser records is taken', () => {

@@ -55,9 +55,11 @@ export function GlobalVoiceMiniPlayer({
           disabled={!roomId || !onJumpToRoom}
           onClick={() => onJumpToRoom?.(roomId)}
         >
-          <Sign text="🎤" icon={Mic} />
-          <b>{senderName}</b>
-          {roomName && roomName !== senderName && <span className={css.room}>• {roomName}</span>}
+          <span className={css.name}>
+            <Sign text="🎤" icon={Mic} />
+            <b>{senderName}</b>
+            {roomName && roomName !== senderName && <span className={css.room}> • {roomName}</span>}
+          </span>
           {earpieceMode && (
             <span className={css.ear}>
               <Icon of={Phone} size={12} />

@@ -1,10 +1,10 @@
 import { Phone } from 'lucide-react';
-import { useEffect, useEffectEvent, useLayoutEffect, useRef, useSyncExternalStore } from 'react';
+import { useEffect, useEffectEvent, useLayoutEffect, useRef } from 'react';
 import type { Message } from '../../../protocol/records';
 import { Icon } from '../kit/Icon';
 import { useSession } from '../session/SessionProvider';
 import { openEarpiece } from './earpiece';
-import { globalVoicePlayer } from './globalVoicePlayer';
+import { globalVoicePlayer, useGlobalVoicePlayer } from './globalVoicePlayer';
 import { onMediaEvent } from './mediaEvents';
 import { SpeedButton } from './SpeedButton';
 import { usePlayback } from './usePlayback';
@@ -70,7 +70,6 @@ export function VoiceNotePlayer({
         senderName,
         duration: message.duration,
         openFile: () => session.openFile(message),
-        onMarkListened: onPlay,
       },
       playback,
     );
@@ -104,8 +103,7 @@ export function VoiceNotePlayer({
   }, [message.id, playbackContext]);
 
   // It goes on in the bar since its list was left: back here, it is the same note.
-  const away = useSyncExternalStore(globalVoicePlayer.subscribe, () => {
-    const state = globalVoicePlayer.getState();
+  const away = useGlobalVoicePlayer((state) => {
     const { track } = state;
     const isSame = track?.messageId === message.id && track.playbackContext === playbackContext;
     return isSame && track.id !== playback.id ? state : null;

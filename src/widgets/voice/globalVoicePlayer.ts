@@ -198,6 +198,9 @@ export class GlobalVoicePlayerController {
 
 export const globalVoicePlayer = new GlobalVoicePlayerController();
 
-export function useGlobalVoicePlayer(): GlobalVoicePlayerState {
-  return useSyncExternalStore(globalVoicePlayer.subscribe, globalVoicePlayer.getState);
+/** The whole state changes a few times a second: take only the part you show. */
+export function useGlobalVoicePlayer(): GlobalVoicePlayerState;
+export function useGlobalVoicePlayer<Slice>(select: (state: GlobalVoicePlayerState) => Slice): Slice;
+export function useGlobalVoicePlayer(select: (state: GlobalVoicePlayerState) => unknown = (state) => state) {
+  return useSyncExternalStore(globalVoicePlayer.subscribe, () => select(globalVoicePlayer.getState()));
 }

@@ -30,7 +30,7 @@ const END_SECONDS = 0.15;
 
 let instances = 0;
 
-export function createMediaInstanceId(): string {
+function createMediaInstanceId(): string {
   instances += 1;
   return `qel-media-${instances}`;
 }

@@ -2,12 +2,12 @@ import { createStore } from 'zustand/vanilla';
 import { browserStorage } from '../../core/native/storage';
 import { announceMedia, onMediaEvent } from './mediaEvents';
 
-export const PLAYBACK_RATE_STORAGE_KEY = 'qel_voice_playback_rate';
+const PLAYBACK_RATE_STORAGE_KEY = 'qel_voice_playback_rate';
 
 const RATES = [1, 1.5, 2] as const;
 export type PlaybackRate = (typeof RATES)[number];
 
-export function loadSavedPlaybackRate(): PlaybackRate {
+function loadSavedPlaybackRate(): PlaybackRate {
   const saved = browserStorage.getItem(PLAYBACK_RATE_STORAGE_KEY);
   return RATES.find((rate) => String(rate) === saved) ?? 1;
 }

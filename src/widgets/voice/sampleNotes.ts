@@ -19,7 +19,7 @@ export function sampleNotes(notes: Partial<Message>[], operations: Partial<Sessi
       ...note,
     } as Message;
   });
-  const urls = messages.map(({ duration }, index) => URL.createObjectURL(sampleVoice(duration, 160 + 40 * index)));
+  const urls = messages.map(({ duration }, index) => URL.createObjectURL(sampleVoice(duration || 8, 160 + 40 * index)));
   const urlOf = (message: Message) => urls[messages.findIndex(({ id }) => id === message.id)] ?? '';
 
   const session = standInSession(

@@ -32,7 +32,7 @@ export function useWaveform(url: string, seed: string, isWanted: boolean): Wavef
   return own?.url === url ? own.waveform : { bars: getDeterministicBars(seed), duration: 0 };
 }
 
-export function extractWaveformFromBlobUrl(url: string): Promise<Waveform | null> {
+function extractWaveformFromBlobUrl(url: string): Promise<Waveform | null> {
   if (!url.startsWith('blob:')) return Promise.resolve(null);
   const known = measured.get(url);
   if (known) return known;

@@ -1,7 +1,7 @@
 /** The silhouette of somebody speaking, in percent of the height. */
 const DEFAULT_BARS = [35, 65, 45, 80, 55, 90, 40, 70, 85, 50, 60, 95, 45, 75, 60, 40, 80, 55, 70, 45, 65, 80, 50, 40];
 
-export const BAR_COUNT = DEFAULT_BARS.length;
+const BAR_COUNT = DEFAULT_BARS.length;
 
 /** Bars for a note that nobody has measured yet: always the same ones for the same text. */
 export function getDeterministicBars(seed: string, count = BAR_COUNT): number[] {

@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest';
+import type { VoiceParticipant } from '../../../../protocol/calls';
 import { compact, wide } from '../policy';
 import type { SessionState } from '../state';
 import { applyEvent } from './applyEvent';
@@ -19,7 +20,7 @@ interface Case {
 }
 
 const newMessage: SessionEvent = { kind: 'message:new', message: makeMessage('m2'), counted: false };
-const caller = { socketId: 's', userId: 'boris', username: 'boris', displayName: 'Борис', avatarUrl: '' };
+const caller = { socketId: 's', userId: 'boris', displayName: 'Борис' } as VoiceParticipant;
 const callOf = (...ids: string[]): SessionEvent => ({
   kind: 'voice:room-state',
   roomId: 'group',

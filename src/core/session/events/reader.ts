@@ -1,3 +1,4 @@
+import type { CallEventsToClient } from '../../../../protocol/calls';
 import type { EventsToClient } from '../../../../protocol/events';
 import { normalizeReactions } from '../../../../protocol/message';
 import type { Reaction, WireRoom } from '../../../../protocol/records';
@@ -9,10 +10,12 @@ import type { RoomList } from '../rooms/roomList';
 import { findRoom } from './change';
 import type { SessionEvent } from './sessionEvent';
 
-type Payload<Name extends keyof EventsToClient> = Parameters<EventsToClient[Name]>[0];
+/** What goes on inside a call is between those in it. */
+type EventName = Exclude<keyof EventsToClient, keyof CallEventsToClient>;
+type Payload<Name extends EventName> = Parameters<EventsToClient[Name]>[0];
 type Readers = {
   /** Null for news that concern nobody here. */
-  [Name in keyof EventsToClient]: (payload: Payload<Name>) => Promise<SessionEvent | null> | SessionEvent | null;
+  [Name in EventName]: (payload: Payload<Name>) => Promise<SessionEvent | null> | SessionEvent | null;
 };
 
 interface ReaderParts {
@@ -87,7 +90,7 @@ export function createEventReader(core: SessionCore, { rooms, outbox, withOwnWis
     'voice:room-state': (payload) => ({ kind: 'voice:room-state', ...payload }),
   };
 
-  const isKnown = (name: string): name is keyof EventsToClient => Object.hasOwn(readers, name);
+  const isKnown = (name: string): name is EventName => Object.hasOwn(readers, name);
 
   return {
     receive: (name: string, payload: unknown) => {

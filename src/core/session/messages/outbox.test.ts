@@ -130,9 +130,15 @@ describe('after the connection broke before the answer', () => {
   });
 });
 
-it('a text that waited for a connection when the page closed is a draft at the next start', () => {
+it('a text that waited for a connection when the page closed is a draft at the next start', async () => {
   anna1.outbox.hold('group', typed);
+  void anna1.send({ ...message, text: 'sealed 2' }, { text: 'Как дела?', replyTo: null });
   expect(openOutbox(compact, anna1.storage).draft()).toBe('Привет');
+
+  // The one whose fate is open outlives yet another start.
+  const third = openOutbox(compact, anna1.storage);
+  await third.outbox.settle();
+  expect(third.draft()).toContain('Как дела?');
 });
 
 it('signing out leaves no text on the device', () => {

@@ -141,8 +141,11 @@ export function createOutbox(core: SessionCore, drafts: DraftStore): Outbox {
         }
       }
     } catch (error) {
-      // No longer a member: there is no draft to return to. Anything else waits for the next connect.
-      if (error instanceof ServerRefusal && error.status < 500) for (const entry of lost) drop(entry);
+      // Anything else than a clear no waits for the next connect.
+      if (!(error instanceof ServerRefusal) || error.status >= 500) return;
+      // No longer a member: there is no draft to return to.
+      for (const entry of lost) drop(entry);
+      core.notice(NOT_SENT);
     }
   };
 
@@ -175,10 +178,10 @@ export function createOutbox(core: SessionCore, drafts: DraftStore): Outbox {
       entries.clear();
       if (!userId) return;
       for (const { roomId, text, mark, after } of readUnsent(surroundings.storage, userId)) {
-        const entry: Entry = { roomId, typed: { text, replyTo: null }, mark, after, isLost: true };
-        entries.add(entry);
-        if (!mark) giveBack(entry, NOT_SENT);
+        entries.add({ roomId, typed: { text, replyTo: null }, mark, after, isLost: true });
       }
+      // These never left. What became of the others is known after the next connect.
+      for (const entry of [...entries]) if (!entry.mark) giveBack(entry, NOT_SENT);
     },
     erase: () => {
       entries.clear();

@@ -1,0 +1,67 @@
+/** What somebody in a call reports of themselves. */
+export interface CallReport {
+  muted: boolean;
+  deafened: boolean;
+  noiseSuppression: boolean;
+  speaking: boolean;
+  video: boolean;
+  screenSharing: boolean;
+  /** Ids of the outgoing streams, "" when off: others tell camera and screen apart by them. */
+  cameraStreamId: string;
+  screenStreamId: string;
+}
+
+/** One device of a person in a call, or a voice bot. */
+export interface VoiceParticipant extends CallReport {
+  socketId: string;
+  userId: string;
+  username: string;
+  displayName: string;
+  avatarUrl: string;
+  avatarOriginalUrl: string;
+  /** "" for none. */
+  frameId: string;
+  isBot: boolean;
+  /** "speaking", "thinking" or "". */
+  botStatus: string;
+}
+
+/** All that others in a call learn of an account through the signalling. */
+export interface CallUser {
+  id: string;
+  username: string;
+  displayName: string;
+  avatarUrl: string;
+}
+
+export interface SessionSignal {
+  type: 'offer' | 'answer';
+  sdp: string;
+}
+
+export interface CandidateSignal {
+  type: 'candidate';
+  candidate: {
+    candidate?: string;
+    sdpMid?: string | null;
+    sdpMLineIndex?: number | null;
+    usernameFragment?: string | null;
+  };
+}
+
+export type CallSignal = SessionSignal | CandidateSignal;
+
+export interface CallEventsFromClient {
+  'voice:join': (payload: { roomId: string; user: CallUser } & Partial<CallReport>) => void;
+  'voice:signal': (payload: { to: string; signal: CallSignal; fromUser?: CallUser }) => void;
+  'voice:update-state': (payload: { roomId: string } & Partial<CallReport>) => void;
+  'voice:leave': () => void;
+}
+
+/** What only those in a call get. Signals and departures name no room: a connection is in one call at most. */
+export interface CallEventsToClient {
+  /** The answer to each "voice:join": everybody else in the call. */
+  'voice:existing-peers': (payload: { roomId: string; peers: VoiceParticipant[] }) => void;
+  'voice:signal': (payload: { from: string; signal: CallSignal; fromUser?: CallUser }) => void;
+  'voice:peer-left': (payload: { socketId: string }) => void;
+}

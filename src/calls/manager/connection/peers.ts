@@ -1,0 +1,187 @@
+import type { CallEventsToClient, CallSignal, CallUser, VoiceParticipant } from '../../../../protocol/calls';
+import type { EventsToClient } from '../../../../protocol/events';
+import type { Clock, EventChannel } from '../../../core/session/surroundings';
+import { createNegotiation, type Negotiation } from './negotiation';
+import { readParticipants } from './participants';
+import { createRestarts, type Restarts } from './restarts';
+import { createSending, type Sending, type Source, type SourceName } from './sending';
+
+export type CallChannel = Pick<EventChannel, 'id' | 'connected' | 'emit' | 'on' | 'off'>;
+
+/** A track that another device sends. */
+export interface Arrival {
+  socketId: string;
+  track: MediaStreamTrack;
+  /** The sender's id of the stream that it belongs to. */
+  streamId: string;
+  isVoice: boolean;
+}
+
+export interface PeersParts {
+  channel: CallChannel;
+  roomId: string;
+  user: CallUser;
+  createConnection(): RTCPeerConnection;
+  clock: Clock;
+  tune(sdp: string): string;
+  getVoiceBitrate(): number;
+  /** The server has answered a join: from now on the others know of this device. */
+  onJoined(): void;
+  onParticipants(participants: VoiceParticipant[]): void;
+  onTrack(arrival: Arrival): void;
+  onTrackGone(socketId: string, track: MediaStreamTrack): void;
+  onPeerClosed(socketId: string): void;
+}
+
+interface Peer {
+  connection: RTCPeerConnection;
+  negotiation: Negotiation;
+  sending: Sending;
+  restarts: Restarts;
+  /** Names the other side's connection: another one means that it started anew. */
+  origin?: string;
+}
+
+export interface Peers {
+  getParticipant(socketId: string): VoiceParticipant | undefined;
+  getConnections(): ReadonlyMap<string, RTCPeerConnection>;
+  /** To everybody in the call, and to whoever comes later. */
+  send(name: SourceName, source: Source | null): void;
+  /** Puts the current bitrate on all voices. */
+  applyVoiceBitrate(): void;
+  /** The network is back. */
+  rearm(): void;
+  close(): void;
+}
+
+/** One connection to each other device in the call, from the moment of its creation. */
+export function createPeers(parts: PeersParts): Peers {
+  const { channel, roomId, user, clock, tune, getVoiceBitrate } = parts;
+  const peers = new Map<string, Peer>();
+  const participants = new Map<string, VoiceParticipant>();
+  const sources = new Map<SourceName, Source>();
+
+  function signalTo(to: string, signal: CallSignal): void {
+    // Kept back until the connection returns, it would only confuse: by then everything is built anew.
+    if (!channel.connected) return;
+    channel.emit('voice:signal', signal.type === 'candidate' ? { to, signal } : { to, signal, fromUser: user });
+  }
+
+  function open(socketId: string): Peer {
+    const connection = parts.createConnection();
+    const sending = createSending(connection);
+    const restarts = createRestarts({
+      clock,
+      getState: () => connection.iceConnectionState,
+      isOnline: () => channel.connected,
+      restart: () => connection.restartIce(),
+    });
+    const negotiation = createNegotiation({
+      connection,
+      clock,
+      isPolite: () => (channel.id ?? '') < socketId,
+      send: (signal) => signalTo(socketId, signal),
+      tune,
+      onOffer: () => sending.answer(sources),
+      onAgreed: () => void sending.setVoiceBitrate(getVoiceBitrate()),
+    });
+    connection.oniceconnectionstatechange = restarts.stateChanged;
+    connection.ontrack = ({ track, streams: [stream], transceiver }) => {
+      parts.onTrack({ socketId, track, streamId: stream?.id ?? '', isVoice: sending.isVoice(transceiver) });
+      stream?.addEventListener('removetrack', (event) => {
+        if (event.track === track) parts.onTrackGone(socketId, track);
+      });
+    };
+    const peer = { connection, negotiation, sending, restarts };
+    peers.set(socketId, peer);
+    return peer;
+  }
+
+  function close(socketId: string): void {
+    const peer = peers.get(socketId);
+    if (!peer) return;
+    peers.delete(socketId);
+    peer.restarts.close();
+    peer.negotiation.close();
+    peer.connection.ontrack = null;
+    peer.connection.oniceconnectionstatechange = null;
+    peer.connection.close();
+    parts.onPeerClosed(socketId);
+  }
+
+  function closeAll(): void {
+    for (const socketId of [...peers.keys()]) close(socketId);
+  }
+
+  /** Who joins calls everybody who is there already; they wait for it. */
+  const meet: CallEventsToClient['voice:existing-peers'] = (payload) => {
+    if (payload.roomId && payload.roomId !== roomId) return;
+    closeAll();
+    for (const participant of readParticipants(payload.peers)) {
+      if (participant.isBot || participant.socketId === channel.id) continue;
+      participants.set(participant.socketId, participant);
+      open(participant.socketId).sending.open(sources);
+    }
+    parts.onJoined();
+  };
+
+  const hear: CallEventsToClient['voice:signal'] = ({ from, signal }) => {
+    // Whoever isn't in the call gets no answer: it would carry the microphone.
+    if (!signal || !participants.has(from) || from === channel.id || participants.get(from)?.isBot) return;
+    const origin = signal.type === 'candidate' ? undefined : /^o=\S+ \S+/m.exec(signal.sdp)?.[0];
+    if (signal.type === 'offer' && peers.get(from)?.origin && peers.get(from)?.origin !== origin) close(from);
+    if (signal.type === 'answer' && !peers.has(from)) return;
+
+    const peer = peers.get(from) ?? open(from);
+    peer.origin ??= origin;
+    void peer.negotiation.receive(signal);
+  };
+
+  const bid: CallEventsToClient['voice:peer-left'] = ({ socketId }) => {
+    participants.delete(socketId);
+    close(socketId);
+  };
+
+  const update: EventsToClient['voice:room-state'] = (payload) => {
+    if (payload.roomId !== roomId || !Array.isArray(payload.participants)) return;
+    const present = readParticipants(payload.participants);
+    participants.clear();
+    for (const participant of present) participants.set(participant.socketId, participant);
+    for (const socketId of [...peers.keys()]) {
+      if (!participants.has(socketId)) close(socketId);
+    }
+    parts.onParticipants(present);
+  };
+
+  function rearm(): void {
+    for (const { restarts } of peers.values()) restarts.rearm();
+  }
+
+  channel.on('voice:existing-peers', meet);
+  channel.on('voice:signal', hear);
+  channel.on('voice:peer-left', bid);
+  channel.on('voice:room-state', update);
+  channel.on('connect', rearm);
+
+  return {
+    getParticipant: (socketId) => participants.get(socketId),
+    getConnections: () => new Map([...peers].map(([socketId, { connection }]) => [socketId, connection])),
+    send: (name, source) => {
+      if (source) sources.set(name, source);
+      else sources.delete(name);
+      for (const { sending } of peers.values()) sending.apply(sources);
+    },
+    applyVoiceBitrate: () => {
+      for (const { sending } of peers.values()) void sending.setVoiceBitrate(getVoiceBitrate());
+    },
+    rearm,
+    close: () => {
+      channel.off('voice:existing-peers', meet);
+      channel.off('voice:signal', hear);
+      channel.off('voice:peer-left', bid);
+      channel.off('voice:room-state', update);
+      channel.off('connect', rearm);
+      closeAll();
+    },
+  };
+}

@@ -1,0 +1,30 @@
+import { expect, test } from 'vitest';
+import { countUnseen, isAtEnd } from './reading';
+import { write } from './testConversation';
+
+const view = (scrollTop: number, scrollHeight = 2000, clientHeight = 500) => ({
+  scrollTop,
+  scrollHeight,
+  clientHeight,
+});
+const atEnd = { scrollTop: 1500, isAtEnd: true };
+
+test.each([
+  ['a little above the end', view(1381), atEnd, true],
+  ['further up', view(1380), atEnd, false],
+  ['pictures arrived below', view(1500, 2600), atEnd, true],
+  ['the keyboard opened', view(1500, 2000, 200), atEnd, true],
+  ['coming back, but not there yet', view(1200), { scrollTop: 900, isAtEnd: false }, false],
+  ['back at the end', view(1400), { scrollTop: 900, isAtEnd: false }, true],
+])('%s', (_, now, before, expected) => {
+  expect(isAtEnd(now, before, 120)).toBe(expected);
+});
+
+test('only what others wrote after the last seen message is unseen', () => {
+  const messages = [1, 2, 3, 4].map((createdAt) => write(`${createdAt}`, { createdAt }));
+  messages.push(write('mine', { createdAt: 5, senderId: 'me' }));
+  expect(countUnseen(messages, { id: '2', createdAt: 2 }, 'me')).toBe(2);
+  // Also when that message was deleted since.
+  expect(countUnseen(messages.toSpliced(1, 1), { id: '2', createdAt: 2 }, 'me')).toBe(2);
+  expect(countUnseen(messages, null, 'me')).toBe(0);
+});

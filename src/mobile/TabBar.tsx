@@ -1,0 +1,51 @@
+import { CodeXml, type LucideIcon, MessageCircle, UserRound, Users } from 'lucide-react';
+import { haptic } from '../core/native/haptic';
+import { Count } from '../widgets/kit/Count';
+import { Icon } from '../widgets/kit/Icon';
+import { useSessionState } from '../widgets/session/SessionProvider';
+import { useFrame } from './frame';
+import type { Tab } from './navigation';
+import css from './TabBar.module.css';
+import { useActiveTab } from './TabScreen';
+
+const TABS: { id: Tab; label: string; icon: LucideIcon }[] = [
+  { id: 'chats', label: 'Чаты', icon: MessageCircle },
+  { id: 'friends', label: 'Друзья', icon: Users },
+  { id: 'dev', label: 'DEV', icon: CodeXml },
+  { id: 'profile', label: 'Профиль', icon: UserRound },
+];
+
+export function TabBar() {
+  const { go } = useFrame();
+  const activeTab = useActiveTab();
+  const isDev = useSessionState(({ user }) => user?.isDev === true);
+  const requests = useSessionState(({ incoming }) => incoming.length);
+
+  const open = (tab: Tab) => {
+    haptic();
+    go({ kind: 'openTab', tab });
+  };
+
+  return (
+    <nav className={css.bar} aria-label="Разделы">
+      {TABS.filter(({ id }) => id !== 'dev' || isDev).map(({ id, label, icon }) => (
+        <button
+          key={id}
+          type="button"
+          className={css.tab}
+          aria-current={id === activeTab ? 'page' : undefined}
+          onClick={() => open(id)}
+          {...(id === 'dev' && { 'data-qel-mobile-dev-tab': 'true' })}
+        >
+          <Icon of={icon} />
+          {label}
+          {id === 'friends' && (
+            <span className={css.count}>
+              <Count value={requests} size="small" label="новых заявок" />
+            </span>
+          )}
+        </button>
+      ))}
+    </nav>
+  );
+}

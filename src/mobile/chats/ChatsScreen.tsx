@@ -1,0 +1,123 @@
+import { Bookmark, Plus, Search, X } from 'lucide-react';
+import { useCallback, useState } from 'react';
+import { useStore } from 'zustand';
+import type { Room } from '../../../protocol/records';
+import { haptic } from '../../core/native/haptic';
+import { Icon } from '../../widgets/kit/Icon';
+import { IconButton } from '../../widgets/kit/IconButton';
+import { TextField } from '../../widgets/kit/TextField';
+import { useBackHandler } from '../../widgets/overlays/useBackHandler';
+import { useSession, useSessionState } from '../../widgets/session/SessionProvider';
+import { useFrame } from '../frame';
+import { Screen } from '../Screen';
+import css from './ChatsScreen.module.css';
+import { CreateRoomSheet } from './CreateRoomSheet';
+import { FILTERS, type RoomFilter } from './filters';
+import { ListedRooms } from './ListedRooms';
+import { RoomActionSheet } from './RoomActionSheet';
+import { createRoomSearch } from './roomSearch';
+import { SearchResults } from './SearchResults';
+
+export function ChatsScreen() {
+  const session = useSession();
+  const { attempt, openRoom } = useFrame();
+  const isConnected = useSessionState(({ connected }) => connected);
+  const isLoading = useSessionState(({ roomsPhase }) => roomsPhase === 'loading');
+  const [filter, setFilter] = useState<RoomFilter>('all');
+  const [search] = useState(() => createRoomSearch(session));
+  const query = useStore(search.store, (state) => state.query);
+  const [searchOpen, setSearchOpen] = useState(false);
+  const [createOpen, setCreateOpen] = useState(false);
+  const [actionRoomId, setActionRoomId] = useState<string | null>(null);
+  const hasQuery = searchOpen && query.trim() !== '';
+
+  const leaveSearch = () => {
+    setSearchOpen(false);
+    search.type('');
+  };
+  useBackHandler(searchOpen, leaveSearch);
+
+  const openListed = useCallback(({ id }: Room) => openRoom(id), [openRoom]);
+  const openActions = useCallback(({ id }: Room) => setActionRoomId(id), []);
+  const openSaved = () => {
+    haptic();
+    void attempt(async () => openRoom((await session.openSavedMessages()).id), 'Ошибка открытия «Избранного»');
+  };
+
+  return (
+    <Screen
+      keepsPlaceOf={filter === 'all' && !hasQuery ? 'chats' : undefined}
+      busy={isLoading}
+      title={
+        searchOpen ? (
+          <TextField
+            className={css.search}
+            autoFocus
+            type="search"
+            enterKeyHint="search"
+            placeholder="Поиск по @username или чату"
+            aria-label="Поиск по @username или чату"
+            prefix={<Icon of={Search} size={20} />}
+            value={query}
+            onChange={search.type}
+          />
+        ) : (
+          <h1>Чаты{!isConnected && <small className={css.connecting}>соединение…</small>}</h1>
+        )
+      }
+      actions={
+        <>
+          {!searchOpen && (
+            <IconButton icon={Bookmark} label="Избранное" data-qel-mobile-open-saved="true" onClick={openSaved} />
+          )}
+          <IconButton
+            icon={searchOpen ? X : Search}
+            label={searchOpen ? 'Закрыть поиск' : 'Поиск чатов'}
+            onClick={() => setSearchOpen(!searchOpen)}
+          />
+        </>
+      }
+      top={!searchOpen && <FilterChips filter={filter} onChange={setFilter} />}
+      floating={
+        !searchOpen && (
+          <button
+            type="button"
+            className={css.create}
+            aria-label="Создать канал"
+            title="Создать канал"
+            onClick={() => setCreateOpen(true)}
+          >
+            <Icon of={Plus} />
+          </button>
+        )
+      }
+    >
+      {hasQuery ? (
+        <SearchResults search={search} onLeave={leaveSearch} onMenu={openActions} />
+      ) : (
+        <ListedRooms filter={filter} onOpen={openListed} onMenu={openActions} />
+      )}
+      <CreateRoomSheet open={createOpen} onClose={() => setCreateOpen(false)} />
+      {actionRoomId && <RoomActionSheet roomId={actionRoomId} onClose={() => setActionRoomId(null)} />}
+    </Screen>
+  );
+}
+
+function FilterChips({ filter, onChange }: { filter: RoomFilter; onChange: (filter: RoomFilter) => void }) {
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a fieldset would want a form
+    <div className={css.chips} role="group" aria-label="Фильтр чатов">
+      {FILTERS.map(({ value, label }) => (
+        <button
+          key={value}
+          type="button"
+          className={css.chip}
+          aria-pressed={value === filter}
+          onClick={() => onChange(value)}
+        >
+          {label}
+        </button>
+      ))}
+    </div>
+  );
+}

@@ -1,0 +1,86 @@
+import { Pencil } from 'lucide-react';
+import { useState } from 'react';
+import { haptic } from '../../core/native/haptic';
+import { Icon } from '../../widgets/kit/Icon';
+import { ListHead } from '../../widgets/kit/ListHead';
+import { PrimaryBtn } from '../../widgets/kit/PrimaryBtn';
+import { Sheet } from '../../widgets/kit/Sheet';
+import { TextField } from '../../widgets/kit/TextField';
+import { Tick } from '../../widgets/kit/Tick';
+import { useSession, useSessionState } from '../../widgets/session/SessionProvider';
+import { useFrame } from '../frame';
+import { PersonRow } from '../PersonRow';
+
+/** A new group with friends in it. A name once typed waits for the next opening. */
+export function CreateRoomSheet({ open, onClose }: { open: boolean; onClose: () => void }) {
+  const session = useSession();
+  const { attempt, openRoom, toast } = useFrame();
+  const friends = useSessionState((state) => state.friends);
+  const [name, setName] = useState('');
+  const [chosen, setChosen] = useState<readonly string[]>([]);
+  const [isBusy, setBusy] = useState(false);
+
+  const close = () => {
+    if (isBusy) return;
+    setChosen([]);
+    onClose();
+  };
+  const toggle = (userId: string) => {
+    haptic();
+    setChosen(chosen.includes(userId) ? chosen.filter((id) => id !== userId) : [...chosen, userId]);
+  };
+  const create = async () => {
+    if (isBusy || !name.trim()) return;
+    setBusy(true);
+    const isCreated = await attempt(async () => {
+      const { room, notInvited } = await session.createRoom(name.trim(), 'text', [...chosen]);
+      const missing = notInvited.map(({ displayName }) => displayName).join(', ');
+      toast(missing ? `Канал создан. Не удалось пригласить: ${missing}` : 'Канал создан');
+      openRoom(room.id);
+    }, 'Не удалось создать канал');
+    setBusy(false);
+    if (!isCreated) return;
+    setName('');
+    setChosen([]);
+    onClose();
+  };
+
+  return (
+    <Sheet
+      open={open}
+      onClose={close}
+      title="Новый канал"
+      foot={
+        <PrimaryBtn size="large" busy={isBusy} disabled={!name.trim()} onClick={create}>
+          {isBusy ? 'Создание…' : 'Создать'}
+        </PrimaryBtn>
+      }
+    >
+      <TextField
+        autoFocus
+        autoCapitalize="sentences"
+        enterKeyHint="done"
+        placeholder="Название канала"
+        aria-label="Название канала"
+        prefix={<Icon of={Pencil} size={20} />}
+        value={name}
+        onChange={setName}
+      />
+      {friends.length > 0 && (
+        <ListHead>Пригласить друзей{chosen.length > 0 ? ` (${chosen.length})` : ' (необязательно)'}</ListHead>
+      )}
+      {friends.map(({ user }) => (
+        <PersonRow
+          key={user.id}
+          role="checkbox"
+          aria-checked={chosen.includes(user.id)}
+          avatar={{ url: user.avatarUrl, name: user.displayName, online: user.online }}
+          name={user.displayName}
+          about={`@${user.username}`}
+          mark={<Tick checked={chosen.includes(user.id)} />}
+          onClick={() => toggle(user.id)}
+        />
+      ))}
+    </Sheet>
+  );
+}

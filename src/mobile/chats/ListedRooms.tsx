@@ -1,0 +1,52 @@
+import type { Room } from '../../../protocol/records';
+import { Bone } from '../../widgets/kit/Bone';
+import { ErrorLine } from '../../widgets/kit/ErrorLine';
+import { useSession, useSessionState } from '../../widgets/session/SessionProvider';
+import { EmptyList, filterRooms, type RoomFilter } from './filters';
+import css from './ListedRooms.module.css';
+import { RoomList } from './RoomList';
+
+interface ListedRoomsProps {
+  filter: RoomFilter;
+  onOpen: (room: Room) => void;
+  onMenu: (room: Room) => void;
+}
+
+/** The chats in the session's order, or what stands there instead. */
+export function ListedRooms({ filter, onOpen, onMenu }: ListedRoomsProps) {
+  const { refresh } = useSession();
+  const rooms = useSessionState((state) => state.rooms);
+  const phase = useSessionState(({ roomsPhase }) => roomsPhase);
+  const shown = filterRooms(rooms, filter);
+
+  if (shown.length > 0) return <RoomList rooms={shown} onOpen={onOpen} onMenu={onMenu} />;
+  if (phase === 'loading') return <Bones />;
+  if (phase === 'ready') return <EmptyList filter={filter} />;
+  return (
+    <ErrorLine className={css.error} onRetry={refresh}>
+      Не удалось загрузить чаты
+    </ErrorLine>
+  );
+}
+
+/** Widths of name and last message, in percent. */
+const BONES = [
+  [38, 72],
+  [52, 60],
+  [30, 80],
+  [44, 48],
+  [58, 66],
+  [36, 74],
+  [48, 56],
+  [40, 70],
+] as const;
+
+function Bones() {
+  return BONES.map(([name, text]) => (
+    <div key={name} className={css.bones}>
+      <Bone width={58} height={58} round />
+      <Bone width={`${name}%`} />
+      <Bone width={`${text}%`} />
+    </div>
+  ));
+}

@@ -1,0 +1,31 @@
+import type { Room } from '../../../protocol/records';
+import { describeTyping } from '../../chat/typing';
+import { useSessionState } from '../../widgets/session/SessionProvider';
+import { RoomRow } from './RoomRow';
+
+interface RoomListProps {
+  rooms: readonly Room[];
+  /** Both must stay the same functions, or every row is drawn anew. */
+  onOpen: (room: Room) => void;
+  onMenu: (room: Room) => void;
+}
+
+export function RoomList({ rooms, onOpen, onMenu }: RoomListProps) {
+  const meId = useSessionState(({ user }) => user?.id ?? '');
+  const typing = useSessionState((state) => state.typing);
+
+  return rooms.map((room) => {
+    const names = (typing[room.id] ?? []).map(({ name }) => name);
+    return (
+      <RoomRow
+        key={room.id}
+        room={room}
+        meId={meId}
+        typingText={describeTyping(names, room.type === 'dm', 'count')}
+        onClick={onOpen}
+        // One's own notebook can be neither left nor deleted.
+        onContextMenu={room.type === 'saved' ? undefined : onMenu}
+      />
+    );
+  });
+}

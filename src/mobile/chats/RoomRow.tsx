@@ -1,0 +1,95 @@
+import { Check, CheckCheck, EllipsisVertical, Phone } from 'lucide-react';
+import { type MouseEvent, memo } from 'react';
+import type { Room } from '../../../protocol/records';
+import { haptic } from '../../core/native/haptic';
+import { formatListTime } from '../../widgets/format/times';
+import { Count } from '../../widgets/kit/Count';
+import { classes } from '../../widgets/kit/classes';
+import { Icon } from '../../widgets/kit/Icon';
+import { Sign } from '../../widgets/kit/Sign';
+import { TypingDots } from '../../widgets/kit/TypingDots';
+import { RoomAvatar } from './RoomAvatar';
+import css from './RoomRow.module.css';
+import { roomSubtitle, SIGNS } from './roomSubtitle';
+
+interface RoomRowProps {
+  room: Room;
+  meId: string;
+  /** "Анна печатает", or "" while nobody does. */
+  typingText: string;
+  onClick: (room: Room) => void;
+  /** Gives the row its menu. */
+  onContextMenu?: (room: Room) => void;
+}
+
+/** One chat in the list. It is drawn anew only when its own record changes. */
+export const RoomRow = memo(function RoomRow({ room, meId, typingText, onClick, onContextMenu }: RoomRowProps) {
+  const openMenu = (event: MouseEvent, hapticMs?: number) => {
+    event.preventDefault();
+    haptic(hapticMs);
+    onContextMenu?.(room);
+  };
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the menu has a button too
+    <div
+      className={classes(css.row, room.unreadCount > 0 && css.unread)}
+      onContextMenu={onContextMenu && ((event) => openMenu(event, 20))}
+    >
+      <button type="button" className={css.room} data-qel-room-row={room.id} onClick={() => onClick(room)}>
+        <span className={css.face} aria-hidden="true">
+          <RoomAvatar room={room} size={58} />
+        </span>
+        <span className={css.line}>
+          <span className={css.name}>{room.displayName}</span>
+          <time className={css.time}>{formatListTime(room.lastMessage?.createdAt)}</time>
+        </span>
+        <span className={css.line}>
+          {typingText ? (
+            <span className={css.typing}>
+              {typingText}
+              <TypingDots />
+            </span>
+          ) : (
+            <LastMessage room={room} meId={meId} />
+          )}
+          <Count value={room.voiceParticipants.length} tone="call" icon={Phone} label="в звонке" />
+          <Count value={room.unreadCount} label="непрочитанных" />
+        </span>
+      </button>
+      {onContextMenu && (
+        <button
+          type="button"
+          className={css.menu}
+          aria-label="Меню чата"
+          title="Меню чата"
+          data-qel-chat-menu-btn="true"
+          onClick={(event) => openMenu(event)}
+        >
+          <Icon of={EllipsisVertical} size={16} />
+        </button>
+      )}
+    </div>
+  );
+});
+
+function LastMessage({ room, meId }: Pick<RoomRowProps, 'room' | 'meId'>) {
+  const { lastMessage } = room;
+  const { sender, sign, text } = roomSubtitle(room, meId);
+  const isInCall = room.voiceParticipants.length > 0;
+  // The keys of a fresh list need a moment: only what stays locked says so.
+  const isLocked = lastMessage?.type === 'text' && !lastMessage.text;
+
+  return (
+    <span className={classes(css.last, isInCall && css.call, isLocked && css.locked)}>
+      {lastMessage?.senderId === meId && !isInCall && <Ticks isRead={lastMessage.isRead} />}
+      {sender}
+      {sign && <Sign text={`${sign} `} icon={SIGNS[sign]} />}
+      {text}
+    </span>
+  );
+}
+
+function Ticks({ isRead }: { isRead: boolean }) {
+  return isRead ? <Sign text="✓✓ " icon={CheckCheck} tone="accent" /> : <Sign text="✓ " icon={Check} />;
+}

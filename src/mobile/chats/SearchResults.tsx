@@ -1,0 +1,93 @@
+import { SearchX, UserPlus } from 'lucide-react';
+import { useStore } from 'zustand';
+import type { Room, User } from '../../../protocol/records';
+import { Button } from '../../widgets/kit/Button';
+import { ErrorLine } from '../../widgets/kit/ErrorLine';
+import { IconButton } from '../../widgets/kit/IconButton';
+import { ListHead } from '../../widgets/kit/ListHead';
+import { Notice } from '../../widgets/kit/Notice';
+import { Spinner } from '../../widgets/kit/Spinner';
+import { useSession, useSessionState } from '../../widgets/session/SessionProvider';
+import { useFrame } from '../frame';
+import { PersonRow } from '../PersonRow';
+import { RoomList } from './RoomList';
+import { findListedRooms, type RoomSearch } from './roomSearch';
+import css from './SearchResults.module.css';
+
+interface SearchResultsProps {
+  search: RoomSearch;
+  /** A chat was opened: the search is over. */
+  onLeave: () => void;
+  onMenu: (room: Room) => void;
+}
+
+/** One's own chats at once, the server's answer when it is there. */
+export function SearchResults({ search, onLeave, onMenu }: SearchResultsProps) {
+  const { openRoom } = useFrame();
+  const rooms = useSessionState((state) => state.rooms);
+  const { query, phase, rooms: answered, users } = useStore(search.store);
+  const listed = findListedRooms(rooms, query);
+  const others = answered
+    .filter(({ id }) => !listed.some((room) => room.id === id))
+    // The listed record is the one that lives on.
+    .map((found) => rooms.find(({ id }) => id === found.id) ?? found);
+  const isEmpty = listed.length + others.length + users.length === 0;
+
+  const open = ({ id }: Room) => {
+    onLeave();
+    openRoom(id);
+  };
+
+  return (
+    <div className={css.results}>
+      {listed.length > 0 && <ListHead>Ваши чаты ({listed.length})</ListHead>}
+      <RoomList rooms={listed} onOpen={open} onMenu={onMenu} />
+      {phase === 'searching' && others.length + users.length === 0 && (
+        <p className={css.searching}>
+          <Spinner size={16} /> Поиск…
+        </p>
+      )}
+      {phase === 'failed' && (
+        <ErrorLine className={css.error} onRetry={search.retry}>
+          Не удалось найти людей на сервере
+        </ErrorLine>
+      )}
+      {others.length > 0 && <ListHead>Ваши группы ({others.length})</ListHead>}
+      <RoomList rooms={others} onOpen={open} onMenu={onMenu} />
+      {users.length > 0 && <ListHead>Пользователи</ListHead>}
+      {users.map((user) => (
+        <FoundUser key={user.id} user={user} onOpenRoom={open} />
+      ))}
+      {isEmpty && phase === 'idle' && <Notice icon={SearchX} title="Ничего не найдено" />}
+    </div>
+  );
+}
+
+function FoundUser({ user, onOpenRoom }: { user: User; onOpenRoom: (room: Room) => void }) {
+  const session = useSession();
+  const { attempt, openUser, toast } = useFrame();
+  const isKnown = useSessionState(({ friends, outgoing }) =>
+    [...friends, ...outgoing].some((friendship) => friendship.user.id === user.id),
+  );
+
+  const befriend = () =>
+    attempt(async () => toast(await session.friendRequest({ targetUserId: user.id })), 'Ошибка отправки запроса');
+  const chat = () => attempt(async () => onOpenRoom(await session.openDM(user.id)), 'Ошибка открытия чата');
+
+  return (
+    <PersonRow
+      avatar={{ url: user.avatarUrl, name: user.displayName, online: user.online, frameId: user.profileStyle?.frameId }}
+      name={user.displayName}
+      about={`@${user.username}`}
+      onClick={() => openUser(user)}
+      actions={
+        <>
+          {!isKnown && <IconButton icon={UserPlus} label={`Добавить @${user.username} в друзья`} onClick={befriend} />}
+          <Button size="small" onClick={chat}>
+            Чат
+          </Button>
+        </>
+      }
+    />
+  );
+}

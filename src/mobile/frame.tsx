@@ -1,0 +1,87 @@
+import { createContext, type ReactNode, useContext } from 'react';
+import { useStore } from 'zustand';
+import { createStore, type StoreApi } from 'zustand/vanilla';
+import { describeError } from '../chat/context';
+import { isAbortError } from '../core/failure';
+import type { Session } from '../core/session/session';
+import { atStart, type KnownUser, type Navigation, navigate, type Step, type Tab } from './navigation';
+
+/** What any screen of the compact layout may ask of the frame around it. */
+export interface Frame {
+  readonly navigation: StoreApi<Navigation>;
+  /** Answers whether the step led anywhere. */
+  go(step: Step): boolean;
+  /** Opens the chat, or waits for it when the list doesn't hold it yet. */
+  openRoom(roomId: string): void;
+  /** Shows somebody's card, with whatever the caller knows of him; the rest is fetched. */
+  openUser(user: KnownUser): void;
+  /** A short sentence at the top of the screen. */
+  toast(text: string): void;
+  /** Runs what the person asked for and answers whether it worked. If not, a toast says why. */
+  attempt(work: () => Promise<unknown>, failure: string): Promise<boolean>;
+  /** How far each tab was scrolled, for whoever comes back to it. */
+  readonly scrolled: Map<Tab, number>;
+  /** Follows the session for as long as the layout is shown; the returned function ends it. */
+  follow(): () => void;
+}
+
+export function createFrame(session: Session, toast: (text: string) => void): Frame {
+  const navigation = createStore(() => atStart);
+  const scrolled = new Map<Tab, number>();
+  const isListed = (roomId: string) => session.store.getState().rooms.some(({ id }) => id === roomId);
+
+  const go = (step: Step) => {
+    const before = navigation.getState();
+    const after = navigate(before, step, isListed);
+    if (after !== before) navigation.setState(after, true);
+    return after !== before;
+  };
+
+  return {
+    navigation,
+    go,
+    toast,
+    scrolled,
+    attempt: async (work, failure) => {
+      try {
+        await work();
+        return true;
+      } catch (error) {
+        if (!isAbortError(error)) toast(describeError(error, failure));
+        return false;
+      }
+    },
+    openRoom: (roomId) => {
+      go({ kind: 'openRoom', roomId });
+      // A list that is here already doesn't know of it: ask for a newer one.
+      if (navigation.getState().pendingRoomId && session.store.getState().roomsPhase === 'ready') session.refresh();
+    },
+    openUser: (user) => {
+      go({ kind: 'showUser', user });
+      void session.fetchUser(user.id).then((loaded) => loaded && go({ kind: 'userLoaded', user: loaded }));
+    },
+    follow: () =>
+      session.store.subscribe(({ user, rooms }, before) => {
+        if (before.user && !user) {
+          scrolled.clear();
+          go({ kind: 'signedOut' });
+        } else if (user && rooms !== before.rooms) go({ kind: 'roomsChanged' });
+      }),
+  };
+}
+
+const FrameContext = createContext<Frame | null>(null);
+
+export function FrameProvider({ frame, children }: { frame: Frame; children: ReactNode }) {
+  return <FrameContext value={frame}>{children}</FrameContext>;
+}
+
+export function useFrame(): Frame {
+  const frame = useContext(FrameContext);
+  if (!frame) throw new Error('useFrame outside of FrameProvider');
+  return frame;
+}
+
+export function useNavigation<Slice>(select: (state: Navigation) => Slice): Slice {
+  return useStore(useFrame().navigation, select);
+}

@@ -1,0 +1,73 @@
+import { UserMinus } from 'lucide-react';
+import { memo } from 'react';
+import type { Friendship } from '../../../protocol/records';
+import { haptic } from '../../core/native/haptic';
+import { Button } from '../../widgets/kit/Button';
+import { IconButton } from '../../widgets/kit/IconButton';
+import { useSession } from '../../widgets/session/SessionProvider';
+import { useFrame } from '../frame';
+import { PersonRow } from '../PersonRow';
+import css from './FriendRow.module.css';
+
+interface FriendRowProps {
+  friendship: Friendship;
+  onRemove: (friendship: Friendship) => void;
+  onInvite: (friendship: Friendship) => void;
+}
+
+/** The person first, what to do with him below. */
+export const FriendRow = memo(function FriendRow({ friendship, onRemove, onInvite }: FriendRowProps) {
+  const session = useSession();
+  const { attempt, openRoom, openUser } = useFrame();
+  const { user } = friendship;
+
+  const withHaptic = (action: () => unknown) => () => {
+    haptic();
+    void action();
+  };
+  const chat = () => attempt(async () => openRoom((await session.openDM(user.id)).id), 'Ошибка открытия чата');
+
+  return (
+    <div className={css.friend}>
+      <PersonRow
+        avatar={{
+          url: user.avatarUrl,
+          name: user.displayName,
+          frameId: user.profileStyle?.frameId,
+          online: user.online,
+          size: 52,
+        }}
+        name={user.displayName}
+        isDev={user.isDev}
+        about={
+          <>
+            @{user.username} • {user.online ? <b>В сети</b> : 'Не в сети'}
+          </>
+        }
+        onClick={() => openUser(user)}
+        actions={
+          <IconButton
+            icon={UserMinus}
+            label={`Удалить ${user.displayName} из друзей`}
+            title="Удалить из друзей"
+            className={css.remove}
+            onClick={withHaptic(() => onRemove(friendship))}
+          />
+        }
+      />
+      <div className={css.actions}>
+        <Button size="small" onClick={withHaptic(chat)}>
+          Чат
+        </Button>
+        <Button
+          size="small"
+          look="plain"
+          data-qel-invite-friend-btn="true"
+          onClick={withHaptic(() => onInvite(friendship))}
+        >
+          В беседу
+        </Button>
+      </div>
+    </div>
+  );
+});

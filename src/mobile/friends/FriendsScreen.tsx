@@ -1,0 +1,158 @@
+import { AtSign, Search, UserPlus, Users, X } from 'lucide-react';
+import { type FormEvent, useState } from 'react';
+import type { Friendship } from '../../../protocol/records';
+import { haptic } from '../../core/native/haptic';
+import { Bone } from '../../widgets/kit/Bone';
+import { Count } from '../../widgets/kit/Count';
+import { ErrorLine } from '../../widgets/kit/ErrorLine';
+import { Icon } from '../../widgets/kit/Icon';
+import { IconButton } from '../../widgets/kit/IconButton';
+import { ListHead } from '../../widgets/kit/ListHead';
+import { Notice } from '../../widgets/kit/Notice';
+import { TextField } from '../../widgets/kit/TextField';
+import { useSession, useSessionState } from '../../widgets/session/SessionProvider';
+import { useFrame } from '../frame';
+import { Screen } from '../Screen';
+import { FriendRow } from './FriendRow';
+import css from './FriendsScreen.module.css';
+import { findPeople, readUsername } from './findPeople';
+import { InviteSheet } from './InviteSheet';
+import { RemoveFriendSheet } from './RemoveFriendSheet';
+import { IncomingRequestRow, OutgoingRequestRow } from './RequestRows';
+
+export function FriendsScreen() {
+  const { refresh } = useSession();
+  const incoming = useSessionState((state) => state.incoming);
+  const outgoing = useSessionState((state) => state.outgoing);
+  const friends = useSessionState((state) => state.friends);
+  const phase = useSessionState(({ friendsPhase }) => friendsPhase);
+  const [filter, setFilter] = useState('');
+  const [removed, setRemoved] = useState<Friendship | null>(null);
+  const [invited, setInvited] = useState<Friendship | null>(null);
+  const found = findPeople(friends, filter);
+
+  return (
+    <Screen
+      title="Друзья"
+      keepsPlaceOf="friends"
+      busy={phase === 'loading'}
+      top={
+        <>
+          <p className={css.lead}>Добавляйте друзей по @username для личной переписки и звонков</p>
+          <RequestForm />
+        </>
+      }
+    >
+      {incoming.length > 0 && (
+        <ListHead>
+          Входящие заявки <Count value={incoming.length} />
+        </ListHead>
+      )}
+      {incoming.map((request) => (
+        <IncomingRequestRow key={request.friendshipId} request={request} />
+      ))}
+      {outgoing.length > 0 && <ListHead>Отправленные ({outgoing.length})</ListHead>}
+      {outgoing.map((request) => (
+        <OutgoingRequestRow key={request.friendshipId} request={request} />
+      ))}
+
+      {phase === 'failed' && (
+        <ErrorLine className={css.error} onRetry={refresh}>
+          Не удалось загрузить друзей
+        </ErrorLine>
+      )}
+      {phase === 'loading' && <Bones />}
+      {phase === 'ready' && <ListHead>Список друзей ({friends.length})</ListHead>}
+      {friends.length > 0 && (
+        <TextField
+          className={css.filter}
+          placeholder="Поиск по друзьям..."
+          aria-label="Поиск по друзьям"
+          enterKeyHint="search"
+          prefix={<Icon of={Search} size={20} />}
+          suffix={
+            filter && (
+              <IconButton
+                size="small"
+                icon={X}
+                label="Очистить поиск друзей"
+                title="Очистить"
+                onClick={() => setFilter('')}
+              />
+            )
+          }
+          value={filter}
+          onChange={setFilter}
+        />
+      )}
+      {found.map((friendship) => (
+        <FriendRow key={friendship.friendshipId} friendship={friendship} onRemove={setRemoved} onInvite={setInvited} />
+      ))}
+      {friends.length > 0 && found.length === 0 && (
+        <p className={css.nothing}>По запросу «{filter.trim()}» друзья не найдены</p>
+      )}
+      {phase === 'ready' && friends.length === 0 && (
+        <Notice icon={Users} title="У вас пока нет друзей">
+          Введите @username друга в поле сверху и нажмите кнопку со стрелкой!
+        </Notice>
+      )}
+
+      {removed && <RemoveFriendSheet friendship={removed} onClose={() => setRemoved(null)} />}
+      {invited && <InviteSheet user={invited.user} onClose={() => setInvited(null)} />}
+    </Screen>
+  );
+}
+
+function RequestForm() {
+  const session = useSession();
+  const { attempt, toast } = useFrame();
+  const [username, setUsername] = useState('');
+  const [isBusy, setBusy] = useState(false);
+
+  const submit = async (event: FormEvent) => {
+    event.preventDefault();
+    const targetUsername = readUsername(username);
+    if (!targetUsername || isBusy) return;
+    haptic();
+    setBusy(true);
+    const isSent = await attempt(
+      async () => toast(await session.friendRequest({ targetUsername })),
+      'Ошибка отправки запроса',
+    );
+    if (isSent) setUsername('');
+    setBusy(false);
+  };
+
+  return (
+    <form className={css.ask} onSubmit={submit}>
+      <TextField
+        placeholder="username друга"
+        aria-label="username друга"
+        enterKeyHint="send"
+        spellCheck={false}
+        autoComplete="off"
+        prefix={<Icon of={AtSign} size={20} />}
+        suffix={
+          <IconButton
+            type="submit"
+            look="main"
+            icon={UserPlus}
+            label="Отправить заявку в друзья"
+            disabled={isBusy || !username.trim()}
+          />
+        }
+        value={username}
+        onChange={setUsername}
+      />
+    </form>
+  );
+}
+
+function Bones() {
+  return [38, 52, 30, 44].map((width) => (
+    <div key={width} className={css.bones}>
+      <Bone width={52} height={52} round />
+      <Bone width={`${width}%`} />
+    </div>
+  ));
+}

@@ -1,0 +1,82 @@
+import type { User } from '../../protocol/records';
+
+export type Tab = 'chats' | 'friends' | 'dev' | 'profile';
+
+/** A person as far as the caller's record goes: a friend, a member, whoever wrote a message. */
+export type KnownUser = Pick<User, 'id' | 'username' | 'displayName'> & Partial<User>;
+
+/** Where the person is. What merely lies above a screen (sheets, dialogs) takes its back presses itself. */
+export interface Navigation {
+  activeTab: Tab;
+  openRoomId: string | null;
+  roomDetailsShown: boolean;
+  profileUser: KnownUser | null;
+  /** Asked for before the list of rooms holds it, as a tapped notification may do. */
+  pendingRoomId: string | null;
+}
+
+export type Step =
+  | { kind: 'openTab'; tab: Tab }
+  | { kind: 'openRoom'; roomId: string }
+  | { kind: 'closeRoom' | 'showDetails' | 'hideDetails' | 'hideUser' }
+  | { kind: 'showUser' | 'userLoaded'; user: KnownUser }
+  /** Other rooms are listed than before. */
+  | { kind: 'roomsChanged' }
+  | { kind: 'back' }
+  | { kind: 'signedOut' };
+
+export const atStart: Navigation = {
+  activeTab: 'chats',
+  openRoomId: null,
+  roomDetailsShown: false,
+  profileUser: null,
+  pendingRoomId: null,
+};
+
+/** Answers the same record when a step leads nowhere: then a back press leaves the messenger. */
+export function navigate(state: Navigation, step: Step, isListed: (roomId: string) => boolean): Navigation {
+  switch (step.kind) {
+    case 'openTab':
+      return { ...state, activeTab: step.tab };
+    case 'openRoom':
+      return isListed(step.roomId) ? openRoom(state, step.roomId) : { ...state, pendingRoomId: step.roomId };
+    case 'closeRoom':
+      return closeRoom(state);
+    case 'showDetails':
+      return { ...state, roomDetailsShown: state.openRoomId !== null };
+    case 'hideDetails':
+      return { ...state, roomDetailsShown: false };
+    case 'showUser':
+      return { ...state, roomDetailsShown: false, profileUser: step.user };
+    case 'userLoaded':
+      if (state.profileUser?.id !== step.user.id) return state;
+      return { ...state, profileUser: { ...state.profileUser, ...step.user } };
+    case 'hideUser':
+      return { ...state, profileUser: null };
+    case 'roomsChanged': {
+      const { openRoomId, pendingRoomId } = state;
+      if (pendingRoomId && isListed(pendingRoomId)) return openRoom(state, pendingRoomId);
+      // Deleted, left, or the person was removed from it.
+      return openRoomId && !isListed(openRoomId) ? closeRoom(state) : state;
+    }
+    case 'back':
+      return goBack(state);
+    case 'signedOut':
+      return { ...atStart, activeTab: state.activeTab };
+  }
+}
+
+function openRoom(state: Navigation, roomId: string): Navigation {
+  return { ...state, openRoomId: roomId, roomDetailsShown: false, profileUser: null, pendingRoomId: null };
+}
+
+function closeRoom(state: Navigation): Navigation {
+  return { ...state, openRoomId: null, roomDetailsShown: false };
+}
+
+function goBack(state: Navigation): Navigation {
+  if (state.profileUser) return { ...state, profileUser: null };
+  if (state.roomDetailsShown) return { ...state, roomDetailsShown: false };
+  if (state.openRoomId) return closeRoom(state);
+  return state.activeTab === 'chats' ? state : { ...state, activeTab: 'chats' };
+}

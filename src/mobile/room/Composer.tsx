@@ -1,0 +1,138 @@
+import { ArrowUp, Check, Mic, Paperclip, Smile, Video } from 'lucide-react';
+import { type FormEvent, lazy, type SyntheticEvent, useState } from 'react';
+import { useStore } from 'zustand';
+import type { Conversation } from '../../chat/conversation';
+import { useComposerField } from '../../chat/useComposerField';
+import { haptic } from '../../core/native/haptic';
+import { IconButton } from '../../widgets/kit/IconButton';
+import { useBackHandler } from '../../widgets/overlays/useBackHandler';
+import { useEscapeHandler } from '../../widgets/overlays/useEscapeHandler';
+import type { NoteMode } from '../../widgets/recorder/recordedNote';
+import { AttachSheet } from './AttachSheet';
+import css from './Composer.module.css';
+import { ComposerContext } from './ComposerContext';
+import { JumpDown } from './MessageList';
+import { OnDemand } from './OnDemand';
+import { StagedFiles } from './StagedFiles';
+import { UnsentNotes } from './UnsentNotes';
+
+const EmojiGrid = lazy(async () => ({ default: (await import('../../widgets/emoji/EmojiGrid')).EmojiGrid }));
+const CircleRecorderModal = lazy(async () => ({
+  default: (await import('../../widgets/recorder/CircleRecorderModal')).CircleRecorderModal,
+}));
+
+interface ComposerProps {
+  conversation: Conversation;
+  isDirect: boolean;
+}
+
+export function Composer({ conversation, isDirect }: ComposerProps) {
+  const { composer, transfers, follow } = conversation;
+  const replyTo = useStore(composer.store, (state) => state.replyTo);
+  const edited = useStore(composer.store, (state) => state.edited);
+  const isSaving = useStore(composer.store, (state) => state.isSaving);
+  const canSubmit = useStore(composer.store, (state) => state.canSubmit);
+  const field = useComposerField(conversation);
+  const [hasEmojis, setEmojis] = useState(false);
+  const [isAttaching, setAttaching] = useState(false);
+  const [recording, setRecording] = useState<NoteMode | null>(null);
+  const closeEmojis = () => setEmojis(false);
+  const closeRecorder = () => setRecording(null);
+  useBackHandler(hasEmojis, closeEmojis);
+  useEscapeHandler(hasEmojis, closeEmojis);
+  if (edited && hasEmojis) closeEmojis();
+
+  const submit = (event: FormEvent) => {
+    event.preventDefault();
+    haptic();
+    closeEmojis();
+    composer.submit();
+  };
+
+  return (
+    <form className={css.composer} onSubmit={submit}>
+      <JumpDown follow={follow} />
+      <div className={css.island}>
+        <StagedFiles transfers={transfers} />
+        <UnsentNotes transfers={transfers} />
+        <ComposerContext composer={composer} replyTo={replyTo} edited={edited} />
+        {hasEmojis && (
+          <OnDemand onClose={closeEmojis}>
+            <div className={css.emojis}>
+              <EmojiGrid compact onSelectEmoji={composer.insertEmoji} />
+            </div>
+          </OnDemand>
+        )}
+        <div className={css.row}>
+          {!edited && (
+            <>
+              <IconButton icon={Paperclip} label="Прикрепить фото, файл или опрос" onClick={() => setAttaching(true)} />
+              <IconButton
+                icon={Smile}
+                label="Смайлики и стикеры"
+                pressed={hasEmojis}
+                onClick={() => {
+                  haptic();
+                  setEmojis(!hasEmojis);
+                }}
+              />
+            </>
+          )}
+          <textarea
+            {...field}
+            className={css.field}
+            placeholder={edited ? 'Изменить сообщение...' : replyTo ? 'Ваш ответ...' : 'Сообщение...'}
+            aria-label="Сообщение"
+            autoComplete="off"
+            autoCorrect="on"
+            autoCapitalize="sentences"
+            spellCheck
+            enterKeyHint="enter"
+            // While the emojis show, they stand in the keyboard's place; a tap on the field brings it back.
+            inputMode={hasEmojis ? 'none' : undefined}
+            onPointerDown={closeEmojis}
+          />
+          {edited || canSubmit ? (
+            <IconButton
+              type="submit"
+              look="main"
+              icon={edited ? Check : ArrowUp}
+              label={edited ? 'Сохранить изменения' : 'Отправить сообщение'}
+              title={edited ? 'Сохранить' : 'Отправить'}
+              disabled={!canSubmit || isSaving}
+              onPointerDown={keepFocus}
+            />
+          ) : (
+            <>
+              <IconButton icon={Video} label="Записать видео-кружочек" onClick={() => setRecording('video_note')} />
+              <IconButton icon={Mic} label="Записать голосовое сообщение" onClick={() => setRecording('voice')} />
+            </>
+          )}
+        </div>
+      </div>
+      <AttachSheet
+        open={isAttaching}
+        onClose={() => setAttaching(false)}
+        conversation={conversation}
+        hasPolls={!isDirect}
+      />
+      {recording && (
+        <OnDemand onClose={closeRecorder}>
+          <CircleRecorderModal
+            mode={recording}
+            onClose={closeRecorder}
+            onSend={(...note) => {
+              closeRecorder();
+              transfers.sendNote(...note);
+            }}
+          />
+        </OnDemand>
+      )}
+    </form>
+  );
+}
+
+/** The keyboard would close and open again. */
+function keepFocus(event: SyntheticEvent) {
+  event.preventDefault();
+}

@@ -1,0 +1,64 @@
+import { type LucideIcon, Pencil, Reply, X } from 'lucide-react';
+import type { Message } from '../../../protocol/records';
+import type { Composer } from '../../chat/composer';
+import { describeQuoted } from '../../chat/quote';
+import type { DraftReply } from '../../core/session/drafts';
+import { nameSender } from '../../widgets/forward/describe';
+import { Icon } from '../../widgets/kit/Icon';
+import { IconButton } from '../../widgets/kit/IconButton';
+import css from './ComposerContext.module.css';
+
+interface ComposerContextProps {
+  composer: Composer;
+  replyTo: DraftReply | null;
+  edited: Message | null;
+}
+
+/** Which message the typed words belong to. */
+export function ComposerContext({ composer, replyTo, edited }: ComposerContextProps) {
+  if (edited) {
+    return (
+      <Line
+        icon={Pencil}
+        title="Редактирование сообщения"
+        text={edited.text || edited.fileName || 'Фотография'}
+        cancelLabel="Отменить редактирование"
+        onCancel={composer.cancelEdit}
+        data-qel-edit-banner="true"
+      />
+    );
+  }
+  return (
+    replyTo && (
+      <Line
+        icon={Reply}
+        title={`Ответ для ${nameSender(replyTo)}`}
+        text={describeQuoted(replyTo)}
+        cancelLabel="Отменить ответ"
+        onCancel={composer.cancelReply}
+      />
+    )
+  );
+}
+
+interface LineProps {
+  icon: LucideIcon;
+  title: string;
+  text: string;
+  cancelLabel: string;
+  onCancel: () => void;
+  'data-qel-edit-banner'?: string;
+}
+
+function Line({ icon, title, text, cancelLabel, onCancel, ...attributes }: LineProps) {
+  return (
+    <div {...attributes} className={css.line}>
+      <Icon of={icon} size={20} />
+      <div>
+        <b>{title}</b>
+        <p>{text}</p>
+      </div>
+      <IconButton icon={X} label={cancelLabel} onClick={onCancel} />
+    </div>
+  );
+}

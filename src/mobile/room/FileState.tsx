@@ -1,0 +1,36 @@
+import { RefreshCw, TriangleAlert } from 'lucide-react';
+import type { AttachmentView } from '../../chat/useAttachment';
+import { Button } from '../../widgets/kit/Button';
+import { Sign } from '../../widgets/kit/Sign';
+import { Spinner } from '../../widgets/kit/Spinner';
+import { useSessionState } from '../../widgets/session/SessionProvider';
+import css from './FileState.module.css';
+
+/** Stands in the place of a file that is on its way or didn't come. */
+export function FileState({ file }: { file: AttachmentView }) {
+  const isDev = useSessionState(({ user }) => user?.isDev);
+
+  if (file.phase === 'failed') {
+    return (
+      <div role="alert" className={css.failure}>
+        <span>
+          <Sign text="⚠️ " icon={TriangleAlert} />
+          {isDev ? 'Ошибка расшифровки файла' : 'Не удалось загрузить файл'}
+        </span>
+        <Button size="small" icon={RefreshCw} className={css.again} onClick={file.retry}>
+          Повторить
+        </Button>
+      </div>
+    );
+  }
+  const percent = file.phase === 'loading' ? Math.round(file.percent) : 0;
+  return (
+    <div className={css.waiting}>
+      <Spinner tone="text" />
+      <span>
+        {isDev ? 'Расшифровка медиа...' : 'Загрузка медиа...'}
+        {percent > 0 && percent < 100 && ` ${percent}%`}
+      </span>
+    </div>
+  );
+}

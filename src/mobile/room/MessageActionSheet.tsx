@@ -1,0 +1,80 @@
+import { Copy, Download, Forward, type LucideIcon, Pencil, Pin, PinOff, Reply, Trash2 } from 'lucide-react';
+import type { Message } from '../../../protocol/records';
+import type { Conversation } from '../../chat/conversation';
+import { useRoom } from '../../chat/useRoom';
+import { haptic } from '../../core/native/haptic';
+import { Icon } from '../../widgets/kit/Icon';
+import { Sheet } from '../../widgets/kit/Sheet';
+import { SheetItem } from '../../widgets/kit/SheetItem';
+import { QuickReactions } from '../../widgets/reactions/QuickReactions';
+import { useSessionState } from '../../widgets/session/SessionProvider';
+import css from './MessageActionSheet.module.css';
+
+interface MessageActionSheetProps {
+  message: Message;
+  conversation: Conversation;
+  onForward: () => void;
+  onClose: () => void;
+}
+
+export function MessageActionSheet({ message, conversation, onForward, onClose }: MessageActionSheetProps) {
+  const { actions, attachments, composer } = conversation;
+  const userId = useSessionState(({ user }) => user?.id) ?? '';
+  const isPinned = useRoom(message.roomId)?.pinnedMessageId === message.id;
+  const offer = actions.offer(message);
+  const given = message.reactions.filter(({ userIds }) => userIds.includes(userId)).map(({ emoji }) => emoji);
+
+  const item = (icon: LucideIcon, label: string, hint: string | undefined, act: () => unknown) => ({
+    icon: <Icon of={icon} size={20} />,
+    label,
+    hint,
+    onClick: () => {
+      onClose();
+      act();
+    },
+  });
+  const react = (emoji: string) => {
+    onClose();
+    haptic();
+    void actions.toggleReaction(message.id, emoji);
+  };
+  const remove = () => {
+    haptic();
+    void actions.deleteMessage(message.id);
+  };
+
+  return (
+    <Sheet open onClose={onClose} title="Действия с сообщением" className={css.sheet}>
+      <QuickReactions activeEmojis={given} onSelect={react} />
+      <SheetItem {...item(Reply, 'Ответить', 'Цитировать это сообщение в ответе', () => composer.reply(message))} />
+      {offer.edit && (
+        <SheetItem
+          {...item(
+            Pencil,
+            'Редактировать',
+            message.type === 'file' ? 'Изменить подпись к вложению' : 'Изменить текст сообщения',
+            () => composer.startEdit(message),
+          )}
+        />
+      )}
+      {offer.forward && <SheetItem {...item(Forward, 'Переслать', 'Отправить в другой чат', onForward)} />}
+      <SheetItem
+        data-qel-m-pin-btn="true"
+        {...(isPinned
+          ? item(PinOff, 'Открепить сообщение', 'Убрать сообщение из шапки чата', () => actions.togglePin(message.id))
+          : item(Pin, 'Закрепить сообщение', 'Закрепить в шапке этого чата', () => actions.togglePin(message.id)))}
+      />
+      {offer.save && (
+        <SheetItem
+          {...item(Download, 'Скачать файл / фото', message.fileName || 'Сохранить на устройство', () =>
+            attachments.save(message),
+          )}
+        />
+      )}
+      {offer.copy && <SheetItem {...item(Copy, 'Скопировать текст', undefined, () => actions.copyText(message))} />}
+      {offer.delete && (
+        <SheetItem danger {...item(Trash2, 'Удалить сообщение', 'Удалится у всех участников', remove)} />
+      )}
+    </Sheet>
+  );
+}

@@ -1,0 +1,53 @@
+import { lazy, useState } from 'react';
+import { useStore } from 'zustand';
+import type { Message } from '../../../protocol/records';
+import type { Conversation } from '../../chat/conversation';
+import { useSessionState } from '../../widgets/session/SessionProvider';
+import { useFrame } from '../frame';
+import { MessageActionSheet } from './MessageActionSheet';
+import { OnDemand } from './OnDemand';
+
+const ForwardModal = lazy(async () => ({ default: (await import('../../widgets/forward/ForwardModal')).ForwardModal }));
+
+interface MessageMenuProps {
+  messageId: string | null;
+  conversation: Conversation;
+  onClose: () => void;
+}
+
+/** What can be done with the held message. It closes when somebody deletes the message meanwhile. */
+export function MessageMenu({ messageId, conversation, onClose }: MessageMenuProps) {
+  const { toast } = useFrame();
+  const rooms = useSessionState((state) => state.rooms);
+  const message = useStore(
+    conversation.list.store,
+    ({ messages }) => messageId !== null && messages.find(({ id }) => id === messageId),
+  );
+  const [forwarded, setForwarded] = useState<Message | null>(null);
+  const closeForward = () => setForwarded(null);
+
+  return (
+    <>
+      {message && (
+        <MessageActionSheet
+          message={message}
+          conversation={conversation}
+          onForward={() => setForwarded(message)}
+          onClose={onClose}
+        />
+      )}
+      {forwarded && (
+        <OnDemand onClose={closeForward}>
+          <ForwardModal
+            message={forwarded}
+            rooms={rooms}
+            currentRoomId={conversation.roomId}
+            onClose={closeForward}
+            onForwardMany={(targets) => conversation.forward(forwarded, targets)}
+            onLateFailure={toast}
+          />
+        </OnDemand>
+      )}
+    </>
+  );
+}

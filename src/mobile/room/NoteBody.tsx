@@ -1,0 +1,37 @@
+import { useAttachment } from '../../chat/useAttachment';
+import { VoiceNote } from '../../chat/VoiceNote';
+import { VideoNoteBubble } from '../../widgets/voice/VideoNoteBubble';
+import { FileState } from './FileState';
+import type { BodyProps } from './MessageBody';
+import { timeOf } from './MessageMeta';
+import css from './NoteBody.module.css';
+
+/** A voice note or a round video note. */
+export function NoteBody({ message, isOwn, conversation }: BodyProps) {
+  const file = useAttachment(conversation, message);
+  const isRound = message.type === 'video_note';
+
+  if (file.phase !== 'ready') {
+    return (
+      <div className={isRound ? css.round : css.voice}>
+        <FileState file={file} />
+      </div>
+    );
+  }
+  if (!isRound) {
+    return (
+      <VoiceNote message={message} notes={conversation.notes} fileUrl={file.url} isOwn={isOwn} isOutgoing={isOwn} />
+    );
+  }
+  return (
+    <VideoNoteBubble
+      fileUrl={file.url}
+      duration={message.duration}
+      timeStr={timeOf(message)}
+      isOwn={isOwn}
+      isRead={message.isRead}
+      isListened={message.isListened}
+      onPlay={() => conversation.notes.plays(message)}
+    />
+  );
+}

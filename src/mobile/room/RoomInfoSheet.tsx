@@ -1,0 +1,148 @@
+import { Camera, Pencil } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { useStore } from 'zustand';
+import type { MediaHistory } from '../../chat/mediaHistory';
+import { PhotoViewer } from '../../chat/PhotoViewer';
+import { type RoomRights, roomRights } from '../../chat/roomActions';
+import { useChat } from '../../chat/useChat';
+import { useRoom } from '../../chat/useRoom';
+import { haptic } from '../../core/native/haptic';
+import { FramedAvatar } from '../../widgets/avatar/FramedAvatar';
+import { Icon } from '../../widgets/kit/Icon';
+import { IconButton } from '../../widgets/kit/IconButton';
+import { Sheet } from '../../widgets/kit/Sheet';
+import { SheetItem } from '../../widgets/kit/SheetItem';
+import { useSessionState } from '../../widgets/session/SessionProvider';
+import { avatarOfRoom } from '../chats/RoomAvatar';
+import { useFrame } from '../frame';
+import { DangerBlock } from './details/DangerBlock';
+import { MediaTab, type MediaTabId } from './details/MediaTab';
+import { MembersTab } from './details/MembersTab';
+import { RenameSheet } from './details/RenameSheet';
+import { useAvatarPicker } from './details/useAvatarPicker';
+import css from './RoomInfoSheet.module.css';
+
+export interface RoomInfoSheetProps {
+  roomId: string;
+  onClose: () => void;
+}
+
+type Tab = 'members' | 'settings' | MediaTabId;
+
+/** Who is in the room, what was shared there, and what can be done with it. Every opening starts anew. */
+export default function RoomInfoSheet({ roomId, onClose }: RoomInfoSheetProps) {
+  const { openUser } = useFrame();
+  const room = useRoom(roomId);
+  const user = useSessionState((state) => state.user);
+  const conversation = useChat().conversation(roomId);
+  const { media, roomActions } = conversation;
+  const [isRenaming, setRenaming] = useState(false);
+  const [picker, pickAvatar] = useAvatarPicker(roomActions.uploadAvatar);
+  useEffect(() => media.open(), [media]);
+  useEffect(() => roomActions.open(), [roomActions]);
+
+  const rights = room && user && roomRights(room, user);
+  const tabs = useTabs(rights, media, roomActions);
+  const [chosen, setChosen] = useState<Tab | null>(null);
+  if (!room || !rights) return null;
+  const tab = chosen ?? tabs[0]?.id ?? 'images';
+  const { dmPeer } = room;
+  const danger = <DangerBlock room={room} rights={rights} roomActions={roomActions} onGone={onClose} />;
+
+  return (
+    <Sheet open onClose={onClose} title={room.type === 'dm' ? 'О диалоге' : 'О беседе'} className={css.sheet}>
+      <header className={css.head}>
+        <FramedAvatar {...avatarOfRoom(room)} size={72} glow>
+          {rights.canManage && (
+            <button
+              type="button"
+              className={css.camera}
+              aria-label="Сменить аватарку беседы"
+              title="Сменить аватарку беседы"
+              onClick={pickAvatar}
+            >
+              <Icon of={Camera} size={16} />
+            </button>
+          )}
+        </FramedAvatar>
+        <div className={css.words}>
+          <div className={css.name}>
+            <h3>{room.displayName}</h3>
+            {rights.canManage && (
+              <IconButton icon={Pencil} label="Переименовать беседу" onClick={() => setRenaming(true)} />
+            )}
+          </div>
+          {dmPeer && (
+            <button
+              type="button"
+              className={css.peer}
+              onClick={() => {
+                haptic();
+                onClose();
+                openUser(dmPeer);
+              }}
+            >
+              @{dmPeer.username} • Открыть профиль
+            </button>
+          )}
+        </div>
+      </header>
+
+      <div className={css.tabs} role="tablist" aria-label="Разделы">
+        {tabs.map(({ id, label, count }) => (
+          <button
+            key={id}
+            type="button"
+            role="tab"
+            aria-selected={id === tab}
+            data-qel-room-info-tab={id}
+            onClick={() => {
+              haptic();
+              setChosen(id);
+            }}
+          >
+            {label}
+            {count !== undefined && ` (${count})`}
+          </button>
+        ))}
+      </div>
+
+      <div key={tab} role="tabpanel">
+        {tab === 'members' && <MembersTab room={room} rights={rights} roomActions={roomActions} />}
+        {tab === 'settings' && (
+          <>
+            <SheetItem
+              icon={<Icon of={Pencil} size={20} />}
+              label="Переименовать группу"
+              onClick={() => setRenaming(true)}
+            />
+            <SheetItem icon={<Icon of={Camera} size={20} />} label="Сменить аватарку группы" onClick={pickAvatar} />
+          </>
+        )}
+        {tab !== 'members' && tab !== 'settings' && <MediaTab id={tab} conversation={conversation} />}
+        {(room.type === 'dm' || tab === 'members' || tab === 'settings') && danger}
+      </div>
+
+      {picker}
+      {isRenaming && <RenameSheet room={room} roomActions={roomActions} onClose={() => setRenaming(false)} />}
+      <PhotoViewer photos={media.photos} />
+    </Sheet>
+  );
+}
+
+function useTabs(
+  rights: RoomRights | null | undefined,
+  media: MediaHistory,
+  { store }: ReturnType<ReturnType<typeof useChat>['conversation']>['roomActions'],
+): { id: Tab; label: string; count?: number }[] {
+  const { photos, videos, notes, files } = useStore(media.store);
+  const members = useStore(store, (state) => state.members.length);
+  return [
+    ...(rights?.isGroup ? [{ id: 'members', label: 'Участники', count: members } as const] : []),
+    ...(rights?.canManage ? [{ id: 'settings', label: 'Настройки' } as const] : []),
+    { id: 'images', label: 'Фото', count: photos.length },
+    { id: 'videos', label: 'Видео', count: videos.length },
+    { id: 'voice', label: 'Голосовые', count: notes.length },
+    { id: 'files', label: 'Файлы', count: files.length },
+  ];
+}

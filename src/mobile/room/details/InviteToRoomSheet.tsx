@@ -1,0 +1,58 @@
+import { useState } from 'react';
+import { useStore } from 'zustand';
+import type { User } from '../../../../protocol/records';
+import { findInvitable, type RoomActions } from '../../../chat/roomActions';
+import { haptic } from '../../../core/native/haptic';
+import { Sheet } from '../../../widgets/kit/Sheet';
+import { useSessionState } from '../../../widgets/session/SessionProvider';
+import inviteCss from '../../friends/InviteSheet.module.css';
+import { PersonRow } from '../../PersonRow';
+
+interface InviteToRoomSheetProps {
+  roomActions: RoomActions;
+  onClose: () => void;
+}
+
+/** Takes one of the friends into this room. */
+export function InviteToRoomSheet({ roomActions, onClose }: InviteToRoomSheetProps) {
+  const friends = useSessionState((state) => state.friends);
+  const members = useStore(roomActions.store, (state) => state.members);
+  const [busyWith, setBusyWith] = useState<string | null>(null);
+  const candidates = findInvitable(friends, members);
+
+  const invite = async (user: User) => {
+    haptic();
+    setBusyWith(user.id);
+    const isInvited = await roomActions.invite(user);
+    setBusyWith(null);
+    if (isInvited) onClose();
+  };
+
+  return (
+    <Sheet open onClose={() => busyWith || onClose()} title="Пригласить друга">
+      {candidates.length === 0 && (
+        <p className={inviteCss.nothing}>
+          {friends.length === 0
+            ? 'У вас пока нет друзей. Добавьте их во вкладке «Друзья».'
+            : 'Все ваши друзья уже состоят в этой беседе.'}
+        </p>
+      )}
+      {candidates.map(({ friendshipId, user }) => (
+        <PersonRow
+          key={friendshipId}
+          avatar={{
+            url: user.avatarUrl,
+            name: user.displayName,
+            frameId: user.profileStyle.frameId,
+            online: user.online,
+          }}
+          name={user.displayName}
+          about={`@${user.username}`}
+          mark={<span className={inviteCss.invite}>{busyWith === user.id ? '…' : 'Пригласить'}</span>}
+          disabled={busyWith !== null}
+          onClick={() => invite(user)}
+        />
+      ))}
+    </Sheet>
+  );
+}

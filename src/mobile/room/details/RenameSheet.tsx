@@ -1,0 +1,51 @@
+import { useState } from 'react';
+import type { Room } from '../../../../protocol/records';
+import type { RoomActions } from '../../../chat/roomActions';
+import { haptic } from '../../../core/native/haptic';
+import { PrimaryBtn } from '../../../widgets/kit/PrimaryBtn';
+import { Sheet } from '../../../widgets/kit/Sheet';
+import { TextField } from '../../../widgets/kit/TextField';
+
+interface RenameSheetProps {
+  room: Room;
+  roomActions: RoomActions;
+  onClose: () => void;
+}
+
+export function RenameSheet({ room, roomActions, onClose }: RenameSheetProps) {
+  const [name, setName] = useState(room.name || room.displayName);
+  const [isBusy, setBusy] = useState(false);
+
+  const save = async () => {
+    if (!name.trim() || isBusy) return;
+    haptic();
+    setBusy(true);
+    const isRenamed = await roomActions.rename(name);
+    setBusy(false);
+    if (isRenamed) onClose();
+  };
+
+  return (
+    <Sheet
+      open
+      onClose={onClose}
+      title="Переименовать"
+      foot={
+        <PrimaryBtn size="large" busy={isBusy} onClick={save}>
+          Сохранить
+        </PrimaryBtn>
+      }
+    >
+      <TextField
+        autoFocus
+        autoCapitalize="sentences"
+        placeholder="Новое название"
+        aria-label="Новое название"
+        enterKeyHint="done"
+        value={name}
+        onChange={setName}
+        onEnter={save}
+      />
+    </Sheet>
+  );
+}

@@ -1,0 +1,45 @@
+import { Download } from 'lucide-react';
+import { useAttachment } from '../../../chat/useAttachment';
+import { haptic } from '../../../core/native/haptic';
+import { formatSize } from '../../../widgets/format/size';
+import { Icon } from '../../../widgets/kit/Icon';
+import { loadAction, percentOf, type SharedItemProps, WhenSeen } from './SharedItem';
+import css from './SharedPhoto.module.css';
+
+export function SharedPhoto(props: SharedItemProps) {
+  return (
+    <WhenSeen className={css.tile}>
+      <Photo {...props} />
+    </WhenSeen>
+  );
+}
+
+function Photo({ message, conversation }: SharedItemProps) {
+  const file = useAttachment(conversation, message);
+  const { fileName, fileSize } = message;
+
+  if (file.phase === 'ready') {
+    const open = () => {
+      haptic();
+      conversation.media.photos.show(message);
+    };
+    return (
+      <button type="button" aria-label={fileName || 'Открыть фотографию'} onClick={open}>
+        <img src={file.url} alt={fileName || 'Фото'} decoding="async" draggable={false} />
+      </button>
+    );
+  }
+  const load = loadAction(file, () => void conversation.attachments.load(message));
+  return (
+    <button
+      type="button"
+      className={css.load}
+      aria-label={`Загрузить фото ${fileName}`}
+      disabled={!load}
+      onClick={load}
+    >
+      {load && <Icon of={Download} size={20} />}
+      {load ? formatSize(fileSize) : `${percentOf(file)}%`}
+    </button>
+  );
+}

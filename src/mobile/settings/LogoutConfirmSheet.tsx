@@ -1,0 +1,20 @@
+import { haptic } from '../../core/native/haptic';
+import { Sheet } from '../../widgets/kit/Sheet';
+import { useSession } from '../../widgets/session/SessionProvider';
+import { Question } from '../Question';
+
+export function LogoutConfirmSheet({ onClose }: { onClose: () => void }) {
+  const { logout } = useSession();
+  const leave = () => {
+    haptic(25);
+    onClose();
+    logout();
+  };
+  return (
+    <Sheet open onClose={onClose} title="Выйти из аккаунта?">
+      <Question confirmLabel="Выйти" onCancel={onClose} onConfirm={leave}>
+        Вы выйдете из аккаунта на этом устройстве. Для повторного входа потребуется пароль.
+      </Question>
+    </Sheet>
+  );
+}

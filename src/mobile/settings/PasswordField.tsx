@@ -1,0 +1,23 @@
+import { Lock } from 'lucide-react';
+import type { ComponentProps } from 'react';
+import { Icon } from '../../widgets/kit/Icon';
+import { TextField } from '../../widgets/kit/TextField';
+
+interface PasswordFieldProps extends ComponentProps<typeof TextField> {
+  placeholder: string;
+  /** By which journeys find the field. */
+  name: string;
+}
+
+export function PasswordField({ placeholder, name, ...field }: PasswordFieldProps) {
+  return (
+    <TextField
+      {...field}
+      type="password"
+      placeholder={placeholder}
+      aria-label={placeholder}
+      prefix={<Icon of={Lock} size={20} />}
+      data-qel-field={name}
+    />
+  );
+}

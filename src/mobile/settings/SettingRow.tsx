@@ -1,0 +1,31 @@
+import { ChevronRight, type LucideIcon } from 'lucide-react';
+import type { ComponentProps } from 'react';
+import { classes } from '../../widgets/kit/classes';
+import { Icon } from '../../widgets/kit/Icon';
+import css from './SettingRow.module.css';
+
+interface SettingRowProps extends Omit<ComponentProps<'button'>, 'children' | 'className' | 'title' | 'type'> {
+  icon: LucideIcon;
+  title: string;
+  hint: string;
+  /** What a tap does, in a word. Without one an arrow says that it leads on. */
+  chip?: string;
+  danger?: boolean;
+}
+
+/** What it is, what it does, and where it leads. */
+export function SettingRow({ icon, title, hint, chip, danger, ...attributes }: SettingRowProps) {
+  return (
+    <button {...attributes} type="button" className={classes(css.row, danger && css.danger)}>
+      <span className={css.icon}>
+        <Icon of={icon} size={20} />
+      </span>
+      <span className={css.words}>
+        <b>{title}</b>
+        <small>{hint}</small>
+      </span>
+      {chip && <span className={css.chip}>{chip}</span>}
+      {!chip && !danger && <Icon of={ChevronRight} size={20} className={css.arrow} />}
+    </button>
+  );
+}

@@ -1,0 +1,89 @@
+import { Bell, CodeXml, KeyRound, LogOut, Palette, Server, Users } from 'lucide-react';
+import { useState } from 'react';
+import { haptic } from '../../core/native/haptic';
+import { useSession, useSessionState } from '../../widgets/session/SessionProvider';
+import { DevUsersSheet } from '../dev/DevUsersSheet';
+import { ChangePasswordSheet } from './ChangePasswordSheet';
+import { DevActivationSheet } from './DevActivationSheet';
+import { LogoutConfirmSheet } from './LogoutConfirmSheet';
+import { PushStatusNote } from './PushStatusNote';
+import { ServerAddressSheet } from './ServerAddressSheet';
+import { SettingRow } from './SettingRow';
+import { ThemesSheet } from './ThemesSheet';
+import { usePushNotifications } from './usePushNotifications';
+import { VersionBadge } from './VersionBadge';
+
+type OpenSheet = 'themes' | 'password' | 'users' | 'developer' | 'server' | 'logout';
+
+export function SettingsList() {
+  const { getServerUrl } = useSession().surroundings.server;
+  const isDev = useSessionState(({ user }) => user?.isDev === true);
+  const push = usePushNotifications();
+  const [sheet, setSheet] = useState<OpenSheet | null>(null);
+  const close = () => setSheet(null);
+  const open = (next: OpenSheet) => () => {
+    haptic();
+    setSheet(next);
+  };
+
+  return (
+    <div data-qel-mobile-settings-panel="true">
+      <SettingRow
+        icon={Palette}
+        title="Темы и фон чата"
+        hint="Стиль интерфейса и обои переписок"
+        data-qel-open-themes="true"
+        onClick={open('themes')}
+      />
+      <SettingRow
+        icon={Bell}
+        title="Пуш-уведомления"
+        hint="Проверить и включить системные уведомления"
+        chip="Тест"
+        onClick={push.test}
+      />
+      {push.status && <PushStatusNote status={push.status} isDev={isDev} onRestart={push.restartService} />}
+      <SettingRow
+        icon={KeyRound}
+        title="Сменить пароль"
+        hint="Обновить пароль входа в аккаунт"
+        data-qel-open-change-password="true"
+        onClick={open('password')}
+      />
+      {isDev && (
+        <>
+          <SettingRow
+            icon={Users}
+            title="Управление пользователями"
+            hint="Список всех зарегистрированных аккаунтов"
+            chip="DEV"
+            onClick={open('users')}
+          />
+          <SettingRow
+            icon={CodeXml}
+            title="Режим Разработчика"
+            hint="Активирован (управление каналами и пользователями)"
+            chip="ВКЛ"
+            onClick={open('developer')}
+          />
+          <SettingRow icon={Server} title="Сервер QEL" hint={getServerUrl()} chip="Адрес" onClick={open('server')} />
+        </>
+      )}
+      <SettingRow
+        danger
+        icon={LogOut}
+        title="Выйти из аккаунта"
+        hint="Завершить текущую сессию на этом устройстве"
+        onClick={open('logout')}
+      />
+      <VersionBadge onFifthTap={open('developer')} />
+
+      {sheet === 'themes' && <ThemesSheet onClose={close} />}
+      {sheet === 'password' && <ChangePasswordSheet onClose={close} />}
+      {sheet === 'users' && <DevUsersSheet onClose={close} />}
+      {sheet === 'developer' && <DevActivationSheet onClose={close} />}
+      {sheet === 'server' && <ServerAddressSheet onClose={close} />}
+      {sheet === 'logout' && <LogoutConfirmSheet onClose={close} />}
+    </div>
+  );
+}

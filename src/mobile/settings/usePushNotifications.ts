@@ -1,0 +1,45 @@
+import { useEffect, useState } from 'react';
+import { onNativeAppResume } from '../../core/native/foreground';
+import { haptic } from '../../core/native/haptic';
+import { requestNotificationPermission, showPushNotification } from '../../core/native/notifications';
+import { nativeEnsurePushService, nativeGetPushStatus, type PushStatus } from '../../core/native/pushService';
+import { useFrame } from '../frame';
+
+/** Notifications of this device. Only the Android shell has a status to tell. */
+export function usePushNotifications() {
+  const { toast } = useFrame();
+  const [status, setStatus] = useState<PushStatus | null>(null);
+
+  useEffect(() => {
+    const refresh = () => void nativeGetPushStatus().then((known) => known && setStatus(known));
+    refresh();
+    // The settings that were missing may have been changed meanwhile.
+    return onNativeAppResume(refresh);
+  }, []);
+
+  const ensureService = async () => {
+    const known = await nativeEnsurePushService();
+    if (known) setStatus(known);
+  };
+
+  return {
+    status,
+    test: async () => {
+      haptic();
+      const isAllowed = await requestNotificationPermission();
+      await ensureService();
+      if (!isAllowed) return toast('Разрешите уведомления в настройках телефона');
+      void showPushNotification({
+        title: 'QEL Private Messenger',
+        body: '🔔 Тестовое пуш-уведомление успешно работает!',
+        type: 'message',
+      });
+      toast('Пуш-уведомления включены');
+    },
+    restartService: async () => {
+      haptic();
+      await ensureService();
+      toast('Фоновая служба уведомлений обновлена');
+    },
+  };
+}

@@ -1,0 +1,44 @@
+import { useEffect } from 'react';
+import { onNativeAppResume } from '../core/native/foreground';
+import { initNotifications } from '../core/native/notifications';
+import { nativeClearRoomNotifications, nativeEnsurePushService, nativeSetAppState } from '../core/native/pushService';
+import { useSession } from '../widgets/session/SessionProvider';
+import { useFrame, useNavigation } from './frame';
+
+/** What the Android shell tells and wants to know: which chat is looked at, and which one to open. */
+export function useShell(): void {
+  const { openRoom } = useFrame();
+  const { visibility } = useSession().surroundings;
+  const openRoomId = useNavigation((state) => state.openRoomId);
+
+  useEffect(() => {
+    const page = window as { __qelMobileMounted?: boolean };
+    const onOpenRoom = ({ detail }: Event & { detail?: { roomId?: unknown } }) => {
+      if (typeof detail?.roomId === 'string' && detail.roomId) openRoom(detail.roomId);
+    };
+    void initNotifications((roomId) => roomId && openRoom(roomId));
+    page.__qelMobileMounted = true;
+    window.addEventListener('qel:open_room', onOpenRoom);
+    return () => {
+      delete page.__qelMobileMounted;
+      window.removeEventListener('qel:open_room', onOpenRoom);
+    };
+  }, [openRoom]);
+
+  useEffect(() => {
+    const report = () => void nativeSetAppState(visibility.isForeground(), openRoomId);
+    const clear = () => void nativeClearRoomNotifications(openRoomId);
+    report();
+    clear();
+    const endings = [
+      visibility.subscribe(report),
+      onNativeAppResume(() => {
+        clear();
+        void nativeEnsurePushService();
+      }),
+    ];
+    return () => {
+      for (const end of endings) end();
+    };
+  }, [visibility, openRoomId]);
+}

@@ -1,0 +1,63 @@
+import { expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { normalizeMessage } from '../../../protocol/message';
+import type { Room } from '../../../protocol/records';
+import { standInSession } from '../gallery/standInSession';
+import { SessionProvider } from '../session/SessionProvider';
+import { ForwardModal } from './ForwardModal';
+import type { ForwardResult } from './forwardToRooms';
+
+const rooms = ['Анна', 'Борис', 'Вера'].map((name) => ({ id: name, type: 'dm', name }) as Room);
+const chat = (name: string) => page.getByRole('checkbox', { name });
+const submit = page.getByRole('button', { name: 'Переслать (' });
+
+async function open() {
+  const onClose = vi.fn();
+  const onLateFailure = vi.fn();
+  const answers: ((result: ForwardResult) => void)[] = [];
+  const onForwardMany = vi.fn((_: Room[]) => new Promise<ForwardResult>((resolve) => answers.push(resolve)));
+  const { unmount } = await render(
+    <SessionProvider session={standInSession()}>
+      <ForwardModal
+        message={normalizeMessage({ text: 'Привет' })}
+        rooms={rooms}
+        currentRoomId="Анна"
+        {...{ onClose, onForwardMany, onLateFailure }}
+      />
+    </SessionProvider>,
+  );
+  const answer = (missed: Room[]) =>
+    answers.shift()?.({ reached: 0, missed, failure: missed.length > 0 ? 'Не вышло' : '' });
+  return { onClose, onLateFailure, onForwardMany, answer, unmount };
+}
+
+test('chats get their copy in the order of the list, and those without one can be tried again', async () => {
+  const { onClose, onForwardMany, answer } = await open();
+  await expect.element(submit).toBeDisabled();
+  await chat('Вера').click();
+  await page.getByLabelText('Поиск чата').fill('анн');
+  await expect.element(chat('Вера')).not.toBeInTheDocument();
+  await chat('Анна').click();
+  await submit.click();
+  expect(onForwardMany).toHaveBeenLastCalledWith([rooms[0], rooms[2]]);
+
+  answer(rooms.slice(2));
+  await expect.element(page.getByRole('alert')).toHaveTextContent('Не вышло');
+  expect(onClose).not.toHaveBeenCalled();
+
+  await submit.click();
+  expect(onForwardMany).toHaveBeenLastCalledWith([rooms[2]]);
+  answer([]);
+  await vi.waitFor(() => expect(onClose).toHaveBeenCalledOnce());
+});
+
+test('a failure after the dialog was closed is told elsewhere', async () => {
+  const { onClose, onLateFailure, answer, unmount } = await open();
+  await chat('Борис').click();
+  await submit.click();
+  await unmount();
+  answer(rooms.slice(1, 2));
+  await vi.waitFor(() => expect(onLateFailure).toHaveBeenCalledWith('Не вышло'));
+  expect(onClose).not.toHaveBeenCalled();
+});
