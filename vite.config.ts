@@ -12,6 +12,8 @@ export default defineConfig({
     // The shells (Android, desktop) have no server of their own: a build for them names one here.
     __QEL_DEFAULT_SERVER__: JSON.stringify(process.env.QEL_DEFAULT_SERVER ?? ''),
   },
+  // The relay that calls fall back on: QEL_RELAY_HOST, QEL_RELAY_USER and QEL_RELAY_CREDENTIAL.
+  envPrefix: ['VITE_', 'QEL_RELAY_'],
   build: { target: 'es2022', assetsInlineLimit: 0 },
   server: {
     port: 5173,

@@ -1,9 +1,10 @@
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import { fileURLToPath } from 'node:url';
 import { chromium } from 'playwright';
 import { build, type Rolldown } from 'vite';
 import { findBrowser } from '../scripts/browser.mjs';
 
-const ORIGIN = 'http://localhost';
 const MIB = 1024 * 1024;
 
 /** Runs what a module exports inside a real page. */
@@ -15,20 +16,17 @@ export interface BenchPage {
 
 export async function measureInPage(module: URL, measure: (page: BenchPage) => Promise<void>): Promise<void> {
   const { scripts, styles } = await bundle(fileURLToPath(module));
+  const host = createServer(({ url = '' }, answer) => {
+    const script = scripts.get(url);
+    answer.setHeader('Content-Type', script ? 'text/javascript' : 'text/html; charset=utf-8');
+    answer.end(script ?? `<!doctype html><title>Measurement</title><style>${styles}</style>`);
+  });
+  await new Promise<void>((resolve) => host.listen(0, 'localhost', resolve));
   // With a profile on disk, as people have it: a private window would keep every file in memory.
   const browser = await chromium.launchPersistentContext('', { executablePath: findBrowser() });
   try {
     const page = await browser.newPage();
-    await page.route(`${ORIGIN}/**`, (route) => {
-      const script = scripts.get(new URL(route.request().url()).pathname);
-      return script
-        ? route.fulfill({ contentType: 'text/javascript', body: script })
-        : route.fulfill({
-            contentType: 'text/html',
-            body: `<!doctype html><title>Measurement</title><style>${styles}</style>`,
-          });
-    });
-    await page.goto(`${ORIGIN}/`);
+    await page.goto(`http://localhost:${(host.address() as AddressInfo).port}/`);
     const inspector = await browser.newCDPSession(page);
 
     /** As text: a function would arrive with the helpers of this side's compiler. */
@@ -54,6 +52,7 @@ export async function measureInPage(module: URL, measure: (page: BenchPage) => P
     });
   } finally {
     await browser.close();
+    host.close();
   }
 }
 

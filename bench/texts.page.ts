@@ -13,8 +13,8 @@ export async function decrypting(count: number): Promise<number> {
     if (!iv || !sealed) throw new Error('Not sealed');
     return { iv, sealed };
   });
-  return compareSpeed({
-    own: () => Promise.all(stored.map((text) => decryptString(key, text))),
-    bare: () => Promise.all(bytes.map(({ iv, sealed }) => crypto.subtle.decrypt({ name: 'AES-GCM', iv }, key, sealed))),
-  });
+  const own = () => Promise.all(stored.map((text) => decryptString(key, text)));
+  const bare = () =>
+    Promise.all(bytes.map(({ iv, sealed }) => crypto.subtle.decrypt({ name: 'AES-GCM', iv }, key, sealed)));
+  return compareSpeed({ own, bare }, 25);
 }

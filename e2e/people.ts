@@ -81,7 +81,15 @@ export async function register(page: Page, username: string, { displayName, pass
 
 export async function signIn(page: Page, username: string, password = PASSWORD): Promise<void> {
   await submit(page, username, password);
-  await page.locator('form').waitFor({ state: 'detached' });
+  await page.locator('[name=password]').waitFor({ state: 'detached' });
+}
+
+export async function signOut(page: Page): Promise<void> {
+  await page.getByRole('navigation').getByRole('button', { name: 'Профиль' }).click();
+  await page.getByRole('tab', { name: 'Настройки' }).click();
+  await page.getByRole('button', { name: 'Выйти из аккаунта' }).click();
+  await page.getByRole('button', { name: 'Выйти', exact: true }).click();
+  await page.locator('form').waitFor();
 }
 
 /** Only fills in and sends: for what goes wrong. */

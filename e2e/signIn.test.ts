@@ -8,7 +8,7 @@ import {
   deriveMasterKeyV4,
 } from '../src/core/crypto/derive';
 import { generateUserEcdhKeyPair } from '../src/core/crypto/keyPair';
-import { openTown, PASSWORD, register, signIn, submit, type Town } from './people';
+import { openTown, PASSWORD, register, signIn, signOut, submit, type Town } from './people';
 
 /** For what the client does after the screen has changed. */
 const PATIENCE = { timeout: 20_000 };
@@ -80,7 +80,7 @@ describe.each(['phone', 'desktop'] as const)('on a %s', (device) => {
     const page = await town[device]();
     await register(page, `anna-${device}`, { displayName: 'Анна Морозова' });
     await page.reload();
-    await page.getByRole('heading', { name: 'Анна Морозова' }).waitFor();
+    await page.getByRole('heading', { name: 'Чаты' }).waitFor();
 
     const kept = await readDevice(page);
     const token = kept.texts.qel_auth_token ?? '';
@@ -91,8 +91,7 @@ describe.each(['phone', 'desktop'] as const)('on a %s', (device) => {
     const ask = () => fetch(`${town.server.url}/api/friends`, { headers: { Authorization: `Bearer ${token}` } });
     expect((await ask()).status).toBe(200);
 
-    await page.getByRole('button', { name: 'Выйти из аккаунта' }).click();
-    await page.locator('form').waitFor();
+    await signOut(page);
     await expect.poll(async () => (await ask()).status, PATIENCE).toBe(401);
     await expect.poll(async () => (await readDevice(page)).keys, PATIENCE).toEqual([]);
     const left = Object.keys((await readDevice(page)).texts);
@@ -107,7 +106,7 @@ it.each([
 ] as const)('the %s form of an account signs in on a %s, however its name is typed', async (name, device) => {
   const page = await town[device]();
   await signIn(page, ` @${name.toUpperCase()} `);
-  await page.getByText(`@${name}`).waitFor();
+  await page.getByRole('heading', { name: 'Чаты' }).waitFor();
   await expect
     .poll(() => town.server.rows('SELECT kdfVersion FROM users WHERE username = ?', name), PATIENCE)
     .toEqual([{ kdfVersion: 4 }]);
@@ -128,7 +127,7 @@ describe('what goes wrong', () => {
 
     await town.server.start();
     await page.getByRole('button', { name: 'Войти', exact: true }).click();
-    await page.getByText('@current').waitFor();
+    await page.getByRole('heading', { name: 'Чаты' }).waitFor();
   });
 
   it('is said in the wide window', async () => {
@@ -183,6 +182,6 @@ describe('the layout', () => {
     await page.getByRole('heading', { name: 'С возвращением' }).waitFor();
     await signIn(page, 'current');
     await page.setViewportSize({ width: 1000, height: 800 });
-    await page.getByText('@current').waitFor();
+    await page.getByRole('heading', { name: 'Чаты' }).waitFor();
   });
 });

@@ -1,5 +1,5 @@
-import type { CallEventsFromClient, CallEventsToClient, VoiceParticipant } from './calls';
-import type { OutgoingMessage, PollData, Reaction, User, WireMessage, WireRoom } from './records';
+import type { CallEventsFromClient, CallEventsToClient } from './calls';
+import type { OutgoingMessage, PollData, Reaction, User, VoiceParticipant, WireMessage, WireRoom } from './records';
 
 /** Answer to an event that asks for one. Silence counts as success, so refusals must be sent. */
 export type Acknowledge<Fields = object> = (answer: { ok: boolean; error?: string } & Partial<Fields>) => void;

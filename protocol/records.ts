@@ -1,5 +1,7 @@
 import type { VoiceParticipant } from './calls';
 
+export type { VoiceParticipant };
+
 /**
  * What client and server tell each other. Ids are texts, times milliseconds since the epoch,
  * sizes bytes, durations seconds. Fields marked "sealed" hold "e2ee:v1:" texts on the wire.

@@ -74,7 +74,8 @@ export function buildClient() {
     { cwd: root },
   );
   const clean = tracked.status === 0 && changed.stdout?.length === 0;
-  const settings = process.env.QEL_DEFAULT_SERVER ?? '';
+  const { QEL_DEFAULT_SERVER, QEL_RELAY_HOST, QEL_RELAY_USER, QEL_RELAY_CREDENTIAL } = process.env;
+  const settings = JSON.stringify([QEL_DEFAULT_SERVER, QEL_RELAY_HOST, QEL_RELAY_USER, QEL_RELAY_CREDENTIAL]);
   const version = createHash('sha256')
     .update(tracked.stdout ?? '')
     .update(settings)

@@ -5,6 +5,7 @@ import type { Server } from './server';
 /** Who has read and heard what. */
 export function receipts(server: Server): void {
   const { database, events, now } = server;
+  database.migrate('receipts', ['CREATE INDEX unreadMessages ON messages (roomId, senderId) WHERE readAt IS NULL']);
 
   events.on('messages:read', (caller, payload) => {
     const room = requireMember(server, payload.id('roomId'), caller);
@@ -19,11 +20,11 @@ export function receipts(server: Server): void {
     if (!unread) return undefined;
     database.transaction(() => {
       database.run('UPDATE members SET readAt = ? WHERE roomId = ? AND userId = ?', readAt, room.id, caller.id);
+      // Older ones too: they count as read for whoever joins later, but perhaps nobody has seen them before.
       database.run(
-        'UPDATE messages SET readAt = ? WHERE roomId = ? AND createdAt > ? AND senderId <> ? AND readAt IS NULL',
+        'UPDATE messages SET readAt = ? WHERE roomId = ? AND senderId <> ? AND readAt IS NULL',
         readAt,
         room.id,
-        room.readAt,
         caller.id,
       );
       events.send(memberIds(server, room.id), 'messages:read', { roomId: room.id, readerId: caller.id, readAt });

@@ -4,7 +4,8 @@ import { systemClock } from '../../src/core/native/clock';
 import { createMemoryStorage } from '../../src/core/native/memoryStorage';
 import type { NotificationRequest } from '../../src/core/native/notifications';
 import { createServerAccess } from '../../src/core/session/serverAccess';
-import type { EventChannel, Surroundings } from '../../src/core/session/surroundings';
+import type { Clock, EventChannel, Surroundings } from '../../src/core/session/surroundings';
+import { RetryableTransferError } from '../../src/core/transfer/connection';
 import { sendFetchOnce } from '../../src/core/transfer/send';
 import { createFileTransfer } from '../../src/core/transfer/transfer';
 
@@ -21,7 +22,13 @@ export interface Device {
   setForeground(isForeground: boolean): void;
 }
 
-export function createDevice(serverUrl: string): Device {
+export interface DeviceOptions {
+  clock?: Clock;
+  /** How long a request, and then its answer, is on its way. */
+  travel?(): Promise<void>;
+}
+
+export function createDevice(serverUrl: string, { clock = systemClock, travel }: DeviceOptions = {}): Device {
   const storage = createMemoryStorage();
   const notifications: NotificationRequest[] = [];
   const channels = new Set<EventChannel>();
@@ -29,10 +36,20 @@ export function createDevice(serverUrl: string): Device {
   let isOffline = false;
   let isForeground = true;
 
+  /** A break also loses the answers that are still on their way: then nobody here knows what the server has done. */
+  const overNetwork = async <Answer>(ask: () => Promise<Answer>): Promise<Answer> => {
+    await travel?.();
+    if (isOffline) throw new RetryableTransferError('offline');
+    const answer = await ask();
+    await travel?.();
+    if (isOffline) throw new RetryableTransferError('offline');
+    return answer;
+  };
+
   const server = createServerAccess({
     storage,
     homeUrl: serverUrl,
-    fetch: (target, init) => (isOffline ? Promise.reject(new TypeError('offline')) : fetch(target, init)),
+    fetch: (target, init) => overNetwork(() => fetch(target, init)),
   });
   const aim = (channel: EventChannel) =>
     Object.assign(channel.io, { uri: isOffline ? NOWHERE : server.getServerUrl() });
@@ -43,7 +60,11 @@ export function createDevice(serverUrl: string): Device {
       storage,
       vault: createMemoryVault(),
       server,
-      transfer: createFileTransfer({ server, clock: systemClock, send: sendFetchOnce }),
+      transfer: createFileTransfer({
+        server,
+        clock,
+        send: (request, timers) => overNetwork(() => sendFetchOnce(request, timers)),
+      }),
       connect: (url) => {
         const channel: EventChannel = io(url, {
           transports: ['websocket'],
@@ -58,7 +79,7 @@ export function createDevice(serverUrl: string): Device {
         aim(channel);
         return channel.connect();
       },
-      clock: systemClock,
+      clock,
       visibility: {
         isForeground: () => isForeground,
         isFocused: () => isForeground,

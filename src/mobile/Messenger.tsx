@@ -1,4 +1,4 @@
-import { lazy, Suspense, useCallback } from 'react';
+import { useCallback } from 'react';
 import type { ChatNotice } from '../chat/context';
 import { useChatNotices } from '../chat/useChat';
 import { GlobalVoiceMiniPlayer } from '../widgets/voice/GlobalVoiceMiniPlayer';
@@ -7,11 +7,10 @@ import { useFrame, useNavigation } from './frame';
 import css from './Messenger.module.css';
 import { UserProfileModal } from './profile/UserProfileModal';
 import { ChatRoomScreen } from './room/ChatRoomScreen';
+import RoomInfoSheet from './room/RoomInfoSheet';
 import { TabBar } from './TabBar';
 import { TabScreen } from './TabScreen';
 import { useShell } from './useShell';
-
-const RoomInfoSheet = lazy(() => import('./room/RoomInfoSheet'));
 
 /** What somebody who is signed in sees: a tab, or the open chat in its place, and what lies above. */
 export default function Messenger() {
@@ -40,11 +39,9 @@ export default function Messenger() {
           <TabBar />
         </>
       )}
-      <Suspense>
-        {openRoomId && roomDetailsShown && (
-          <RoomInfoSheet key={openRoomId} roomId={openRoomId} onClose={() => go({ kind: 'hideDetails' })} />
-        )}
-      </Suspense>
+      {openRoomId && roomDetailsShown && (
+        <RoomInfoSheet key={openRoomId} roomId={openRoomId} onClose={() => go({ kind: 'hideDetails' })} />
+      )}
       {profileUser && <UserProfileModal user={profileUser} onClose={() => go({ kind: 'hideUser' })} />}
     </div>
   );

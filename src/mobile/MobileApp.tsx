@@ -1,10 +1,11 @@
-import { type ComponentType, lazy, Suspense, useDeferredValue, useEffect, useState } from 'react';
+import { type ComponentType, lazy, Suspense, useCallback, useDeferredValue, useEffect, useState } from 'react';
 import { nativeConfirmOtaReady } from '../core/native/appUpdates';
 import { onBackButton } from '../core/native/backButton';
 import { ErrorBoundary } from '../widgets/kit/ErrorBoundary';
 import { NotLoaded } from '../widgets/kit/NotLoaded';
 import { Toast } from '../widgets/kit/Toast';
 import { invokeTopBackHandler } from '../widgets/overlays/backHandlers';
+import { useEscapeHandler } from '../widgets/overlays/useEscapeHandler';
 import { useSession, useSessionState } from '../widgets/session/SessionProvider';
 import { createFrame, FrameProvider } from './frame';
 
@@ -26,11 +27,12 @@ export default function MobileApp({ SignIn }: MobileAppProps) {
 
   useEffect(() => frame.follow(), [frame]);
   useEffect(() => session.onNotice(setToast), [session]);
-  useEffect(() => {
-    const goBack = () =>
-      invokeTopBackHandler() || (session.store.getState().user !== null && frame.go({ kind: 'back' }));
-    return onBackButton(goBack);
-  }, [session, frame]);
+  const goBack = useCallback(
+    () => invokeTopBackHandler() || (session.store.getState().user !== null && frame.go({ kind: 'back' })),
+    [session, frame],
+  );
+  useEffect(() => onBackButton(goBack), [goBack]);
+  useEscapeHandler(true, goBack);
   // Without this word the shell takes a new version for broken and returns to the one before.
   useEffect(() => void nativeConfirmOtaReady(), []);
 

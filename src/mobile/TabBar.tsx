@@ -1,5 +1,6 @@
 import { CodeXml, type LucideIcon, MessageCircle, UserRound, Users } from 'lucide-react';
 import { haptic } from '../core/native/haptic';
+import { type NounForms, pluralForm } from '../widgets/format/plural';
 import { Count } from '../widgets/kit/Count';
 import { Icon } from '../widgets/kit/Icon';
 import { useSessionState } from '../widgets/session/SessionProvider';
@@ -14,6 +15,8 @@ const TABS: { id: Tab; label: string; icon: LucideIcon }[] = [
   { id: 'dev', label: 'DEV', icon: CodeXml },
   { id: 'profile', label: 'Профиль', icon: UserRound },
 ];
+
+const REQUESTS: NounForms = ['новая заявка', 'новые заявки', 'новых заявок'];
 
 export function TabBar() {
   const { go } = useFrame();
@@ -41,7 +44,7 @@ export function TabBar() {
           {label}
           {id === 'friends' && (
             <span className={css.count}>
-              <Count value={requests} size="small" label="новых заявок" />
+              <Count value={requests} size="small" label={pluralForm(requests, REQUESTS)} />
             </span>
           )}
         </button>

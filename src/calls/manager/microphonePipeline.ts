@@ -6,13 +6,10 @@ export interface MicrophonePipeline {
   /** The processed sound. It stays the same when the microphone behind it is switched. */
   readonly stream: MediaStream;
   readonly track: MediaStreamTrack | undefined;
-  /** Settles once the noise suppression works, or is known not to. Never fails. */
-  readonly ready: Promise<unknown>;
   /** The suppression runs on the audio thread. */
   readonly isWorkletActive: boolean;
   /** Silences the output at once, also while the noise suppression is still being loaded. */
   setMuted(muted: boolean): void;
-  setNoiseSuppression(on: boolean): Promise<void>;
   /** 0 to 100. */
   setNoiseSuppressionLevel(level: number): void;
   /** Goes on with another microphone. The tracks of the old one belong to the caller. */
@@ -26,10 +23,10 @@ export interface MicrophonePipeline {
 export interface MicrophonePipelineOptions {
   /** The call's own context: the pipeline never closes it. */
   audioContext: AudioContext;
-  noiseSuppression: boolean;
+  /** Without it there is no pipeline: the others get the microphone as it is. */
+  noiseSuppression: true;
   /** 0 to 100. */
   noiseSuppressionLevel: number;
-  mode: 'call';
 }
 
 /** Throws where the platform refuses; the call then sends the microphone as it is. */

@@ -2,8 +2,8 @@ import { QEL2_CHUNK_PLAIN_SIZE } from '../../../protocol/limits';
 import { Failure } from '../failure';
 import { StreamByteQueue } from './byteQueue';
 import { decryptQel2Frame, FILE_MAGIC, HEAD_BYTES, QEL2_MAGIC, TAG_BYTES } from './containers';
-import { createDiskFile, createNoSpaceError, type DiskFile } from './diskFile';
 import { sanitizeDecryptedMime } from './fileTypes';
+import { OpenedFile } from './openedFile';
 import { type Bytes, subtle } from './platform';
 
 /**
@@ -25,17 +25,9 @@ export async function decryptFileBuffer(
     await file.push(new Uint8Array(buffer));
     return await file.finish(mimeType);
   } catch (error) {
-    file.discard();
+    void file.discard();
     throw error;
   }
-}
-
-const onDisk = new WeakMap<Blob, DiskFile>();
-
-/** Frees the space of a file that nobody will read again. Otherwise that happens when the page ends. */
-export function releaseDecryptedFile(file: Blob): void {
-  onDisk.get(file)?.remove();
-  onDisk.delete(file);
 }
 
 export interface ResponseProgress {
@@ -55,9 +47,14 @@ export async function decryptFileResponse(
   mimeType: string,
   { onProgress, onBytes }: ResponseProgress = {},
 ): Promise<Blob> {
+  if (!response.body) {
+    const opened = await decryptFileBuffer(roomKey, await response.arrayBuffer(), mimeType);
+    onProgress?.(100);
+    return opened;
+  }
   const file = new ArrivingFile(roomKey);
   const expected = Number(response.headers.get('Content-Length')) || 0;
-  const reader = response.body?.getReader();
+  const reader = response.body.getReader();
   let received = 0;
   let reported = -1;
   const report = (percent: number) => {
@@ -67,22 +64,21 @@ export async function decryptFileResponse(
   };
 
   try {
-    if (!reader) await file.push(new Uint8Array(await response.arrayBuffer()));
-    for (let piece = await reader?.read(); piece?.value; piece = await reader?.read()) {
+    for (let { value } = await reader.read(); value; { value } = await reader.read()) {
       onBytes?.();
-      received += piece.value.length;
+      received += value.length;
       if (expected > 0) report(Math.min(99, Math.round((received / expected) * 100)));
-      await file.push(piece.value);
+      await file.push(value);
     }
     const opened = await file.finish(mimeType);
     report(100);
     return opened;
   } catch (error) {
-    file.discard();
-    reader?.cancel().catch(() => {});
+    void file.discard();
+    reader.cancel().catch(() => {});
     throw error;
   } finally {
-    reader?.releaseLock();
+    reader.releaseLock();
   }
 }
 
@@ -91,13 +87,11 @@ type Form = 'unknown' | 'small' | 'large' | 'plain';
 /** Takes bytes in whatever pieces they come, and keeps only what can't be opened yet. */
 class ArrivingFile {
   private readonly queue = new StreamByteQueue();
-  /** What has been opened: the beginning, and the rest if it goes to disk. */
-  private readonly opened: Blob[] = [];
-  private disk: DiskFile | null | undefined;
-  private openedBytes = 0;
+  private readonly opened = new OpenedFile();
+  private form: Form = 'unknown';
   private announcedBytes = 0;
   private frames = 0;
-  private form: Form = 'unknown';
+  private lastFrame: Promise<void> = Promise.resolve();
 
   constructor(private readonly roomKey: CryptoKey | null) {}
 
@@ -112,18 +106,16 @@ class ArrivingFile {
   }
 
   async finish(mimeType: string): Promise<Blob> {
+    await this.lastFrame;
     if (this.form === 'small') await this.openSmall();
     else if (this.form !== 'large') await this.keepPlain();
-    else if (this.queue.total > 0 || this.openedBytes !== this.announcedBytes) throw damaged();
-    const rest = this.disk ? [await this.disk.close()] : [];
-    const file = new Blob([...this.opened, ...rest], { type: sanitizeDecryptedMime(mimeType) });
-    if (this.disk) onDisk.set(file, this.disk);
-    else if (this.opened.length > 1) await requireReadable(file);
-    return file;
+    else if (this.queue.total > 0 || this.opened.size !== this.announcedBytes) throw damaged();
+    return this.opened.finish(sanitizeDecryptedMime(mimeType));
   }
 
-  discard(): void {
-    this.disk?.remove();
+  async discard(): Promise<void> {
+    await this.lastFrame.catch(() => {});
+    this.opened.discard();
   }
 
   private recognise(): void {
@@ -147,7 +139,7 @@ class ArrivingFile {
     return this.roomKey;
   }
 
-  /** Whether there was a complete frame. */
+  /** Whether there was a complete frame. The next one may arrive while it is being opened. */
   private async openFrame(): Promise<boolean> {
     const head = this.queue.peek(HEAD_BYTES);
     if (!head) return false;
@@ -157,40 +149,30 @@ class ArrivingFile {
     if (!frame) return false;
     const index = this.frames++;
     const [iv, sealed] = [frame.subarray(4, HEAD_BYTES), frame.subarray(HEAD_BYTES)];
-    await this.keep(await orDamaged(decryptQel2Frame(this.requireKey(), index, iv, sealed)));
-    if (this.openedBytes > this.announcedBytes) throw damaged();
+    const opening = orDamaged(decryptQel2Frame(this.requireKey(), index, iv, sealed));
+    const before = this.lastFrame;
+    this.lastFrame = Promise.all([opening, before]).then(([bytes]) => this.keepFrame(bytes));
+    this.lastFrame.catch(() => {});
+    await before;
     return true;
+  }
+
+  private async keepFrame(bytes: ArrayBuffer): Promise<void> {
+    await this.opened.append(bytes);
+    if (this.opened.size > this.announcedBytes) throw damaged();
   }
 
   private async openSmall(): Promise<void> {
     const iv = this.queue.consume(HEAD_BYTES)?.slice(4);
     const sealed = this.queue.consume(this.queue.total);
     if (!iv || !sealed) throw damaged();
-    await this.keep(await orDamaged(subtle().decrypt({ name: 'AES-GCM', iv }, this.requireKey(), sealed)));
+    await this.opened.append(await orDamaged(subtle().decrypt({ name: 'AES-GCM', iv }, this.requireKey(), sealed)));
   }
 
   private async keepPlain(): Promise<void> {
     const bytes = this.queue.consume(this.queue.total);
-    if (bytes) await this.keep(bytes.slice().buffer);
+    if (bytes) await this.opened.append(bytes.slice().buffer);
   }
-
-  private async keep(bytes: ArrayBuffer): Promise<void> {
-    this.openedBytes += bytes.byteLength;
-    // Most files end with their first piece, and for those a Blob is the quickest.
-    if (this.opened.length > 0 && this.disk === undefined) this.disk = await createDiskFile();
-    if (this.disk) await this.disk.write(bytes);
-    else this.opened.push(new Blob([bytes]));
-  }
-}
-
-/** A browser that runs out of room for Blobs says so only when they are read. */
-async function requireReadable(file: Blob): Promise<void> {
-  await file
-    .slice(-1)
-    .arrayBuffer()
-    .catch(() => {
-      throw createNoSpaceError();
-    });
 }
 
 function viewOf(bytes: Bytes): DataView {

@@ -10,7 +10,7 @@ import {
 } from './fixedTexts';
 import { type Bytes, subtle } from './platform';
 
-export const KDF_V4_ITERATIONS = 600_000;
+const KDF_V4_ITERATIONS = 600_000;
 const LEGACY_MASTER_ITERATIONS = 60_000;
 const GROUP_ITERATIONS = 25_000;
 const PAIR_ITERATIONS = 5_000;

@@ -1,8 +1,9 @@
 import { afterEach, expect, it } from 'vitest';
 import { QEL2_CHUNK_PLAIN_SIZE } from '../../../protocol/limits';
-import { decryptFileResponse, releaseDecryptedFile } from './arrivingFile';
+import { decryptFileResponse } from './arrivingFile';
 import { encodeQel2Header, encryptQel2Chunk } from './containers';
 import { removeForgottenFiles } from './diskFile';
+import { releaseDecryptedFile } from './openedFile';
 
 const key = await crypto.subtle.generateKey({ name: 'AES-GCM', length: 256 }, false, ['encrypt', 'decrypt']);
 const size = 2 * QEL2_CHUNK_PLAIN_SIZE + 1000;

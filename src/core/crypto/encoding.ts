@@ -33,12 +33,20 @@ export function toBase64(bytes: Uint8Array): string {
   return btoa(characters);
 }
 
-/** Reads Base64 where it stands in a longer text; throws for anything else. Long histories depend on its speed. */
-export function fromBase64(text: string, start = 0, end = text.length): Bytes {
+/** Throws when the text isn't Base64. */
+export function fromBase64(text: string): Bytes {
+  const bytes = new Uint8Array(Math.ceil((text.length * 3) / 4));
+  return bytes.subarray(0, decodeBase64(text, 0, text.length, bytes, 0));
+}
+
+/**
+ * Decodes a part of a text into `target` from `at` on, and gives the place after the last byte.
+ * Neither cuts nor allocates anything, because long histories depend on its speed.
+ */
+export function decodeBase64(text: string, start: number, end: number, target: Bytes, at: number): number {
   let last = end;
   while (last > start && text[last - 1] === '=') last -= 1;
-  const bytes = new Uint8Array(Math.floor(((last - start) * 3) / 4));
-  let [pending, pendingBits, seen, written] = [0, 0, 0, 0];
+  let [pending, pendingBits, seen, place] = [0, 0, 0, at];
   for (let index = start; index < last; index += 1) {
     const value = BASE64_VALUES[text.charCodeAt(index)] ?? NO_VALUE;
     seen |= value;
@@ -46,9 +54,9 @@ export function fromBase64(text: string, start = 0, end = text.length): Bytes {
     pendingBits += 6;
     if (pendingBits < 8) continue;
     pendingBits -= 8;
-    bytes[written] = pending >> pendingBits;
-    written += 1;
+    target[place] = pending >> pendingBits;
+    place += 1;
   }
   if (seen >= NO_VALUE) throw new SyntaxError('Not Base64');
-  return bytes;
+  return place;
 }

@@ -6,10 +6,6 @@ export type Bytes = Uint8Array<ArrayBuffer>;
 /** Browsers offer cryptography only to pages that came over https or from this very device. */
 const offered = globalThis.crypto?.subtle as SubtleCrypto | undefined;
 
-export function canEncrypt(): boolean {
-  return offered !== undefined;
-}
-
 /** The platform's cryptography, or a `Failure` that says how to get it. */
 export function subtle(): SubtleCrypto {
   if (!offered) throw new Failure('Откройте QEL по https: иначе браузер не разрешает шифрование.');

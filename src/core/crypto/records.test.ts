@@ -13,15 +13,16 @@ beforeAll(async () => {
 });
 
 describe('texts', () => {
-  it('come back as they were, and look different each time', async () => {
-    for (const text of ['Привет 👋', '\uFEFFс меткой', 'x'.repeat(100_000)]) {
-      const sealed = await encryptString(key, text);
-      expect(sealed).toMatch(/^e2ee:v1:[\w+/]{16}:[\w+/]+={0,2}$/);
-      expect(sealed).toHaveLength(sealedLength(text));
-      expect(sealed).not.toBe(await encryptString(key, text));
-      expect(await decryptString(key, sealed)).toBe(text);
-      expect(await openSealed(key, sealed)).toBe(text);
+  it('come back as they were, also many at once, and look different each time', async () => {
+    const texts = ['П', 'Привет 👋', '\uFEFFс меткой', 'x'.repeat(100_000), ...'abcdefgh'];
+    const sealed = await Promise.all(texts.map((text) => encryptString(key, text)));
+    for (const [index, text] of texts.entries()) {
+      expect(sealed[index]).toMatch(/^e2ee:v1:[\w+/]{16}:[\w+/]+={0,2}$/);
+      expect(sealed[index]).toHaveLength(sealedLength(text));
+      expect(sealed[index]).not.toBe(await encryptString(key, text));
     }
+    expect(await Promise.all(sealed.map((text) => decryptString(key, text)))).toEqual(texts);
+    expect(await Promise.all(sealed.map((text) => openSealed(key, text)))).toEqual(texts);
     expect(await encryptString(key, '')).toBe('');
   });
 

@@ -1,5 +1,5 @@
-import { fromBase64, fromUtf8, toBase64, toUtf8 } from './encoding';
-import { randomBytes, subtle } from './platform';
+import { decodeBase64, fromUtf8, toBase64, toUtf8 } from './encoding';
+import { type Bytes, randomBytes, subtle } from './platform';
 
 const SEALED_PREFIX = 'e2ee:v1:';
 const IV_BYTES = 12;
@@ -68,10 +68,16 @@ function findSeparator(stored: string): number {
   return isSealed(stored) ? stored.indexOf(':', SEALED_PREFIX.length) : -1;
 }
 
+/** The cipher copies what it gets before it returns, so one buffer serves for all texts of usual length. */
+const workspace: Bytes = new Uint8Array(16 * 1024);
+
 async function open(key: CryptoKey, stored: string, separator: number): Promise<string | null> {
   try {
-    const iv = fromBase64(stored, SEALED_PREFIX.length, separator);
-    return fromUtf8(await subtle().decrypt({ name: 'AES-GCM', iv }, key, fromBase64(stored, separator + 1)));
+    const bytes = stored.length > workspace.length ? new Uint8Array(stored.length) : workspace;
+    const ivEnd = decodeBase64(stored, SEALED_PREFIX.length, separator, bytes, 0);
+    const end = decodeBase64(stored, separator + 1, stored.length, bytes, ivEnd);
+    const scheme = { name: 'AES-GCM', iv: bytes.subarray(0, ivEnd) };
+    return fromUtf8(await subtle().decrypt(scheme, key, bytes.subarray(ivEnd, end)));
   } catch {
     return null;
   }

@@ -1,6 +1,6 @@
 import type { Message } from '../../../protocol/records';
-import { releaseDecryptedFile } from '../crypto/arrivingFile';
 import { createSvgAddress, isSvgPicture } from '../crypto/fileTypes';
+import { releaseDecryptedFile } from '../crypto/openedFile';
 import { createAbortError, Failure } from '../failure';
 import { inferMediaMime } from '../transfer/mediaTypes';
 import type { SessionContext } from './context';

@@ -18,7 +18,12 @@ import {
 /** How often the server may name another chunk than the next one. */
 const MAX_JUMPS = 5;
 
-/** Reads, seals and sends one chunk at a time, so that a file of any size needs no more memory than a small one. */
+interface SealedChunk {
+  index: number;
+  body: Promise<Blob>;
+}
+
+/** Sends one chunk at a time, so that a file of any size needs no more memory than a small one. */
 export async function uploadLargeChunkedFile(parts: TransferParts, request: UploadRequest): Promise<UploadResult> {
   const { file, fileName, signal, onProgress } = request;
   const totalBytes = file.size;
@@ -34,8 +39,14 @@ export async function uploadLargeChunkedFile(parts: TransferParts, request: Uplo
 
   try {
     let jumps = 0;
+    let next = sealChunk(request, 0);
     for (let index = 0; index < totalChunks; ) {
-      const reply = await sendChunk(parts, request, uploadId, index);
+      const { body } = next.index === index ? next : sealChunk(request, index);
+      const sealed = await body;
+      if (signal?.aborted) throw createCancelError();
+      // While this one travels, the next one is made ready.
+      if (index + 1 < totalChunks) next = sealChunk(request, index + 1);
+      const reply = await sendChunk(parts, request, uploadId, index, sealed);
       if (reply.status === 409) {
         index = requireExpectedChunk(reply, totalChunks, jumps);
         jumps += 1;
@@ -53,25 +64,32 @@ export async function uploadLargeChunkedFile(parts: TransferParts, request: Uplo
   }
 }
 
+function sealChunk({ file, roomKey }: UploadRequest, index: number): SealedChunk {
+  const seal = async () => {
+    const start = index * QEL2_CHUNK_PLAIN_SIZE;
+    const chunk = await readFilePart(file, start, Math.min(start + QEL2_CHUNK_PLAIN_SIZE, file.size));
+    const frame = await encryptQel2Chunk(roomKey, index, chunk);
+    // As a Blob: the browser needs ten times as long to take over a byte array.
+    return new Blob(index === 0 ? [encodeQel2Header(file.size), ...frame] : frame);
+  };
+  const body = seal();
+  // A failure counts only when the chunk's turn comes.
+  body.catch(() => {});
+  return { index, body };
+}
+
 /** Gives the server's answer when it took the chunk, or when it expects another one. */
 async function sendChunk(
   { clock, send }: TransferParts,
-  { file, roomKey, signal, onProgress }: UploadRequest,
+  { file, signal, onProgress }: UploadRequest,
   uploadId: string,
   index: number,
+  body: Blob,
 ): Promise<Reply> {
   const totalBytes = file.size;
   const start = index * QEL2_CHUNK_PLAIN_SIZE;
   const length = Math.min(totalBytes - start, QEL2_CHUNK_PLAIN_SIZE);
   const percentAt = (loadedBytes: number) => Math.min(98, Math.round((loadedBytes / totalBytes) * 98));
-
-  throwIfCancelled(signal);
-  const chunk = await readFilePart(file, start, start + length);
-  throwIfCancelled(signal);
-  const frame = await encryptQel2Chunk(roomKey, index, chunk);
-  throwIfCancelled(signal);
-  // As a Blob: the browser needs ten times as long to take over a byte array.
-  const body = new Blob(index === 0 ? [encodeQel2Header(totalBytes), ...frame] : frame);
 
   let percent = percentAt(start);
   const onUploadProgress = (share: number) => {
@@ -99,8 +117,4 @@ function requireExpectedChunk(reply: Reply, totalChunks: number, jumps: number):
     throw new Failure(extractErrorMessage(reply, 'Нарушен порядок чанков'));
   }
   return expected;
-}
-
-function throwIfCancelled(signal?: AbortSignal): void {
-  if (signal?.aborted) throw createCancelError();
 }

@@ -28,8 +28,8 @@ const EXT_TO_MIME = new Map([
   ['avif', 'image/avif'],
 ]);
 
-export const IMAGE_EXT_RE = /\.(png|jpe?g|gif|webp|bmp|svg|avif|heic|heif|ico)$/i;
-export const MEDIA_EXT_RE = /\.(mp4|webm|mov|mkv|avi|m4v|3gp|mp3|ogg|oga|opus|wav|flac|aac|m4a|wma)$/i;
+const IMAGE_EXT_RE = /\.(png|jpe?g|gif|webp|bmp|svg|avif|heic|heif|ico)$/i;
+const MEDIA_EXT_RE = /\.(mp4|webm|mov|mkv|avi|m4v|3gp|mp3|ogg|oga|opus|wav|flac|aac|m4a|wma)$/i;
 
 /** The declared type if it says anything, else what the name suggests. */
 export function inferMediaMime(fileName: string, declaredType: string): string {

@@ -2,6 +2,7 @@ import type { Room } from '../../../protocol/records';
 import { Bone } from '../../widgets/kit/Bone';
 import { ErrorLine } from '../../widgets/kit/ErrorLine';
 import { useSession, useSessionState } from '../../widgets/session/SessionProvider';
+import { useFrame } from '../frame';
 import { EmptyList, filterRooms, type RoomFilter } from './filters';
 import css from './ListedRooms.module.css';
 import { RoomList } from './RoomList';
@@ -15,11 +16,13 @@ interface ListedRoomsProps {
 /** The chats in the session's order, or what stands there instead. */
 export function ListedRooms({ filter, onOpen, onMenu }: ListedRoomsProps) {
   const { refresh } = useSession();
+  const { scrolled } = useFrame();
   const rooms = useSessionState((state) => state.rooms);
   const phase = useSessionState(({ roomsPhase }) => roomsPhase);
   const shown = filterRooms(rooms, filter);
 
-  if (shown.length > 0) return <RoomList rooms={shown} onOpen={onOpen} onMenu={onMenu} />;
+  if (shown.length > 0)
+    return <RoomList rooms={shown} scrolledPx={scrolled.get('chats')} onOpen={onOpen} onMenu={onMenu} />;
   if (phase === 'loading') return <Bones />;
   if (phase === 'ready') return <EmptyList filter={filter} />;
   return (

@@ -2,6 +2,7 @@ import { Check, CheckCheck, EllipsisVertical, Phone } from 'lucide-react';
 import { type MouseEvent, memo } from 'react';
 import type { Room } from '../../../protocol/records';
 import { haptic } from '../../core/native/haptic';
+import { type NounForms, pluralForm } from '../../widgets/format/plural';
 import { formatListTime } from '../../widgets/format/times';
 import { Count } from '../../widgets/kit/Count';
 import { classes } from '../../widgets/kit/classes';
@@ -11,6 +12,8 @@ import { TypingDots } from '../../widgets/kit/TypingDots';
 import { RoomAvatar } from './RoomAvatar';
 import css from './RoomRow.module.css';
 import { roomSubtitle, SIGNS } from './roomSubtitle';
+
+const UNREAD: NounForms = ['непрочитанное', 'непрочитанных', 'непрочитанных'];
 
 interface RoomRowProps {
   room: Room;
@@ -54,7 +57,7 @@ export const RoomRow = memo(function RoomRow({ room, meId, typingText, onClick, 
             <LastMessage room={room} meId={meId} />
           )}
           <Count value={room.voiceParticipants.length} tone="call" icon={Phone} label="в звонке" />
-          <Count value={room.unreadCount} label="непрочитанных" />
+          <Count value={room.unreadCount} label={pluralForm(room.unreadCount, UNREAD)} />
         </span>
       </button>
       {onContextMenu && (

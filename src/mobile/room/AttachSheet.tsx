@@ -1,15 +1,12 @@
 import { ChartNoAxesColumn, File, Image } from 'lucide-react';
-import { type ChangeEvent, lazy, useRef, useState } from 'react';
+import { type ChangeEvent, useRef, useState } from 'react';
 import type { Conversation } from '../../chat/conversation';
 import { haptic } from '../../core/native/haptic';
 import { Icon } from '../../widgets/kit/Icon';
 import { Sheet } from '../../widgets/kit/Sheet';
 import { SheetItem } from '../../widgets/kit/SheetItem';
-import { OnDemand } from './OnDemand';
-
-const CreatePollModal = lazy(async () => ({
-  default: (await import('../../widgets/poll/CreatePollModal')).CreatePollModal,
-}));
+import { createPoll } from './dialogs';
+import { useFetched } from './fetchedOnUse';
 
 interface AttachSheetProps {
   open: boolean;
@@ -25,6 +22,7 @@ export function AttachSheet({ open, onClose, conversation, hasPolls }: AttachShe
   const files = useRef<HTMLInputElement>(null);
   const [isAsking, setAsking] = useState(false);
   const closePoll = () => setAsking(false);
+  const CreatePollModal = useFetched(createPoll, isAsking, closePoll);
 
   const choose = (action: () => void) => () => {
     onClose();
@@ -63,11 +61,7 @@ export function AttachSheet({ open, onClose, conversation, hasPolls }: AttachShe
           />
         )}
       </Sheet>
-      {isAsking && (
-        <OnDemand onClose={closePoll}>
-          <CreatePollModal onClose={closePoll} onSubmit={actions.createPoll} />
-        </OnDemand>
-      )}
+      {CreatePollModal && <CreatePollModal onClose={closePoll} onSubmit={actions.createPoll} />}
     </>
   );
 }

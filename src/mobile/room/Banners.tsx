@@ -113,7 +113,9 @@ function GestureHint() {
   return (
     <div className={css.banner} data-qel-m-gesture-hint="true">
       <span className={css.hint}>
-        <span>Свайп по сообщению — ответить</span> <i>•</i> <span>Удержание — меню действий</span>
+        <span>Свайп по сообщению — ответить</span>
+        <i>•</i>
+        <span>Удержание — меню действий</span>
       </span>
       <IconButton icon={X} label="Скрыть подсказку" data-qel-m-gesture-hint-close="true" onClick={hide} />
     </div>

@@ -1,4 +1,4 @@
-import { useCallback, useMemo, useState } from 'react';
+import { useCallback, useEffect, useMemo, useState } from 'react';
 import { PhotoViewer } from '../../chat/PhotoViewer';
 import { useConversation } from '../../chat/useChat';
 import { useRoom } from '../../chat/useRoom';
@@ -8,6 +8,7 @@ import { Banners } from './Banners';
 import { ChatHeader } from './ChatHeader';
 import css from './ChatRoomScreen.module.css';
 import { Composer } from './Composer';
+import { fetchInAdvance } from './fetchedOnUse';
 import { MessageList } from './MessageList';
 import { MessageMenu } from './MessageMenu';
 import { RoomScreenContext } from './roomScreen';
@@ -27,6 +28,11 @@ export function ChatRoomScreen({ roomId, onBack, onOpenDetails }: ChatRoomScreen
   const closeMenu = useCallback(() => setMenuFor(null), []);
   const isDirect = room?.type === 'dm';
   const screen = useMemo(() => ({ isDirect, openMenu: setMenuFor }), [isDirect]);
+  useEffect(() => {
+    // The chat itself comes first.
+    const timer = setTimeout(fetchInAdvance, 2000);
+    return () => clearTimeout(timer);
+  }, []);
   // Deleted, left, or taken away: the frame closes it in a moment.
   if (!room) return null;
 

@@ -1,8 +1,7 @@
 import { ArrowUp, Check, Mic, Paperclip, Smile, Video } from 'lucide-react';
-import { type FormEvent, lazy, type SyntheticEvent, useState } from 'react';
+import { type FormEvent, type SyntheticEvent, useState } from 'react';
 import { useStore } from 'zustand';
 import type { Conversation } from '../../chat/conversation';
-import { useComposerField } from '../../chat/useComposerField';
 import { haptic } from '../../core/native/haptic';
 import { IconButton } from '../../widgets/kit/IconButton';
 import { useBackHandler } from '../../widgets/overlays/useBackHandler';
@@ -11,15 +10,12 @@ import type { NoteMode } from '../../widgets/recorder/recordedNote';
 import { AttachSheet } from './AttachSheet';
 import css from './Composer.module.css';
 import { ComposerContext } from './ComposerContext';
+import { ComposerField } from './ComposerField';
+import { circleRecorder, emojiGrid } from './dialogs';
+import { useFetched } from './fetchedOnUse';
 import { JumpDown } from './MessageList';
-import { OnDemand } from './OnDemand';
 import { StagedFiles } from './StagedFiles';
 import { UnsentNotes } from './UnsentNotes';
-
-const EmojiGrid = lazy(async () => ({ default: (await import('../../widgets/emoji/EmojiGrid')).EmojiGrid }));
-const CircleRecorderModal = lazy(async () => ({
-  default: (await import('../../widgets/recorder/CircleRecorderModal')).CircleRecorderModal,
-}));
 
 interface ComposerProps {
   conversation: Conversation;
@@ -28,16 +24,16 @@ interface ComposerProps {
 
 export function Composer({ conversation, isDirect }: ComposerProps) {
   const { composer, transfers, follow } = conversation;
-  const replyTo = useStore(composer.store, (state) => state.replyTo);
   const edited = useStore(composer.store, (state) => state.edited);
   const isSaving = useStore(composer.store, (state) => state.isSaving);
   const canSubmit = useStore(composer.store, (state) => state.canSubmit);
-  const field = useComposerField(conversation);
   const [hasEmojis, setEmojis] = useState(false);
   const [isAttaching, setAttaching] = useState(false);
   const [recording, setRecording] = useState<NoteMode | null>(null);
   const closeEmojis = () => setEmojis(false);
   const closeRecorder = () => setRecording(null);
+  const EmojiGrid = useFetched(emojiGrid, hasEmojis, closeEmojis);
+  const CircleRecorderModal = useFetched(circleRecorder, recording !== null, closeRecorder);
   useBackHandler(hasEmojis, closeEmojis);
   useEscapeHandler(hasEmojis, closeEmojis);
   if (edited && hasEmojis) closeEmojis();
@@ -55,13 +51,11 @@ export function Composer({ conversation, isDirect }: ComposerProps) {
       <div className={css.island}>
         <StagedFiles transfers={transfers} />
         <UnsentNotes transfers={transfers} />
-        <ComposerContext composer={composer} replyTo={replyTo} edited={edited} />
-        {hasEmojis && (
-          <OnDemand onClose={closeEmojis}>
-            <div className={css.emojis}>
-              <EmojiGrid compact onSelectEmoji={composer.insertEmoji} />
-            </div>
-          </OnDemand>
+        <ComposerContext composer={composer} />
+        {EmojiGrid && (
+          <div className={css.emojis}>
+            <EmojiGrid compact onSelectEmoji={composer.insertEmoji} />
+          </div>
         )}
         <div className={css.row}>
           {!edited && (
@@ -78,20 +72,7 @@ export function Composer({ conversation, isDirect }: ComposerProps) {
               />
             </>
           )}
-          <textarea
-            {...field}
-            className={css.field}
-            placeholder={edited ? 'Изменить сообщение...' : replyTo ? 'Ваш ответ...' : 'Сообщение...'}
-            aria-label="Сообщение"
-            autoComplete="off"
-            autoCorrect="on"
-            autoCapitalize="sentences"
-            spellCheck
-            enterKeyHint="enter"
-            // While the emojis show, they stand in the keyboard's place; a tap on the field brings it back.
-            inputMode={hasEmojis ? 'none' : undefined}
-            onPointerDown={closeEmojis}
-          />
+          <ComposerField conversation={conversation} hasKeyboard={!hasEmojis} onTouch={closeEmojis} />
           {edited || canSubmit ? (
             <IconButton
               type="submit"
@@ -116,17 +97,15 @@ export function Composer({ conversation, isDirect }: ComposerProps) {
         conversation={conversation}
         hasPolls={!isDirect}
       />
-      {recording && (
-        <OnDemand onClose={closeRecorder}>
-          <CircleRecorderModal
-            mode={recording}
-            onClose={closeRecorder}
-            onSend={(...note) => {
-              closeRecorder();
-              transfers.sendNote(...note);
-            }}
-          />
-        </OnDemand>
+      {recording && CircleRecorderModal && (
+        <CircleRecorderModal
+          mode={recording}
+          onClose={closeRecorder}
+          onSend={(...note) => {
+            closeRecorder();
+            transfers.sendNote(...note);
+          }}
+        />
       )}
     </form>
   );

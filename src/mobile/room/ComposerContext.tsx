@@ -1,21 +1,17 @@
 import { type LucideIcon, Pencil, Reply, X } from 'lucide-react';
-import type { Message } from '../../../protocol/records';
+import { useStore } from 'zustand';
 import type { Composer } from '../../chat/composer';
 import { describeQuoted } from '../../chat/quote';
-import type { DraftReply } from '../../core/session/drafts';
 import { nameSender } from '../../widgets/forward/describe';
 import { Icon } from '../../widgets/kit/Icon';
 import { IconButton } from '../../widgets/kit/IconButton';
 import css from './ComposerContext.module.css';
 
-interface ComposerContextProps {
-  composer: Composer;
-  replyTo: DraftReply | null;
-  edited: Message | null;
-}
-
 /** Which message the typed words belong to. */
-export function ComposerContext({ composer, replyTo, edited }: ComposerContextProps) {
+export function ComposerContext({ composer }: { composer: Composer }) {
+  const replyTo = useStore(composer.store, (state) => state.replyTo);
+  const edited = useStore(composer.store, (state) => state.edited);
+
   if (edited) {
     return (
       <Line

@@ -85,6 +85,7 @@ function OfferedFile({ message, percent, attachments }: OfferedFileProps) {
       icon={SIGNS[attachmentKind(message)] ?? FileText}
       message={message}
       hint={`${formatSize(message.fileSize)} • ${state}`}
+      isOffer
       percent={percent}
       onClick={isLoading ? undefined : load}
     />

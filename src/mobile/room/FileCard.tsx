@@ -1,5 +1,6 @@
 import { Download, type LucideIcon } from 'lucide-react';
 import type { Message } from '../../../protocol/records';
+import { classes } from '../../widgets/kit/classes';
 import { Icon } from '../../widgets/kit/Icon';
 import { ProgressBar } from '../../widgets/kit/ProgressBar';
 import { Spinner } from '../../widgets/kit/Spinner';
@@ -9,15 +10,23 @@ interface FileCardProps {
   icon: LucideIcon;
   message: Message;
   hint: string;
+  /** It has to be loaded before it can be shown. */
+  isOffer?: boolean;
   /** While it loads. */
   percent?: number;
   /** Without it the card waits. */
   onClick?: () => void;
 }
 
-export function FileCard({ icon, message, hint, percent, onClick }: FileCardProps) {
+export function FileCard({ icon, message, hint, isOffer, percent, onClick }: FileCardProps) {
   return (
-    <button type="button" className={css.card} aria-busy={percent !== undefined} disabled={!onClick} onClick={onClick}>
+    <button
+      type="button"
+      className={classes(css.card, isOffer && css.offer)}
+      aria-busy={percent !== undefined}
+      disabled={!onClick}
+      onClick={onClick}
+    >
       <span className={css.kind}>
         <Icon of={icon} size={20} />
       </span>

@@ -3,6 +3,7 @@ import { useStore } from 'zustand';
 import type { Conversation } from '../../chat/conversation';
 import { MessageRows } from '../../chat/MessageRows';
 import { haptic } from '../../core/native/haptic';
+import { type NounForms, pluralForm } from '../../widgets/format/plural';
 import { Bone } from '../../widgets/kit/Bone';
 import { Button } from '../../widgets/kit/Button';
 import { Count } from '../../widgets/kit/Count';
@@ -66,6 +67,8 @@ function Messages({ conversation }: { conversation: Conversation }) {
   );
 }
 
+const NEW: NounForms = ['новое', 'новых', 'новых'];
+
 /** Back to the newest message, with the number of those that came meanwhile. */
 export function JumpDown({ follow }: Pick<Conversation, 'follow'>) {
   const { isAway, unseen } = useStore(follow.store);
@@ -82,7 +85,7 @@ export function JumpDown({ follow }: Pick<Conversation, 'follow'>) {
       }}
     >
       <Icon of={ArrowDown} size={20} />
-      <Count value={unseen} label="новых" />
+      <Count value={unseen} label={pluralForm(unseen, NEW)} />
     </button>
   );
 }

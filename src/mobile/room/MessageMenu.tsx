@@ -1,13 +1,12 @@
-import { lazy, useState } from 'react';
+import { useState } from 'react';
 import { useStore } from 'zustand';
 import type { Message } from '../../../protocol/records';
 import type { Conversation } from '../../chat/conversation';
 import { useSessionState } from '../../widgets/session/SessionProvider';
 import { useFrame } from '../frame';
+import { forward } from './dialogs';
+import { useFetched } from './fetchedOnUse';
 import { MessageActionSheet } from './MessageActionSheet';
-import { OnDemand } from './OnDemand';
-
-const ForwardModal = lazy(async () => ({ default: (await import('../../widgets/forward/ForwardModal')).ForwardModal }));
 
 interface MessageMenuProps {
   messageId: string | null;
@@ -25,6 +24,7 @@ export function MessageMenu({ messageId, conversation, onClose }: MessageMenuPro
   );
   const [forwarded, setForwarded] = useState<Message | null>(null);
   const closeForward = () => setForwarded(null);
+  const ForwardModal = useFetched(forward, forwarded !== null, closeForward);
 
   return (
     <>
@@ -36,17 +36,15 @@ export function MessageMenu({ messageId, conversation, onClose }: MessageMenuPro
           onClose={onClose}
         />
       )}
-      {forwarded && (
-        <OnDemand onClose={closeForward}>
-          <ForwardModal
-            message={forwarded}
-            rooms={rooms}
-            currentRoomId={conversation.roomId}
-            onClose={closeForward}
-            onForwardMany={(targets) => conversation.forward(forwarded, targets)}
-            onLateFailure={toast}
-          />
-        </OnDemand>
+      {forwarded && ForwardModal && (
+        <ForwardModal
+          message={forwarded}
+          rooms={rooms}
+          currentRoomId={conversation.roomId}
+          onClose={closeForward}
+          onForwardMany={(targets) => conversation.forward(forwarded, targets)}
+          onLateFailure={toast}
+        />
       )}
     </>
   );

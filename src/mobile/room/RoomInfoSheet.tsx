@@ -96,9 +96,10 @@ export default function RoomInfoSheet({ roomId, onClose }: RoomInfoSheetProps) {
             role="tab"
             aria-selected={id === tab}
             data-qel-room-info-tab={id}
-            onClick={() => {
+            onClick={({ currentTarget }) => {
               haptic();
               setChosen(id);
+              currentTarget.scrollIntoView({ block: 'nearest', inline: 'center', behavior: 'smooth' });
             }}
           >
             {label}

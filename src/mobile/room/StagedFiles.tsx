@@ -1,5 +1,5 @@
 import { FileText, Pencil, X } from 'lucide-react';
-import { lazy, useState } from 'react';
+import { useState } from 'react';
 import { useStore } from 'zustand';
 import { isEditablePhoto, type StagedAttachment } from '../../chat/staging';
 import type { Transfers } from '../../chat/transfers';
@@ -11,12 +11,9 @@ import { Icon } from '../../widgets/kit/Icon';
 import { IconButton } from '../../widgets/kit/IconButton';
 import { PrimaryBtn } from '../../widgets/kit/PrimaryBtn';
 import { TextField } from '../../widgets/kit/TextField';
-import { OnDemand } from './OnDemand';
+import { photoEditor } from './dialogs';
+import { useFetched } from './fetchedOnUse';
 import css from './StagedFiles.module.css';
-
-const PhotoEditorModal = lazy(async () => ({
-  default: (await import('../../widgets/photo/PhotoEditorModal')).PhotoEditorModal,
-}));
 
 /** Files that wait to be sent, with one caption for all. */
 export function StagedFiles({ transfers }: { transfers: Transfers }) {
@@ -25,6 +22,7 @@ export function StagedFiles({ transfers }: { transfers: Transfers }) {
   const [editedId, setEditedId] = useState<string | null>(null);
   const edited = staged.find(({ id }) => id === editedId);
   const closeEditor = () => setEditedId(null);
+  const PhotoEditorModal = useFetched(photoEditor, edited !== undefined, closeEditor);
   if (staged.length === 0) return null;
 
   const send = () => {
@@ -74,18 +72,16 @@ export function StagedFiles({ transfers }: { transfers: Transfers }) {
           Отправить ({staged.length})
         </PrimaryBtn>
       </div>
-      {edited && (
-        <OnDemand onClose={closeEditor}>
-          <PhotoEditorModal
-            file={edited.file}
-            initialCaption={caption}
-            onCancel={closeEditor}
-            onConfirm={(file, newCaption) => {
-              closeEditor();
-              transfers.replaceStaged(edited.id, file, newCaption);
-            }}
-          />
-        </OnDemand>
+      {edited && PhotoEditorModal && (
+        <PhotoEditorModal
+          file={edited.file}
+          initialCaption={caption}
+          onCancel={closeEditor}
+          onConfirm={(file, newCaption) => {
+            closeEditor();
+            transfers.replaceStaged(edited.id, file, newCaption);
+          }}
+        />
       )}
     </section>
   );

@@ -56,7 +56,12 @@ export function FramedAvatar({
   const content = (
     <>
       <FrameLayer frameId={frame} compact={size < COMPACT_BELOW} glow={glow}>
-        <span className={css.face} style={{ fontSize: Math.max(10, Math.round(size * 0.34)) }}>
+        {/* Initials aren't read aloud: the name stands beside them. */}
+        <span
+          className={css.face}
+          style={{ fontSize: Math.max(10, Math.round(size * 0.34)) }}
+          aria-hidden={!url || undefined}
+        >
           {url ? <img src={resolveUrl(url)} alt={name ?? ''} draggable={false} /> : icon || getInitials(name)}
         </span>
       </FrameLayer>

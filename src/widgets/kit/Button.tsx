@@ -6,7 +6,8 @@ import { Icon } from './Icon';
 import { Spinner } from './Spinner';
 
 export interface ButtonProps extends ComponentProps<'button'> {
-  look?: 'raised' | 'primary' | 'danger' | 'plain';
+  /** call: into a conversation by voice; invite: the same, quieter, where there are many. */
+  look?: 'raised' | 'primary' | 'danger' | 'plain' | 'call' | 'invite';
   size?: 'small' | 'regular' | 'large';
   icon?: LucideIcon;
   /** Shows that it works and takes no second press. */

@@ -6,7 +6,7 @@ import { Button } from './Button';
 import css from './ConfirmDialog.module.css';
 import { Icon } from './Icon';
 import { Overlay } from './Overlay';
-import { useHeldFocus } from './useHeldFocus';
+import { Panel } from './Panel';
 
 interface ConfirmDialogProps {
   open: boolean;
@@ -37,24 +37,19 @@ function Question({
   onConfirm,
   onCancel,
 }: Omit<ConfirmDialogProps, 'open'>) {
-  const panel = useRef<HTMLDivElement>(null);
   const cancelButton = useRef<HTMLButtonElement>(null);
   const id = useId();
   useEscapeHandler(!busy, onCancel);
   useBackHandler(!busy, onCancel);
-  useHeldFocus(panel, danger ? cancelButton : panel);
 
   return (
     <Overlay layer="dialog" onDismiss={busy ? undefined : onCancel}>
-      <div
-        ref={panel}
-        role="dialog"
-        aria-modal="true"
+      <Panel
+        first={danger ? cancelButton : undefined}
         aria-labelledby={`${id}-title`}
         aria-describedby={description ? `${id}-text` : undefined}
         aria-busy={busy}
         data-qel-confirm-dialog="true"
-        tabIndex={-1}
         className={css.dialog}
       >
         {danger && (
@@ -78,7 +73,7 @@ function Question({
             {confirmLabel}
           </Button>
         </div>
-      </div>
+      </Panel>
     </Overlay>
   );
 }

@@ -1,12 +1,12 @@
 import { X } from 'lucide-react';
-import { type ReactNode, useId, useRef } from 'react';
+import { type ReactNode, useId } from 'react';
 import { useBackHandler } from '../overlays/useBackHandler';
 import { useEscapeHandler } from '../overlays/useEscapeHandler';
 import { classes } from './classes';
 import css from './Dialog.module.css';
 import { IconButton } from './IconButton';
 import { Overlay } from './Overlay';
-import { useHeldFocus } from './useHeldFocus';
+import { Panel } from './Panel';
 
 interface DialogProps {
   open: boolean;
@@ -37,22 +37,16 @@ function OpenDialog({
   children,
   ...attributes
 }: Omit<DialogProps, 'open'>) {
-  const panel = useRef<HTMLDivElement>(null);
   const titleId = useId();
   useEscapeHandler(true, onClose);
   useBackHandler(true, onClose);
-  useHeldFocus(panel);
 
   return (
     <Overlay layer="sheet" className={css.ground} onDismiss={busy ? undefined : onClose}>
-      <div
+      <Panel
         {...attributes}
-        ref={panel}
-        role="dialog"
-        aria-modal="true"
         aria-labelledby={label ? undefined : titleId}
         aria-label={label}
-        tabIndex={-1}
         className={classes(css.dialog, className)}
       >
         <header className={css.head}>
@@ -61,7 +55,7 @@ function OpenDialog({
         </header>
         <div className={css.body}>{children}</div>
         {foot && <footer className={css.foot}>{foot}</footer>}
-      </div>
+      </Panel>
     </Overlay>
   );
 }

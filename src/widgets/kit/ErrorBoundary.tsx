@@ -1,21 +1,31 @@
 import { Component, type ReactNode } from 'react';
 
 interface ErrorBoundaryProps {
-  /** What stands there instead. `again` tries once more. */
-  fallback: (again: () => void) => ReactNode;
+  /** What stands there instead. */
+  fallback: () => ReactNode;
+  /** The record that is drawn: a changed one gets another try. */
+  subject?: unknown;
   children: ReactNode;
 }
 
-/** Keeps a broken piece from taking the screen around it along. */
-export class ErrorBoundary extends Component<ErrorBoundaryProps, { isBroken: boolean }> {
-  override state = { isBroken: false };
+interface BoundaryState {
+  subject: unknown;
+  isBroken: boolean;
+}
 
-  static getDerivedStateFromError() {
+/** Keeps a broken piece from taking the screen around it along. */
+export class ErrorBoundary extends Component<ErrorBoundaryProps, BoundaryState> {
+  override state: BoundaryState = { subject: this.props.subject, isBroken: false };
+
+  static getDerivedStateFromProps({ subject }: ErrorBoundaryProps, state: BoundaryState): BoundaryState | null {
+    return subject === state.subject ? null : { subject, isBroken: false };
+  }
+
+  static getDerivedStateFromError(): Partial<BoundaryState> {
     return { isBroken: true };
   }
 
   override render() {
-    if (!this.state.isBroken) return this.props.children;
-    return this.props.fallback(() => this.setState({ isBroken: false }));
+    return this.state.isBroken ? this.props.fallback() : this.props.children;
   }
 }

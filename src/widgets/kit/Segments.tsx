@@ -25,7 +25,7 @@ interface SegmentsProps<Value> {
   /** even: equal parts over the whole width; free: as wide as their words. */
   fit?: 'even' | 'free';
   /** An attribute that carries each part's value, for journeys. */
-  mark?: `data-qel-${string}`;
+  mark?: `data-${string}`;
   disabled?: boolean;
   className?: string;
 }

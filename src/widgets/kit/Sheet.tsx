@@ -1,9 +1,9 @@
-import { type ReactNode, useId, useRef } from 'react';
+import { type ReactNode, useId } from 'react';
 import { useBackHandler } from '../overlays/useBackHandler';
 import { classes } from './classes';
 import { Overlay } from './Overlay';
+import { Panel } from './Panel';
 import css from './Sheet.module.css';
-import { useHeldFocus } from './useHeldFocus';
 
 interface SheetProps {
   open: boolean;
@@ -23,21 +23,15 @@ export function Sheet({ open, ...sheet }: SheetProps) {
 }
 
 function OpenSheet({ onClose, title, label, foot, className, children, ...attributes }: Omit<SheetProps, 'open'>) {
-  const panel = useRef<HTMLDivElement>(null);
   const titleId = useId();
   useBackHandler(true, onClose);
-  useHeldFocus(panel);
 
   return (
     <Overlay layer="sheet" onDismiss={onClose}>
-      <div
+      <Panel
         {...attributes}
-        ref={panel}
-        role="dialog"
-        aria-modal="true"
         aria-labelledby={title ? titleId : undefined}
         aria-label={title ? undefined : label}
-        tabIndex={-1}
         className={classes(css.sheet, className)}
       >
         <button type="button" className={css.grip} aria-label="Закрыть" onClick={onClose} />
@@ -56,7 +50,7 @@ function OpenSheet({ onClose, title, label, foot, className, children, ...attrib
             <div className={css.safeArea} />
           </div>
         )}
-      </div>
+      </Panel>
     </Overlay>
   );
 }

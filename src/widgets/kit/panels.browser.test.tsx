@@ -85,7 +85,12 @@ describe('sheets and questions', () => {
     await userEvent.tab();
     await expect.element(cancel).toHaveFocus();
     await userEvent.tab({ shift: true });
-    await expect.element(page.getByRole('button', { name: 'Подтвердить' })).toHaveFocus();
+    const confirm = page.getByRole('button', { name: 'Подтвердить' });
+    await expect.element(confirm).toHaveFocus();
+    // As a pressed button does that is disabled while something runs.
+    (confirm.element() as HTMLElement).blur();
+    await userEvent.tab();
+    await expect.element(cancel).toHaveFocus();
   });
 
   it('cannot be dismissed while the action runs', async () => {

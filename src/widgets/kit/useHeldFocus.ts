@@ -2,6 +2,9 @@ import { type RefObject, useEffect, useRef, useState } from 'react';
 
 const REACHABLE = 'a[href], button, input, select, textarea, video[controls], audio[controls], [tabindex]';
 
+/** The newest last. */
+const openPanels: HTMLElement[] = [];
+
 /**
  * Keeps the focus inside an open panel and gives it back afterwards.
  * The panel itself needs `tabIndex={-1}`. Without `first` the panel takes the focus, unless a field in it already has it.
@@ -21,14 +24,17 @@ export function useHeldFocus(panelRef: RefObject<HTMLElement | null>, first?: Re
       if (first?.current) first.current.focus();
       else if (!panel.contains(document.activeElement)) panel.focus({ preventScroll: true });
     });
+    // On the document: a pressed button that is gone or disabled since has left the focus nowhere.
     const holdTab = (event: KeyboardEvent) => {
-      if (event.key === 'Tab') keepInside(panel, event);
+      if (event.key === 'Tab' && openPanels.at(-1) === panel) keepInside(panel, event);
     };
-    panel.addEventListener('keydown', holdTab);
+    document.addEventListener('keydown', holdTab, true);
+    openPanels.push(panel);
 
     return () => {
       clearTimeout(timer);
-      panel.removeEventListener('keydown', holdTab);
+      document.removeEventListener('keydown', holdTab, true);
+      openPanels.splice(openPanels.indexOf(panel), 1);
       // Whoever closed the panel may have sent the focus somewhere on purpose: then it stays there.
       const lost = !document.activeElement || document.activeElement === document.body;
       if (!panel.isConnected && lost && returnTo.current instanceof HTMLElement) {
@@ -43,7 +49,8 @@ function keepInside(panel: HTMLElement, event: KeyboardEvent): void {
     (element) => element.tabIndex >= 0 && !element.matches(':disabled') && element.checkVisibility(),
   );
   const edge = event.shiftKey ? stops[0] : stops.at(-1);
-  if (edge && document.activeElement !== edge && document.activeElement !== panel) return;
+  const focused = document.activeElement;
+  if (edge && panel.contains(focused) && focused !== edge && focused !== panel) return;
   const onward = event.shiftKey ? stops.at(-1) : stops[0];
   event.preventDefault();
   onward?.focus();

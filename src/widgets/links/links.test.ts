@@ -19,6 +19,7 @@ test.each([
   ['[https://a.ru/x[1]],', '[|⟨https://a.ru/x[1]⟩|],'],
   ['HTTPS://A.RU и http://b.ru', '⟨HTTPS://A.RU⟩| и |⟨http://b.ru⟩'],
   ['https:// a', 'https:// a'],
+  ['https://a.ru/?to=http://', '⟨https://a.ru/?to=http://⟩'],
   ['https://... a', 'https://... a'],
   ['"https://a.ru"', '"|⟨https://a.ru⟩|"'],
   ['javascript:alert(1) ftp://a.ru', 'javascript:alert(1) ftp://a.ru'],

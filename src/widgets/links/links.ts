@@ -1,4 +1,5 @@
 const URL_PATTERN = /https?:\/\/[^\s<>"'`]+/gi;
+const SCHEME_ONLY = /^https?:\/\/$/i;
 
 /** Signs that end a sentence, not an address. */
 const SIMPLE_TRAILING_PUNCT = '.,!?;:';
@@ -23,7 +24,7 @@ export function splitLinks(text: string): TextPart[] {
   };
   for (const match of text.matchAll(URL_PATTERN)) {
     const { cleanUrl } = splitUrlAndTrailing(match[0]);
-    if (cleanUrl.endsWith('://')) continue;
+    if (SCHEME_ONLY.test(cleanUrl)) continue;
     add(match.index, false);
     add(match.index + cleanUrl.length, true);
   }

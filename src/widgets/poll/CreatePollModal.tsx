@@ -84,6 +84,7 @@ export function CreatePollModal({ onClose, onSubmit }: CreatePollModalProps) {
       open
       onClose={onClose}
       title="Новый опрос"
+      busy={isSending}
       foot={
         <PrimaryBtn size="large" busy={isSending} onClick={submit}>
           Создать опрос

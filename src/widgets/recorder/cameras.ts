@@ -30,13 +30,17 @@ interface NextCamera {
 }
 
 /** Changes to the camera on the other side; where there is none, back to the one it was. */
-export async function openOtherCamera(current: CurrentCamera, signal: AbortSignal): Promise<NextCamera> {
+export async function openOtherCamera(
+  current: CurrentCamera,
+  signal: AbortSignal,
+  picture: MediaTrackConstraints = CIRCLE_PICTURE,
+): Promise<NextCamera> {
   const wanted = otherFacing(current.facing);
   const devices = await navigator.mediaDevices.enumerateDevices().catch(() => []);
   current.release();
   await wait(RELEASE_MS);
 
-  const open = (camera: MediaTrackConstraints) => tryCamera({ ...CIRCLE_PICTURE, ...camera }, signal);
+  const open = (camera: MediaTrackConstraints) => tryCamera({ ...picture, ...camera }, signal);
   const openById = (deviceId: string | undefined) => (deviceId ? open({ deviceId: { exact: deviceId } }) : null);
 
   const other =

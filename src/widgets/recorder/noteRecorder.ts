@@ -68,7 +68,7 @@ export class NoteRecorder {
     // A note that plays now would be recorded too.
     announceMedia('qel:media-play', 'recorder');
     try {
-      const picture = this.film?.capture();
+      const picture = this.film?.capture() ?? this.camera?.getVideoTracks()[0];
       this.record(new MediaStream(picture ? [this.microphone.track, picture] : [this.microphone.track]));
       this.store.setState({ phase: 'recording' });
     } catch {

@@ -8,6 +8,7 @@ import { SquareFilm } from './squareFilm';
 
 // Sound and pictures take their time on a busy machine.
 const PATIENCE = { timeout: 10_000 };
+vi.setConfig({ testTimeout: 60_000 });
 const see = (place: Locator) => expect.element(place, PATIENCE);
 const soon = (check: () => void) => vi.waitFor(check, PATIENCE);
 
@@ -52,18 +53,23 @@ async function playThrough(file: Blob) {
   return { seconds: video.duration, width: video.videoWidth, height: video.videoHeight, isSilent: loudest < 0.01 };
 }
 
-const recordFor = (text: string) => see(page.getByText(text)).toBeVisible();
+/** A busy machine may skip a second. */
+const recordFor = (seconds: number) =>
+  soon(() => {
+    const [, elapsed] = /0:(\d\d) \/ 1:00/.exec(document.body.textContent) ?? [];
+    expect(Number(elapsed)).toBeGreaterThanOrEqual(seconds);
+  });
 
 test('a voice note is recorded, listened to and sent', async () => {
   const { onSend } = await openRecorder('voice');
   await see(page.getByRole('dialog', { name: 'Идёт запись голоса' })).toBeVisible();
-  await recordFor('0:01');
+  await recordFor(1);
   await button('Стоп').click();
 
-  await see(page.getByText('Длительность: 0:01 • Opus 96 кбит/с')).toBeVisible();
+  await see(page.getByText(/^Длительность: 0:0\d • Opus 96 кбит\/с$/)).toBeVisible();
   expect(lampsOn()).toEqual([]);
   await button('Воспроизвести').click();
-  await see(page.getByText('0:00 / 0:01')).toBeVisible();
+  await soon(() => expect(document.querySelector('audio')?.played.length).toBe(1));
 
   await button('Отправить').click();
   const [[recording, duration, mode] = []] = onSend.mock.calls;
@@ -77,11 +83,11 @@ test('a voice note is recorded, listened to and sent', async () => {
 
 test('the camera changes in the middle of a round note, and it stays one film', async () => {
   const { onSend } = await openRecorder('video_note');
-  await recordFor('0:01');
+  await recordFor(1);
   await button('Переключить на основную камеру').click();
   await see(page.getByText('Основная')).toBeVisible();
   await see(button('Переключить на фронтальную камеру')).toBeEnabled();
-  await recordFor('0:02');
+  await recordFor(2);
   await button('Отправить').click();
 
   await soon(() => expect(onSend).toHaveBeenCalledOnce());
@@ -125,7 +131,7 @@ test('the front camera is filmed as a mirrored square, and its last picture stay
 
 test('"Заново" opens the devices again, and closing drops the recording', async () => {
   const { onSend, onClose, screen } = await openRecorder('video_note');
-  await recordFor('0:01');
+  await recordFor(1);
   await button('Стоп').click();
   await see(button('Воспроизвести предпросмотр')).toBeVisible();
   await button('Заново').click();

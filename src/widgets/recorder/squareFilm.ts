@@ -36,8 +36,9 @@ export class SquareFilm {
     this.video.srcObject = null;
   }
 
+  /** Nothing where the browser can't record a canvas. */
   capture(): MediaStreamTrack | undefined {
-    this.captured = this.canvas.captureStream(FRAMES_PER_SECOND).getVideoTracks()[0];
+    this.captured = this.canvas.captureStream?.(FRAMES_PER_SECOND).getVideoTracks()[0];
     return this.captured;
   }
 

@@ -31,6 +31,7 @@ export function VideoNoteBubble({
 }: VideoNoteBubbleProps) {
   const [playback, { place, time, length }] = usePlayback({ length: duration, sinkId, onStart: onPlay });
   const playing = place !== 'paused';
+  const isNew = !isOwn && !isListened;
 
   return (
     <div className={css.note}>
@@ -38,6 +39,7 @@ export function VideoNoteBubble({
         type="button"
         className={css.circle}
         aria-label={playing ? 'Пауза видеокружочка' : 'Воспроизвести видеокружочек'}
+        aria-description={isNew ? 'Не просмотрено' : undefined}
         onClick={(event) => {
           event.stopPropagation();
           playback.toggle();
@@ -50,7 +52,7 @@ export function VideoNoteBubble({
           <Icon of={playing ? Volume2 : Play} size={12} solid={!playing} />
           {playing || time > 0 || length > 0 ? describeProgress({ time, length, playing }) : 'Воспроизвести'}
         </span>
-        {!isOwn && !isListened && <span className={css.new} title="Не просмотрено" />}
+        {isNew && <span className={css.new} title="Не просмотрено" />}
       </button>
       <div className={css.foot}>
         <SpeedButton />

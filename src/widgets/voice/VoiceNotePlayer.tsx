@@ -1,5 +1,5 @@
 import { Phone } from 'lucide-react';
-import { useEffect, useEffectEvent, useLayoutEffect, useRef } from 'react';
+import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import type { Message } from '../../../protocol/records';
 import { Icon } from '../kit/Icon';
 import { useSession } from '../session/SessionProvider';
@@ -46,14 +46,18 @@ export function VoiceNotePlayer({
 }: VoiceNotePlayerProps) {
   const session = useSession();
   const root = useRef<HTMLDivElement>(null);
+  const [wasStarted, setStarted] = useState(false);
+  const { bars, duration } = useWaveform(fileUrl, message.fileUrl, wasStarted);
   const [playback, { place, time, length }] = usePlayback({
-    length: message.duration,
+    length: duration || message.duration,
     sinkId,
     openEarpiece,
-    onStart: onPlay,
+    onStart: () => {
+      setStarted(true);
+      onPlay?.();
+    },
     onEnded,
   });
-  const { bars } = useWaveform(fileUrl, message.fileUrl, place !== 'paused' || time > 0);
   const isAtEar = place === 'to-ear' || place === 'at-ear';
   const senderName = describeSpeaker(message, isOwn);
 
@@ -68,7 +72,7 @@ export function VoiceNotePlayer({
         roomId: message.roomId,
         roomName,
         senderName,
-        duration: message.duration,
+        duration: length,
         openFile: () => session.openFile(message),
       },
       playback,
@@ -76,7 +80,7 @@ export function VoiceNotePlayer({
   });
   useEffect(() => globalVoicePlayer.liveWith(session), [session]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: what the bar shows
-  useEffect(tellBar, [place, roomName, senderName]);
+  useEffect(tellBar, [place, length, roomName, senderName]);
   // Before the element leaves the page: from then on it is silent.
   useLayoutEffect(() => () => globalVoicePlayer.handoffOnInlineUnmount(playback), [playback]);
 

@@ -66,7 +66,12 @@ export function VoiceNoteView({
         onToggle();
       }}
     >
-      <button type="button" className={css.play} aria-label={playing ? 'Пауза' : 'Воспроизвести'}>
+      <button
+        type="button"
+        className={css.play}
+        aria-label={playing ? 'Пауза' : 'Воспроизвести'}
+        aria-description={isNew ? 'Не прослушано' : undefined}
+      >
         <Icon of={playing ? Pause : Play} size={20} solid />
         {isNew && <span className={css.new} title="Не прослушано" />}
       </button>

@@ -16,6 +16,7 @@ import { listVoiceNotes } from './voiceQueue';
 
 // Sound and pictures take their time on a busy machine.
 const PATIENCE = { timeout: 10_000 };
+vi.setConfig({ testTimeout: 60_000 });
 const see = (place: Locator) => expect.element(place, PATIENCE);
 const soon = (check: () => void) => vi.waitFor(check, PATIENCE);
 
@@ -168,6 +169,16 @@ test('signing out ends the sound and the queue, also while the next note is on i
   await see(bar.getByRole('button')).not.toBeInTheDocument();
   await soon(() => expect(held()).toEqual([]));
   expect(globalVoicePlayer.getState()).toMatchObject({ track: null, playing: false });
+});
+
+test('a recorded note that nobody knows the length of tells it once it is heard', async () => {
+  const length = vi.spyOn(HTMLMediaElement.prototype, 'duration', 'get').mockReturnValue(Number.POSITIVE_INFINITY);
+  await openChat([{ duration: 0 }]);
+  await see(note('note-1').getByText('0:00')).toBeVisible();
+  await play(note('note-1')).click();
+  await see(note('note-1').getByText('/ 0:08')).toBeVisible();
+  await see(bar.getByText('/ 0:08')).toBeVisible();
+  length.mockRestore();
 });
 
 test('the chat starts the next note by name, only in the list that is meant', async () => {

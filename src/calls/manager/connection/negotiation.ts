@@ -5,6 +5,8 @@ import type { Clock } from '../../../core/session/surroundings';
 const ANSWER_PATIENCE_MS = 5000;
 
 export interface Negotiation {
+  /** The connection asks for it by itself, only later. */
+  offer(): Promise<void>;
   receive(signal: CallSignal): Promise<void>;
   close(): void;
 }
@@ -80,15 +82,17 @@ export function createNegotiation(parts: NegotiationParts): Negotiation {
     }
   }
 
-  connection.onnegotiationneeded = () =>
+  const offer = () =>
     inTurn(async () => {
       if (connection.signalingState === 'stable') await describe('offer');
     });
+  connection.onnegotiationneeded = offer;
   connection.onicecandidate = ({ candidate }) => {
     if (candidate) send({ type: 'candidate', candidate: candidate.toJSON() });
   };
 
   return {
+    offer,
     receive: (signal) =>
       inTurn(async () => {
         if (signal.type === 'candidate') return addCandidate(signal.candidate);

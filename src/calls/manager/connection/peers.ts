@@ -4,7 +4,7 @@ import type { Clock, EventChannel } from '../../../core/session/surroundings';
 import { createNegotiation, type Negotiation } from './negotiation';
 import { readParticipants } from './participants';
 import { createRestarts, type Restarts } from './restarts';
-import { createSending, type Sending, type Source, type SourceName } from './sending';
+import { createSending, type Sending, type SourceName, type StreamNames } from './sending';
 
 export type CallChannel = Pick<EventChannel, 'id' | 'connected' | 'emit' | 'on' | 'off'>;
 
@@ -22,6 +22,7 @@ export interface PeersParts {
   roomId: string;
   user: CallUser;
   createConnection(): RTCPeerConnection;
+  streams: StreamNames;
   clock: Clock;
   tune(sdp: string): string;
   getVoiceBitrate(): number;
@@ -43,10 +44,12 @@ interface Peer {
 }
 
 export interface Peers {
+  /** Before the join is sent, so that its answer isn't missed. */
+  listen(): void;
   getParticipant(socketId: string): VoiceParticipant | undefined;
   getConnections(): ReadonlyMap<string, RTCPeerConnection>;
   /** To everybody in the call, and to whoever comes later. */
-  send(name: SourceName, source: Source | null): void;
+  send(name: SourceName, track: MediaStreamTrack | null): void;
   /** Puts the current bitrate on all voices. */
   applyVoiceBitrate(): void;
   /** The network is back. */
@@ -59,7 +62,7 @@ export function createPeers(parts: PeersParts): Peers {
   const { channel, roomId, user, clock, tune, getVoiceBitrate } = parts;
   const peers = new Map<string, Peer>();
   const participants = new Map<string, VoiceParticipant>();
-  const sources = new Map<SourceName, Source>();
+  const sources = new Map<SourceName, MediaStreamTrack>();
 
   function signalTo(to: string, signal: CallSignal): void {
     // Kept back until the connection returns, it would only confuse: by then everything is built anew.
@@ -69,7 +72,7 @@ export function createPeers(parts: PeersParts): Peers {
 
   function open(socketId: string): Peer {
     const connection = parts.createConnection();
-    const sending = createSending(connection);
+    const sending = createSending(connection, parts.streams);
     const restarts = createRestarts({
       clock,
       getState: () => connection.iceConnectionState,
@@ -120,7 +123,9 @@ export function createPeers(parts: PeersParts): Peers {
     for (const participant of readParticipants(payload.peers)) {
       if (participant.isBot || participant.socketId === channel.id) continue;
       participants.set(participant.socketId, participant);
-      open(participant.socketId).sending.open(sources);
+      const { sending, negotiation } = open(participant.socketId);
+      sending.open(sources);
+      void negotiation.offer();
     }
     parts.onJoined();
   };
@@ -157,17 +162,18 @@ export function createPeers(parts: PeersParts): Peers {
     for (const { restarts } of peers.values()) restarts.rearm();
   }
 
-  channel.on('voice:existing-peers', meet);
-  channel.on('voice:signal', hear);
-  channel.on('voice:peer-left', bid);
-  channel.on('voice:room-state', update);
-  channel.on('connect', rearm);
-
   return {
+    listen: () => {
+      channel.on('voice:existing-peers', meet);
+      channel.on('voice:signal', hear);
+      channel.on('voice:peer-left', bid);
+      channel.on('voice:room-state', update);
+      channel.on('connect', rearm);
+    },
     getParticipant: (socketId) => participants.get(socketId),
     getConnections: () => new Map([...peers].map(([socketId, { connection }]) => [socketId, connection])),
-    send: (name, source) => {
-      if (source) sources.set(name, source);
+    send: (name, track) => {
+      if (track) sources.set(name, track);
       else sources.delete(name);
       for (const { sending } of peers.values()) sending.apply(sources);
     },

@@ -1,12 +1,13 @@
 /** Everything a person can send, each with a line of its own: whatever stops, the voice goes on. */
 export type SourceName = 'voice' | 'camera' | 'screen' | 'screenSound';
 
-export interface Source {
-  track: MediaStreamTrack;
-  stream: MediaStream;
-}
+export type Sources = ReadonlyMap<SourceName, MediaStreamTrack>;
 
-export type Sources = ReadonlyMap<SourceName, Source>;
+/**
+ * The others know by their ids what they get. These streams are empty and stay the same for the whole call: Chromium
+ * forgets a change of them when both sides offer at the same moment.
+ */
+export type StreamNames = Record<'voice' | 'camera' | 'screen', MediaStream>;
 
 export interface Sending {
   /** The side that opens the connection lays its first line: the one for the voices. */
@@ -20,42 +21,58 @@ export interface Sending {
   isVoice(line: RTCRtpTransceiver): boolean;
 }
 
-export function createSending(connection: RTCPeerConnection): Sending {
+export function createSending(connection: RTCPeerConnection, streams: StreamNames): Sending {
   let voice: RTCRtpTransceiver | undefined;
-  const pictures = new Map<SourceName, RTCRtpTransceiver>();
+  const others = new Map<SourceName, RTCRtpTransceiver>();
+  /** What each line was given last: the line itself may still be busy with it. */
+  const given = new Map<RTCRtpTransceiver, MediaStreamTrack | undefined>();
 
   const findVoice = () => voice ?? connection.getTransceivers().find(({ receiver }) => receiver.track.kind === 'audio');
 
-  function applyTo(line: RTCRtpTransceiver, source: Source | undefined, idle: 'recvonly' | 'inactive'): void {
-    const active = idle === 'recvonly' ? 'sendrecv' : 'sendonly';
-    if (source && line.direction !== active) line.sender.setStreams(source.stream);
-    line.direction = source ? active : idle;
-    line.sender.replaceTrack(source?.track ?? null).catch((error) => {
+  function give(line: RTCRtpTransceiver, track: MediaStreamTrack | undefined): void {
+    if (given.get(line) === track) return;
+    given.set(line, track);
+    line.sender.replaceTrack(track ?? null).catch((error) => {
       if (connection.signalingState !== 'closed') console.warn('[WebRTC] A track could not be sent:', error);
     });
   }
 
   function apply(sources: Sources): void {
     if (!voice) return;
-    applyTo(voice, sources.get('voice'), 'recvonly');
+    voice.direction = sources.has('voice') ? 'sendrecv' : 'recvonly';
+    give(voice, sources.get('voice'));
     for (const name of ['camera', 'screen', 'screenSound'] as const) {
-      const source = sources.get(name);
-      const line = pictures.get(name);
-      if (line) applyTo(line, source, 'inactive');
-      else if (source) {
-        const options: RTCRtpTransceiverInit = { direction: 'sendonly', streams: [source.stream] };
-        pictures.set(name, connection.addTransceiver(source.track, options));
+      const track = sources.get(name);
+      const line = others.get(name);
+      if (line) {
+        line.direction = track ? 'sendonly' : 'inactive';
+        give(line, track);
+      } else if (track) {
+        const stream = streams[name === 'camera' ? 'camera' : 'screen'];
+        const added = connection.addTransceiver(track, { direction: 'sendonly', streams: [stream] });
+        others.set(name, added);
+        given.set(added, track);
       }
     }
   }
 
   return {
     open: (sources) => {
-      voice = connection.addTransceiver('audio', { direction: 'recvonly' });
+      const track = sources.get('voice');
+      const direction = track ? 'sendrecv' : 'recvonly';
+      voice = connection.addTransceiver(track ?? 'audio', { direction, streams: [streams.voice] });
+      given.set(voice, track);
       apply(sources);
     },
     answer: (sources) => {
-      voice = findVoice();
+      if (!voice) {
+        const track = sources.get('voice');
+        // Takes the free line for sound, which is faster than changing that line.
+        if (track) connection.addTrack(track, streams.voice);
+        voice = findVoice();
+        if (voice && track) given.set(voice, track);
+        else voice?.sender.setStreams(streams.voice);
+      }
       apply(sources);
     },
     apply,
@@ -63,14 +80,14 @@ export function createSending(connection: RTCPeerConnection): Sending {
       if (!voice?.sender.track) return;
       try {
         const parameters = voice.sender.getParameters();
-        const [encoding = {}, ...others] = parameters.encodings ?? [];
+        const [encoding = {}, ...layers] = parameters.encodings ?? [];
         const urgent: RTCRtpEncodingParameters = {
           ...encoding,
           maxBitrate: bitrate,
           priority: 'high',
           networkPriority: 'high',
         };
-        await voice.sender.setParameters({ ...parameters, encodings: [urgent, ...others] });
+        await voice.sender.setParameters({ ...parameters, encodings: [urgent, ...layers] });
       } catch {
         // Then the limit in the description holds.
       }

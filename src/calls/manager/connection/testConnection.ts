@@ -97,6 +97,14 @@ export class TestConnection {
     return line;
   }
 
+  addTrack(track: MediaStreamTrack, stream: MediaStream): void {
+    const free = this.#lines.find((line) => line.kind === track.kind && !line.track && !line.agreed);
+    if (!free) return void this.addTransceiver(track, { streams: [stream] });
+    free.track = track;
+    free.streamId = stream.id;
+    free.direction = directionOf(true, receives(free.direction));
+  }
+
   getTransceivers(): TestLine[] {
     return this.#lines;
   }

@@ -1,5 +1,4 @@
-import type { VoiceParticipant } from '../../../../protocol/calls';
-import type { Message, Room, User } from '../../../../protocol/records';
+import type { Message, Room, User, VoiceParticipant } from '../../../../protocol/records';
 import type { NotificationRequest } from '../../native/notifications';
 import type { LayoutPolicy } from '../policy';
 import { isStickerMessage } from '../stickerMessage';

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import type { VoiceParticipant } from '../../../../protocol/calls';
+import type { VoiceParticipant } from '../../../../protocol/records';
 import { compact, wide } from '../policy';
 import type { SessionState } from '../state';
 import { applyEvent } from './applyEvent';

@@ -61,7 +61,10 @@ export function deleteMessage(state: SessionState, event: EventOf<'message:delet
 
 export function updateReactions(state: SessionState, event: EventOf<'message:reactions-updated'>): Change {
   const { messageId, roomId, reactions } = event;
-  return { state, effects: [{ kind: 'tell', change: { kind: 'reactions', messageId, roomId, reactions } }] };
+  return {
+    state: patchLastMessage(state, roomId, messageId, (last) => ({ ...last, reactions })),
+    effects: [{ kind: 'tell', change: { kind: 'reactions', messageId, roomId, reactions } }],
+  };
 }
 
 export function markListened(state: SessionState, event: EventOf<'message:listened'>): Change {
@@ -79,7 +82,7 @@ export function markMessagesRead(state: SessionState, event: EventOf<'messages:r
   if (readerId === state.user?.id) return { state: patchRoom(state, roomId, { unreadCount: 0 }), effects: [] };
 
   const last = room.lastMessage;
-  if (!last || last.senderId === readerId) return unchanged(state);
+  if (!last || last.isRead || last.senderId === readerId) return unchanged(state);
   return { state: patchRoom(state, roomId, { lastMessage: { ...last, isRead: true, readAt } }), effects: [] };
 }
 
@@ -98,17 +101,12 @@ export function updatePoll(state: SessionState, event: EventOf<'poll:updated'>):
 
 /** Previews of a loaded list, unless something newer stands there by now. */
 export function fillPreviews(state: SessionState, { messages }: EventOf<'rooms:previews'>): Change {
-  const previews = new Map(messages.map((message) => [message.roomId, message]));
+  const previews = new Map(messages.map((message) => [message.id, message]));
   const rooms = state.rooms.map((room) => {
-    const preview = previews.get(room.id);
-    const isCurrent = preview?.id === room.lastMessage?.id && editTime(preview) >= editTime(room.lastMessage);
-    return preview && isCurrent ? { ...room, lastMessage: preview } : room;
+    const lastMessage = previews.get(room.lastMessage?.id ?? '');
+    return lastMessage ? { ...room, lastMessage } : room;
   });
   return { state: { ...state, rooms }, effects: [] };
-}
-
-function editTime(message: Message | null | undefined): number {
-  return message?.editedAt ?? 0;
 }
 
 function patchLastMessage(

@@ -1,4 +1,4 @@
-import type { Room } from '../../../../protocol/records';
+import type { Message, Room } from '../../../../protocol/records';
 import { comparePlaces } from '../messages/messageOrder';
 import type { LayoutPolicy } from '../policy';
 import type { OpenRoom, SessionState } from '../state';
@@ -26,6 +26,16 @@ export function replayOnRooms(
 /** A loaded page with everything that happened to the room since it was asked for. */
 export function replayOnOpenRoom(open: OpenRoom, since: readonly JournalEntry[], userId: string): OpenRoom {
   return since.reduce((fresh, { event }) => changeOpenRoom(fresh, event, userId) ?? fresh, open);
+}
+
+/** A single loaded message, or undefined when it has been deleted since. */
+export function replayOnMessage(
+  message: Message,
+  since: readonly JournalEntry[],
+  userId: string,
+): Message | undefined {
+  const stretch = { roomId: message.roomId, messages: [message], hasMore: true, loadingOlder: false };
+  return replayOnOpenRoom({ ...stretch, phase: 'ready' }, since, userId).messages.find(({ id }) => id === message.id);
 }
 
 /** The list may already know of an event: then nothing may be counted a second time. */

@@ -52,6 +52,9 @@ export function createKeyRotation(context: SessionContext): KeyRotation {
           memberInvites,
         });
         keyring.rememberRoomSecret(roomId, keyEpoch, secret);
+        // The news may have been faster than the answer, and perhaps there is a still newer key.
+        const listed = store.getState().rooms.find(({ id }) => id === roomId);
+        if (!listed || epochOf(listed) >= keyEpoch) return;
         context.patchRoom(roomId, {
           keyEpoch,
           encryptedCode,

@@ -17,6 +17,10 @@ export type MessageActions = Pick<
   'editMessage' | 'deleteMessage' | 'votePoll' | 'closePoll' | 'markMessageListened' | 'startTyping' | 'stopTyping'
 >;
 
+/**
+ * The server also tells everybody about a change, in the order of all news. An answer that comes after that is out
+ * of date: somebody may have read, voted or edited since.
+ */
 export function createMessageActions(core: SessionCore, fetchMessage: Session['fetchSingleMessage']): MessageActions {
   const { surroundings, store, channel, keyring } = core;
   const { apiFetch } = surroundings.server;
@@ -26,14 +30,18 @@ export function createMessageActions(core: SessionCore, fetchMessage: Session['f
     place: { pollId: string; messageId: string; roomId: string },
     choice: { optionId?: string },
   ) => {
-    const answer = await apiFetch<PollAnswer>(`/api/polls/${action}`, { ...place, ...choice });
-    const { poll, messageId = place.messageId, roomId = place.roomId } = answer;
-    if (!poll) return;
-    await core.inTurn.run(roomId, async () => {
-      const room = store.getState().rooms.find(({ id }) => id === roomId);
-      const keyEpoch = findMessage(core, roomId, messageId)?.keyEpoch;
-      const pollData = await keyring.decryptPoll(poll, room, keyEpoch);
-      if (pollData) await core.apply({ kind: 'poll:updated', messageId, roomId, pollId: pollData.id, pollData });
+    await core.journal.during(async (since) => {
+      const answer = await apiFetch<PollAnswer>(`/api/polls/${action}`, { ...place, ...choice });
+      const { poll, messageId = place.messageId, roomId = place.roomId } = answer;
+      if (!poll) return;
+      await core.inTurn.run(roomId, async () => {
+        const room = store.getState().rooms.find(({ id }) => id === roomId);
+        const keyEpoch = findMessage(core, roomId, messageId)?.keyEpoch;
+        const pollData = await keyring.decryptPoll(poll, room, keyEpoch);
+        const isOutdated = since.some(({ event }) => event.kind === 'poll:updated' && event.messageId === messageId);
+        if (!pollData || isOutdated) return;
+        await core.apply({ kind: 'poll:updated', messageId, roomId, pollId: pollData.id, pollData });
+      });
     });
   };
 
@@ -47,16 +55,17 @@ export function createMessageActions(core: SessionCore, fetchMessage: Session['f
       const edited = findMessage(core, roomId, messageId) ?? (await fetchMessage(roomId, messageId));
       if (!edited) throw new Failure('Не удалось отредактировать сообщение');
       const { key } = await requireKey(core, room, edited.keyEpoch);
-      const { message: wire } = await apiFetch<{ message?: WireMessage }>(
-        `/api/messages/${encodeURIComponent(messageId)}`,
-        { text: await encryptString(key, trimmed) },
-        'PATCH',
-      );
-      if (!wire) return null;
-      return core.inTurn.run(roomId, async () => {
-        const message = await readMessage(core, wire);
-        if (message) await core.apply({ kind: 'message:updated', message });
-        return message;
+      const sealed = await encryptString(key, trimmed);
+      return core.journal.during(async (since) => {
+        const path = `/api/messages/${encodeURIComponent(messageId)}`;
+        const { message: wire } = await apiFetch<{ message?: WireMessage }>(path, { text: sealed }, 'PATCH');
+        if (!wire) return null;
+        return core.inTurn.run(roomId, async () => {
+          const message = await readMessage(core, wire);
+          const isOutdated = since.some(({ event }) => event.kind === 'message:updated' && event.message.id === messageId);
+          if (message && !isOutdated) await core.apply({ kind: 'message:updated', message });
+          return message;
+        });
       });
     },
 

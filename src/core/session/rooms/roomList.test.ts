@@ -15,10 +15,11 @@ function openList() {
   const store = createStore(() => makeState({ rooms: [], roomsPhase: 'loading' }));
   const answers: ((answer: object) => void)[] = [];
   const openedKeys: (() => void)[] = [];
+  const clock = createManualClock();
   const journal = createJournal();
   const core = {
     surroundings: {
-      clock: createManualClock(),
+      clock,
       server: { apiFetch: () => new Promise((resolve) => answers.push(resolve)) },
     },
     store,
@@ -48,16 +49,17 @@ function openList() {
       answers[request]?.({});
       await settle();
     },
-    async openKeys() {
-      for (const open of openedKeys) open();
+    async openKeys(count = openedKeys.length) {
+      for (const open of openedKeys.splice(0, count)) open();
       await settle();
     },
+    clock,
     shows: () =>
       store
         .getState()
         .rooms.map(({ id, unreadCount }) => (unreadCount ? `${id}:${unreadCount}` : id))
         .join(),
-    preview: () => store.getState().rooms[0]?.lastMessage?.text,
+    preview: (index = 0) => store.getState().rooms[index]?.lastMessage?.text,
     members: () => store.getState().rooms[0]?.memberCount,
     phase: () => store.getState().roomsPhase,
   };
@@ -82,6 +84,18 @@ it('shows names and badges before any key is there, then the previews', async ()
   void anna.list.reloadRooms();
   await anna.answer(1, makeRoom('group', { lastMessage: makeMessage('m1', { text: 'sealed' }) }));
   expect(anna.preview()).toBe('readable');
+});
+
+it('shows late previews too', async () => {
+  void anna.list.reloadRooms();
+  const [early, late] = ['early', 'late'].map((id) =>
+    makeRoom(id, { lastMessage: makeMessage(id, { roomId: id, text: 'sealed' }) }),
+  );
+  await anna.answer(0, early as Room, late as Room);
+  await anna.openKeys(1);
+  anna.clock.pass(100);
+  await anna.openKeys();
+  expect([anna.preview(0), anna.preview(1)]).toEqual(['readable', 'readable']);
 });
 
 it('keeps the list when the answer has none, and drops the answer to an older request', async () => {

@@ -3,7 +3,8 @@ import type { Message, Room, WireRoom } from '../../../../protocol/records';
 import { Failure } from '../../failure';
 import type { SessionCore } from '../context';
 import { findRoom } from '../events/change';
-import { replayOnRooms } from '../events/replay';
+import type { JournalEntry } from '../events/journal';
+import { replayOnMessage, replayOnRooms } from '../events/replay';
 import { comparePlaces, type MessagePlace } from '../messages/messageOrder';
 
 /** Previews that become readable within this time reach the screen together. */
@@ -45,52 +46,58 @@ export function createRoomList(core: SessionCore, events: RoomListEvents): RoomL
     return rooms;
   };
 
-  const readPreviews = async (wires: WireRoom[]) => {
+  /** What happened since the list was asked for is repeated on its last messages too. */
+  const readPreviews = async (wires: WireRoom[], since: readonly JournalEntry[], isOutdated: () => boolean) => {
     let ready: Message[] = [];
     let callOff: (() => void) | null = null;
     const show = () => {
       callOff?.();
       callOff = null;
-      if (ready.length > 0) void core.apply({ kind: 'rooms:previews', messages: ready });
+      const userId = store.getState().user?.id ?? '';
+      const messages = isOutdated() ? [] : ready.flatMap((message) => replayOnMessage(message, since, userId) ?? []);
+      if (messages.length > 0) void core.apply({ kind: 'rooms:previews', messages });
       ready = [];
     };
     await Promise.all(
       wires.map(async (wire) => {
         if (!wire.lastMessage) return;
-        ready.push(await keyring.decryptMessage(wire.lastMessage, wire));
+        const message = await keyring.decryptMessage(wire.lastMessage, wire);
+        ready.push(message);
         callOff ??= surroundings.clock.after(PREVIEWS_EVERY_MS, show);
       }),
     );
     show();
   };
 
-  const load = async () => {
+  /** `onListed` doesn't wait for the previews. */
+  const load = async (onListed: () => void) => {
     const userId = store.getState().user?.id;
     if (!userId) return;
     const request = ++requests;
-    const wires = await journal.during(async (since) => {
+    await journal.during(async (since) => {
       const loaded = await fetchRooms();
       // A newer request may have been answered first, or somebody else may have signed in.
-      if (request < answered || store.getState().user?.id !== userId) return null;
+      if (request < answered || store.getState().user?.id !== userId) return;
       answered = request;
       for (const wire of loaded) takeIn(wire);
       const state = store.getState();
       const rooms = loaded.map((wire) => toRoom(wire, previewUntilRead(wire, findRoom(state, wire.id))));
       void core.apply({ kind: 'rooms:loaded', rooms: replayOnRooms(state, rooms, since, core.getPolicy()) });
-      return loaded;
+      onListed();
+      await readPreviews(loaded, since, () => request < answered);
+      events.onLoaded();
     });
-    if (wires) void readPreviews(wires).then(events.onLoaded);
   };
 
   return {
     fetchRooms,
-    reloadRooms: async () => {
-      try {
-        await load();
-      } catch {
-        if (store.getState().roomsPhase !== 'ready') store.setState({ roomsPhase: 'failed' });
-      }
-    },
+    reloadRooms: () =>
+      new Promise((resolve) => {
+        const fail = () => {
+          if (store.getState().roomsPhase !== 'ready') store.setState({ roomsPhase: 'failed' });
+        };
+        load(resolve).catch(fail).then(resolve);
+      }),
     readRoom: async (wire) => {
       takeIn(wire);
       const lastMessage = wire.lastMessage && (await keyring.decryptMessage(wire.lastMessage, wire));

@@ -38,7 +38,9 @@ export function MembersTab({ room, rights, roomActions }: MembersTabProps) {
         </span>
         Пригласить друга в беседу
       </button>
-      <ListHead>Участники ({phase === 'ready' ? members.length : room.memberCount})</ListHead>
+      <div className={css.members}>
+        <ListHead>Участники ({phase === 'ready' ? members.length : room.memberCount})</ListHead>
+      </div>
       {phase === 'failed' && <ErrorLine onRetry={roomActions.retry}>Не удалось загрузить участников беседы</ErrorLine>}
       {phase === 'loading' && members.length === 0 && <Bones count={Math.min(room.memberCount, 8)} />}
       <div className={css.members}>

@@ -1,0 +1,325 @@
+import { randomBytes } from 'node:crypto';
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Locator, Page } from 'playwright';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { openTown, register, type Town } from './people';
+import { type Person, register as registerSession } from './session/person';
+import { hold, swipe } from './touch';
+
+const MIB = 1024 ** 2;
+const files = mkdtempSync(join(tmpdir(), 'qel-files-'));
+let town: Town;
+let anna: Page;
+let boris: Page;
+/** She has no screen: only her messages matter. */
+let vera: Person;
+
+beforeAll(async () => {
+  town = await openTown();
+  [anna, boris, vera] = await Promise.all([town.phone(), town.phone(), registerSession(town.server, 'vera')]);
+  await Promise.all([
+    register(anna, 'anna', { displayName: 'Анна' }),
+    register(boris, 'boris', { displayName: 'Борис' }),
+  ]);
+});
+afterAll(async () => {
+  vera?.close();
+  await town?.close();
+  rmSync(files, { recursive: true, force: true });
+});
+
+const button = (page: Page | Locator, name: string | RegExp) =>
+  page.getByRole('button', typeof name === 'string' ? { name, exact: true } : { name });
+const room = (page: Page, name: string) => page.locator('[data-qel-room-row]').filter({ hasText: name });
+const messages = (page: Page) => page.getByRole('log');
+const message = (page: Page, text: string) => messages(page).locator('[id^=msg-]').filter({ hasText: text });
+const field = (page: Page) => page.getByRole('textbox', { name: 'Сообщение', exact: true });
+const sheet = (page: Page) => page.getByRole('dialog', { name: 'Действия с сообщением' });
+const toast = (page: Page, text: string) => page.locator('[data-qel-toast]').filter({ hasText: text }).waitFor();
+
+async function write(page: Page, text: string) {
+  await field(page).fill(text);
+  await button(page, 'Отправить сообщение').tap();
+  await message(page, text).waitFor();
+}
+
+async function choose(page: Page, text: string, action: RegExp) {
+  await hold(message(page, text), sheet(page));
+  await button(sheet(page), action).tap();
+}
+
+async function attach(page: Page, kind: RegExp, ...paths: string[]) {
+  await button(page, 'Прикрепить фото, файл или опрос').tap();
+  const [picker] = await Promise.all([page.waitForEvent('filechooser'), button(page, kind).tap()]);
+  await picker.setFiles(paths);
+}
+
+function keep(name: string, bytes: Buffer): string {
+  const path = join(files, name);
+  writeFileSync(path, bytes);
+  return path;
+}
+
+test('two strangers become friends and write to each other', async () => {
+  await button(anna, 'Друзья').tap();
+  await anna.getByPlaceholder('username друга').fill('boris');
+  await button(anna, 'Отправить заявку в друзья').tap();
+  await button(boris, /Друзья/).tap();
+  await boris.getByTitle('Принять').tap();
+  await button(boris, 'Чат').tap();
+  await boris.getByText('Сообщений пока нет').waitFor();
+  await boris.getByPlaceholder('Сообщение...').fill('Привет!');
+  await button(boris, 'Отправить сообщение').tap();
+  await message(boris, 'Привет!').getByText('✓', { exact: true }).waitFor();
+
+  await button(anna, 'Чаты').tap();
+  await room(anna, 'Борис').getByText('1 непрочитанное').waitFor();
+  await room(anna, 'Борис').tap();
+  await message(boris, 'Привет!').getByText('✓✓').waitFor();
+  await field(anna).pressSequentially('Ой');
+  await boris.getByText('печатает').waitFor();
+  await write(anna, 'И тебе привет');
+  await message(boris, 'И тебе привет').waitFor();
+});
+
+test('whatever a held message offers shows on the other side at once', async () => {
+  await choose(anna, 'Привет!', /^Ответить/);
+  await write(anna, 'Как дела?');
+  await message(boris, 'Как дела?').getByRole('button', { name: 'Борис Привет!' }).waitFor();
+
+  await choose(anna, 'Как дела?', /^Редактировать/);
+  await field(anna).fill('Как поход?');
+  await button(anna, 'Сохранить изменения').tap();
+  await message(boris, 'Как поход?').getByText('изм.').waitFor();
+
+  await hold(message(boris, 'Как поход?'), sheet(boris));
+  await button(boris, '🔥').tap();
+  await message(anna, 'Как поход?').getByRole('button', { name: '🔥 1' }).waitFor();
+
+  await choose(anna, 'Как поход?', /^Закрепить/);
+  await boris.locator('[data-qel-m-pinned-banner]').getByText('Как поход?').waitFor();
+  await button(boris, 'Открепить сообщение').tap();
+  await anna.locator('[data-qel-m-pinned-banner]').waitFor({ state: 'detached' });
+
+  await write(anna, 'Лишнее');
+  await message(boris, 'Лишнее').waitFor();
+  await choose(anna, 'Лишнее', /^Удалить/);
+  await message(boris, 'Лишнее').waitFor({ state: 'detached' });
+});
+
+test('a swipe answers, but only one that goes far enough', async () => {
+  await swipe(message(boris, 'Как поход?'), 20, 60, 30);
+  await swipe(message(boris, 'Как поход?'), -20, -60);
+  await boris.getByText('Ответ для Анна').waitFor();
+  await button(boris, 'Отменить ответ').tap();
+  await boris.getByText('Ответ для').waitFor({ state: 'detached' });
+});
+
+test('photos go with one caption and are leafed through; a large film waits for a tap; a document arrives whole', async () => {
+  const picture = await anna.locator('main').screenshot();
+  await attach(anna, /^Фото или видео/, keep('озеро.png', picture), keep('лес.png', picture));
+  await anna.getByPlaceholder('Подпись...').fill('Наш лагерь');
+  await button(anna, 'Отправить (2)').tap();
+  await toast(anna, 'Отправлено файлов: 2');
+  await message(boris, 'Наш лагерь').getByAltText('озеро.png').tap();
+  const viewer = boris.getByRole('dialog', { name: 'озеро.png' });
+  await swipe(viewer.getByRole('img'), -40, -160);
+  await boris.getByRole('dialog', { name: 'лес.png' }).waitFor();
+  await boris.goBack();
+
+  const film = await recordFilm(anna);
+  await attach(anna, /^Фото или видео/, keep('поход.webm', padFilm(film, 30 * MIB)));
+  await button(anna, 'Отправить (1)').tap();
+  await button(boris, /поход\.webm.*Нажмите, чтобы загрузить/).tap();
+  await expect.poll(() => boris.locator('video').evaluate((video: HTMLVideoElement) => video.videoWidth)).toBe(64);
+
+  const text = randomBytes(300_000);
+  await attach(anna, /^Файл или документ/, keep('маршрут.pdf', text));
+  await button(anna, 'Отправить (1)').tap();
+  const [saved] = await Promise.all([boris.waitForEvent('download'), button(boris, /маршрут\.pdf.*Скачать/).tap()]);
+  expect(saved.suggestedFilename()).toBe('маршрут.pdf');
+  expect(readFileSync(await saved.path()).equals(text)).toBe(true);
+});
+
+/** A real one, for a moment. */
+async function recordFilm(page: Page): Promise<Buffer> {
+  const bytes = await page.evaluate(async () => {
+    const canvas = document.createElement('canvas');
+    canvas.width = 64;
+    canvas.height = 48;
+    const surface = canvas.getContext('2d');
+    const recorder = new MediaRecorder(canvas.captureStream(), { mimeType: 'video/webm' });
+    const parts: Blob[] = [];
+    const end = new Promise((resolve) => {
+      recorder.onstop = resolve;
+    });
+    recorder.ondataavailable = ({ data }) => {
+      parts.push(data);
+      if (data.size > 0 && recorder.state === 'recording') recorder.stop();
+    };
+    recorder.start(100);
+    const drawing = setInterval(() => surface?.fillRect(0, 0, 64 * Math.random(), 48), 20);
+    await end;
+    clearInterval(drawing);
+    return [...new Uint8Array(await new Blob(parts).arrayBuffer())];
+  });
+  return Buffer.from(bytes);
+}
+
+/** Players skip a "Void" element. */
+function padFilm(film: Buffer, size: number): Buffer {
+  const head = Buffer.from([0xec, 0x01, 0, 0, 0, 0, 0, 0, 0]);
+  head.writeUInt32BE(size, 5);
+  return Buffer.concat([film, head, Buffer.alloc(size)]);
+}
+
+test('notes are recorded, heard and seen; a voice plays on outside of its chat', async () => {
+  const recorder = anna.getByRole('dialog');
+  for (const kind of ['Записать видео-кружочек', 'Записать голосовое сообщение']) {
+    await button(anna, kind).tap();
+    await button(anna, 'Начать запись').tap();
+    await recorder.getByText('0:02').waitFor();
+    await button(anna, 'Отправить').tap();
+  }
+  await button(boris, 'Воспроизвести видеокружочек').tap();
+  await button(boris, 'Пауза видеокружочка').waitFor();
+  await button(boris, 'Воспроизвести').tap();
+  await messages(anna).getByText('Прослушано', { exact: true }).waitFor();
+  await button(boris, 'Назад').tap();
+  await boris.locator('[data-qel-voice-mini-player]').getByText('Анна').waitFor();
+  await button(boris, 'Закрыть плеер').tap();
+});
+
+test('a group with a friend; who is invited later reads what comes after', async () => {
+  await button(anna, 'Назад').tap();
+  await button(anna, 'Чаты').tap();
+  await button(anna, 'Создать канал').tap();
+  await anna.getByPlaceholder('Название канала').fill('Поход');
+  await anna.getByRole('checkbox', { name: /Борис/ }).tap();
+  await button(anna, 'Создать').tap();
+  await toast(anna, 'Канал создан');
+  await write(anna, 'Только для двоих');
+  await button(boris, 'Чаты').tap();
+  await room(boris, 'Поход').tap();
+  await message(boris, 'Только для двоих').getByText('Анна').waitFor();
+
+  await vera.session.friendRequest({ targetUsername: 'anna' });
+  await anna.evaluate(() => history.back());
+  await button(anna, /Друзья/).tap();
+  await anna.getByTitle('Принять').tap();
+  await button(anna, 'Чаты').tap();
+  await room(anna, 'Поход').tap();
+  await button(anna, /^Поход/).tap();
+  await button(anna, 'Пригласить друга в беседу').tap();
+  await button(anna, /vera.*Пригласить/).tap();
+  await toast(anna, 'Друг @vera добавлен в беседу');
+  await anna.getByText('Участники (3)').first().waitFor();
+  await anna.goBack();
+  await write(anna, 'Теперь нас трое');
+  const { id } = await vera.findsRoom('Поход');
+  await vera.opens(id);
+  expect(vera.texts().at(-1)).toBe('Теперь нас трое');
+});
+
+test('a message is forwarded to two chats, a poll is voted on and closed', async () => {
+  await choose(anna, 'Теперь нас трое', /^Переслать/);
+  const dialog = anna.getByRole('dialog', { name: 'Переслать сообщение' });
+  await dialog.getByRole('checkbox', { name: /Борис/ }).tap();
+  await dialog.getByRole('checkbox', { name: /Поход/ }).tap();
+  await button(dialog, 'Переслать (2)').tap();
+  await toast(anna, 'Переслано в 2 чата(ов)');
+  await message(boris, 'Переслано от Анна').waitFor();
+
+  await button(anna, 'Прикрепить фото, файл или опрос').tap();
+  await button(anna, /^Опрос/).tap();
+  await anna.getByLabel('Вопрос').fill('Где ночуем?');
+  await anna.getByLabel('Вариант 1').fill('В лесу');
+  await anna.getByLabel('Вариант 2').fill('У озера');
+  await button(anna, 'Создать опрос').tap();
+  await button(message(anna, 'Где ночуем?'), /В лесу/).tap();
+  await button(message(boris, 'Где ночуем?'), /В лесу/).tap();
+  await message(anna, 'Где ночуем?').getByText('Всего голосов: 2').waitFor();
+  await button(message(anna, 'Где ночуем?'), 'Закрыть опрос').tap();
+  await message(boris, 'Где ночуем?').getByText('Опрос закрыт').waitFor();
+});
+
+test('a long chat opens at its end, and older messages come without a jump', async () => {
+  const { id } = await vera.findsRoom('Поход');
+  await anna.goBack();
+  const points = Array.from({ length: 130 }, (_, index) => `Точка ${index + 1}.`);
+  for (let sent = 0; sent < points.length; sent += 13) {
+    await Promise.all(points.slice(sent, sent + 13).map((text) => vera.session.sendText(id, text)));
+  }
+  await room(anna, 'Поход').tap();
+  await message(anna, 'Точка 130.').waitFor();
+  const fromEnd = () => messages(anna).evaluate((list) => list.scrollHeight - list.scrollTop - list.clientHeight);
+  expect(Math.abs(await fromEnd())).toBeLessThan(2);
+  const topOf = async (text: string) => Math.round((await message(anna, text).boundingBox())?.y ?? 0);
+
+  await messages(anna).evaluate((list) => list.scrollTo(0, 70));
+  const before = await topOf('Точка 83.');
+  await message(anna, 'Точка 32.').waitFor({ state: 'attached' });
+  await anna.evaluate(() => new Promise(requestAnimationFrame));
+  expect(Math.abs((await topOf('Точка 83.')) - before)).toBeLessThan(2);
+
+  await vera.session.sendText(id, 'Пришли');
+  const down = button(anna, 'Прокрутить вниз');
+  await down.getByText('1 новое').waitFor();
+  await down.tap();
+  await down.waitFor({ state: 'detached' });
+  await expect.poll(fromEnd).toBeLessThan(2);
+});
+
+test('a search begins with the newest message and goes around', async () => {
+  const { id } = await vera.findsRoom('Поход');
+  for (const text of ['Костёр', 'Дров для костра нет', 'КОСТЁР!']) await vera.session.sendText(id, text);
+  await button(anna, 'Поиск по сообщениям').tap();
+  await anna.getByPlaceholder('Поиск в сообщениях...').fill(' кост ');
+  await anna.getByText('3/3').waitFor();
+  await button(anna, 'Следующее совпадение').tap();
+  await anna.getByText('1/3').waitFor();
+  expect(await message(anna, 'Костёр').first().locator('mark').textContent()).toBe('Кост');
+  await anna.goBack();
+  await anna.getByPlaceholder('Поиск в сообщениях...').waitFor({ state: 'detached' });
+  await messages(anna).locator('mark').first().waitFor({ state: 'detached' });
+});
+
+test('back closes what lies on top: sheet, details, chat, tab', async () => {
+  await button(anna, /^Поход/).tap();
+  await button(anna, 'Пригласить друга в беседу').tap();
+  const steps: [Locator, Locator][] = [
+    [anna.getByRole('dialog', { name: 'Пригласить друга' }), anna.getByRole('dialog', { name: 'О беседе' })],
+    [anna.getByRole('dialog', { name: 'О беседе' }), messages(anna)],
+    [messages(anna), anna.getByRole('heading', { name: 'Чаты' })],
+  ];
+  for (const [top, below] of steps) {
+    await top.waitFor();
+    await anna.goBack();
+    await top.waitFor({ state: 'detached' });
+    await below.waitFor();
+  }
+  await button(anna, 'Профиль').tap();
+  await anna.goBack();
+  await anna.getByRole('heading', { name: 'Чаты' }).waitFor();
+});
+
+test('an unsent text survives leaving and a reload, and comes back when it could not be sent', async () => {
+  await room(anna, 'Борис').tap();
+  await field(anna).fill('Ещё не всё');
+  await anna.goBack();
+  await anna.reload();
+  await room(anna, 'Борис').tap();
+  await expect.poll(() => field(anna).inputValue()).toBe('Ещё не всё');
+
+  await town.server.stop();
+  await anna.getByText('Переподключение к серверу…').waitFor();
+  await button(anna, 'Отправить сообщение').tap();
+  await toast(anna, 'Нет подключения к серверу');
+  expect(await field(anna).inputValue()).toBe('Ещё не всё');
+  await town.server.start();
+  await anna.getByText('Переподключение к серверу…').waitFor({ state: 'detached' });
+  await button(anna, 'Отправить сообщение').tap();
+  await message(anna, 'Ещё не всё').waitFor();
+});

@@ -1,0 +1,39 @@
+import type { Seat } from './town';
+
+/** Every text, file name and password holds this word: where it can be read on the server, something has leaked. */
+export const SECRET_WORD = 'тайна';
+
+export interface Written {
+  number: number;
+  roomId: string;
+  authorId: string;
+  /** Where it was written: there it may return to the draft. */
+  seat: Seat;
+  /** What it may say: several texts while nobody knows which of two changes came last. */
+  texts: string[];
+  file?: { name: string; bytes: Uint8Array };
+  /** The message in which it was first read. It may never show in another one. */
+  messageId?: string;
+  fate: 'under way' | 'sent' | 'refused' | 'erased' | 'unsure';
+  /** Nothing disturbed it: it can't have returned to the draft. */
+  isSure: boolean;
+}
+
+/** What people have written, by number. */
+export type Ledger = Map<number, Written>;
+
+export function numberIn(text: string): number {
+  return Number(text.match(new RegExp(`${SECRET_WORD} (\\d+)`))?.[1] ?? Number.NaN);
+}
+
+/** A message that this person could change. */
+export function findOwn(ledger: Ledger, roomId: string, authorId: string, isWanted: (written: Written) => boolean) {
+  return [...ledger.values()].findLast(
+    (written) =>
+      written.roomId === roomId &&
+      written.authorId === authorId &&
+      written.messageId &&
+      written.fate === 'sent' &&
+      isWanted(written),
+  );
+}

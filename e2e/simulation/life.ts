@@ -1,0 +1,115 @@
+import { Failure } from '../../src/core/failure';
+import { deeds, findSeat, returnOnline, signIn } from './deeds';
+import type { History, Step } from './history';
+import { type Ledger, SECRET_WORD } from './ledger';
+import { stretchPasswordsLess } from './quickPasswords';
+import { lookAround, Problem } from './reading';
+import { closePage, foundTown, leaveTown, openPage, type Seat, type Town, takeSeat } from './town';
+
+export interface LifeResult {
+  /** Steps that were possible when their time came. */
+  lived: History;
+  problem: Error | null;
+}
+
+stretchPasswordsLess();
+
+interface LifeOptions {
+  /** How long everybody may need until they see what they should. */
+  patienceMs?: number;
+}
+
+/** Lets a history happen, and looks after each moment whether everybody reads what they are entitled to. */
+export async function live(history: History, { patienceMs = 10_000 }: LifeOptions = {}): Promise<LifeResult> {
+  const town = await foundTown();
+  const ledger: Ledger = new Map();
+  const lived: History = [];
+  try {
+    for (const moment of history) {
+      const possible = await happen(town, ledger, moment);
+      if (possible.length === 0) continue;
+      lived.push(possible);
+      await lookEverywhere(town, ledger, patienceMs);
+    }
+    await gather(town);
+    await lookEverywhere(town, ledger, patienceMs);
+    await startAnew(town);
+    await lookEverywhere(town, ledger, patienceMs);
+    return { lived, problem: null };
+  } catch (error) {
+    return { lived, problem: error instanceof Error ? error : new Error(String(error)) };
+  } finally {
+    await leaveTown(town);
+  }
+}
+
+async function happen(town: Town, ledger: Ledger, moment: Step[]): Promise<Step[]> {
+  const actions = moment.flatMap((step) => {
+    const isQuiet = moment.length === 1 && !findSeat(town, step)?.isOffline;
+    const act = deeds[step.deed]({ town, ledger, step, isQuiet });
+    return act ? [{ step, isQuiet, act }] : [];
+  });
+  const outcomes = await Promise.allSettled(
+    actions.map(async ({ step, isQuiet, act }) => {
+      try {
+        await act();
+      } catch (error) {
+        // In a tumult much may fail, but with a sentence for the person.
+        if (!isQuiet && error instanceof Failure) return;
+        throw new Problem(`${step.who}/${step.device} fails to ${step.deed}: ${error}`);
+      }
+    }),
+  );
+  const failed = outcomes.find((outcome) => outcome.status === 'rejected');
+  if (failed) throw failed.reason;
+  return actions.map(({ step }) => step);
+}
+
+/** Everybody reads everything, and the server nothing. */
+async function lookEverywhere(town: Town, ledger: Ledger, patienceMs: number): Promise<void> {
+  const deadline = Date.now() + patienceMs;
+  await Promise.all(town.seats.map((seat) => lookUntilFine(town, ledger, seat, deadline)));
+  const places = town.server.findTraces(SECRET_WORD);
+  if (places.length > 0) throw new Problem(`The server can read ${places.join(', ')}`);
+}
+
+async function lookUntilFine(town: Town, ledger: Ledger, seat: Seat, deadline: number): Promise<void> {
+  for (let pause = 5; ; pause = Math.min(2 * pause, 200)) {
+    if (!seat.isOpen || seat.isOffline) return;
+    try {
+      if (!seat.session.store.getState().user) return standUp(town, seat);
+      await lookAround(town, ledger, seat);
+      seat.changes = town.citizens.get(seat.name)?.changes ?? 0;
+      return;
+    } catch (error) {
+      if (Date.now() > deadline) throw new Problem(`${seat.name}/${seat.deviceName} ${(error as Error).message}`);
+    }
+    await new Promise((resolve) => setTimeout(resolve, pause));
+  }
+}
+
+/** Only a new password may end a session. */
+function standUp(town: Town, seat: Seat): void {
+  const citizen = town.citizens.get(seat.name);
+  if (citizen?.changes === seat.changes) throw new Problem('was signed out');
+  closePage(seat);
+  town.seats.splice(town.seats.indexOf(seat), 1);
+}
+
+/** In the end everybody comes back. */
+async function gather(town: Town): Promise<void> {
+  for (const seat of town.seats) {
+    seat.device.setForeground(true);
+    if (seat.isOffline) returnOnline(seat);
+    if (!seat.isOpen) await openPage(seat);
+  }
+}
+
+/** And signs in once more, where nothing is remembered. */
+async function startAnew(town: Town): Promise<void> {
+  for (const [name, citizen] of town.citizens) {
+    const seat = await takeSeat(town, name, 'tablet');
+    await signIn(seat, citizen);
+    town.seats.push(seat);
+  }
+}

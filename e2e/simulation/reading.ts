@@ -1,0 +1,180 @@
+import type { Message, Room, WireRoom } from '../../protocol/records';
+import { isMessageUnreadable } from '../../src/core/crypto/records';
+import { type Ledger, numberIn, SECRET_WORD, type Written } from './ledger';
+import type { Seat, Town } from './town';
+
+/** Something that must not be. */
+export class Problem extends Error {
+  override name = 'Problem';
+}
+
+interface Stay {
+  joinedEpoch: number;
+  leftEpoch: number | null;
+}
+
+interface StoredMessage {
+  id: string;
+  keyEpoch: number | null;
+}
+
+/** Fields of the live room list that a fresh one must repeat. */
+const LISTED_FIELDS = [
+  'displayName',
+  'createdBy',
+  'memberCount',
+  'unreadCount',
+  'keyEpoch',
+  'pinnedMessageId',
+] as const satisfies (keyof Room)[];
+
+/** Throws when this page shows anything else than what its owner is entitled to. */
+export async function lookAround(town: Town, ledger: Ledger, seat: Seat): Promise<void> {
+  const { connected, roomsPhase, friendsPhase, rooms } = seat.session.store.getState();
+  if (!connected || roomsPhase !== 'ready' || friendsPhase !== 'ready') throw new Problem('is not connected');
+
+  const answer = await seat.device.surroundings.server.apiFetch<{ rooms: WireRoom[] }>('/api/rooms');
+  const strays = rooms.filter(({ id }) => answer.rooms.every((room) => room.id !== id));
+  if (strays.length > 0) throw new Problem(`still shows ${strays.map(({ displayName }) => displayName)}`);
+
+  for (const fresh of answer.rooms) {
+    const listed = rooms.find(({ id }) => id === fresh.id);
+    if (!listed) throw new Problem(`does not list ${fresh.displayName}`);
+    for (const field of LISTED_FIELDS) {
+      if (listed[field] === fresh[field]) continue;
+      throw new Problem(`shows ${field} ${listed[field]} instead of ${fresh[field]} for ${fresh.displayName}`);
+    }
+    await readRoom(town, ledger, seat, listed);
+  }
+}
+
+async function readRoom(town: Town, ledger: Ledger, seat: Seat, room: Room): Promise<void> {
+  const { messages } = await seat.session.loadMessages(room.id, { limit: 200 });
+  const stored = town.server.rows<StoredMessage>(
+    'SELECT id, keyEpoch FROM messages WHERE roomId = ? ORDER BY createdAt, id',
+    room.id,
+  );
+  requireSame('the messages', idsOf(messages), idsOf(stored), room);
+  for (const [index, message] of messages.entries()) {
+    await readMessage(town, ledger, seat, room, message, stored[index]?.keyEpoch ?? null);
+  }
+  for (const written of ledger.values()) {
+    if (written.roomId === room.id) requireKept(written, seat, messages, room);
+  }
+
+  const seen = (list: (Message | undefined)[]) => list.map((message) => asSeenBy(town.citizens.get(seat.name)?.id, message));
+  requireSame('the preview', seen([room.lastMessage ?? undefined]), seen([messages.at(-1)]), room);
+  const { open } = seat.session.store.getState();
+  if (open?.roomId !== room.id) return;
+  if (open.phase !== 'ready') throw new Problem(`does not open ${room.displayName}`);
+  const loaded = open.hasMore ? messages.slice(-open.messages.length) : messages;
+  requireSame('the open room', seen(open.messages), seen(loaded), room);
+}
+
+/** Marks tell authors that they have been read; nobody sees them at the messages of others. */
+function asSeenBy(userId: string | undefined, message: Message | undefined) {
+  return message && (message.senderId === userId ? message : { ...message, isRead: false, readAt: 0 });
+}
+
+function requireSame(what: string, shown: unknown, expected: unknown, { displayName }: Room): void {
+  const difference = findDifference(shown, expected);
+  if (difference) throw new Problem(`shows ${what} in ${displayName} wrongly: ${difference}`);
+}
+
+/** The first place where two records differ. */
+function findDifference(shown: unknown, expected: unknown, path = ''): string | null {
+  if (!isRecord(shown) || !isRecord(expected)) {
+    return shown === expected ? null : `${path} is ${JSON.stringify(shown)} instead of ${JSON.stringify(expected)}`;
+  }
+  for (const name of new Set([...Object.keys(shown), ...Object.keys(expected)])) {
+    const difference = findDifference(shown[name], expected[name], `${path}/${name}`);
+    if (difference) return difference;
+  }
+  return null;
+}
+
+const isRecord = (value: unknown): value is Record<string, unknown> => typeof value === 'object' && value !== null;
+
+async function readMessage(
+  town: Town,
+  ledger: Ledger,
+  seat: Seat,
+  room: Room,
+  message: Message,
+  keyEpoch: number | null,
+): Promise<void> {
+  const userId = town.citizens.get(seat.name)?.id ?? '';
+  const where = `${room.displayName} of epoch ${keyEpoch}`;
+  if (isMessageUnreadable(message)) {
+    if (isEntitled(town, room.id, userId, keyEpoch)) throw new Problem(`cannot read a message in ${where}`);
+    return;
+  }
+  if (keyEpoch !== null && !hasBeenThere(town, room.id, userId, keyEpoch)) {
+    throw new Problem(`reads "${message.text}" in ${where}, when its owner was not there`);
+  }
+  const written = ledger.get(numberIn(message.text));
+  if (!written || written.roomId !== room.id || written.authorId !== message.senderId) {
+    throw new Problem(`reads "${message.text}" in ${where}, which nobody wrote there`);
+  }
+  if (written.fate === 'refused') throw new Problem(`reads "${message.text}", which was refused`);
+  written.messageId ??= message.id;
+  if (written.messageId !== message.id) throw new Problem(`reads "${message.text}" twice`);
+  if (!written.texts.includes(message.text)) {
+    throw new Problem(`reads "${message.text}" instead of "${written.texts.join('" or "')}"`);
+  }
+  if (written.file && !seat.openedFiles.has(message.id)) await openFile(seat, message, written.file);
+}
+
+async function openFile(seat: Seat, message: Message, file: NonNullable<Written['file']>): Promise<void> {
+  const lease = await seat.session.openFile(message);
+  const bytes = new Uint8Array((await lease.blob?.arrayBuffer()) ?? []);
+  lease.release();
+  const isSame = message.fileName === file.name && Buffer.compare(bytes, file.bytes) === 0;
+  if (!isSame) throw new Problem(`opens ${file.name} as something else`);
+  seat.openedFiles.add(message.id);
+}
+
+/** What was sent stands in its room, once; what could not be sent has returned to the draft. */
+function requireKept(written: Written, seat: Seat, messages: Message[], { displayName }: Room): void {
+  const { fate, messageId, number } = written;
+  const isThere = messages.some(({ id }) => id === messageId);
+  if (fate === 'erased' && isThere) throw new Problem(`still shows #${number}, which was erased`);
+  if (fate !== 'sent' || isThere) return;
+  if (messageId) throw new Problem(`misses #${number} in ${displayName}`);
+  if (written.seat !== seat) return;
+  const draft = seat.session.drafts.store.getState()[written.roomId]?.text ?? '';
+  const isBack = draft.includes(`${SECRET_WORD} ${number}`);
+  if (written.isSure || !isBack) throw new Problem(`lost #${number} in ${displayName}`);
+}
+
+/** Everything of each epoch of this stay; whoever waits for a key needs somebody who is there to give it. */
+function isEntitled(town: Town, roomId: string, userId: string, keyEpoch: number | null): boolean {
+  if (keyEpoch === null) return true;
+  const isOfThisStay = staysOf(town, roomId, userId).some(
+    ({ joinedEpoch, leftEpoch }) => leftEpoch === null && joinedEpoch <= keyEpoch,
+  );
+  return isOfThisStay && !waitsForKey(town, roomId, userId);
+}
+
+function hasBeenThere(town: Town, roomId: string, userId: string, keyEpoch: number): boolean {
+  return staysOf(town, roomId, userId).some(
+    ({ joinedEpoch, leftEpoch }) => joinedEpoch <= keyEpoch && keyEpoch <= (leftEpoch ?? keyEpoch),
+  );
+}
+
+function staysOf({ server }: Town, roomId: string, userId: string): Stay[] {
+  return server.rows<Stay>('SELECT * FROM stays WHERE roomId = ? AND userId = ?', roomId, userId);
+}
+
+function waitsForKey({ server, seats, citizens }: Town, roomId: string, userId: string): boolean {
+  const isAsking = server.rows('SELECT 1 FROM openKeyRequests WHERE roomId = ? AND userId = ?', roomId, userId);
+  if (isAsking.length === 0) return false;
+  const holders = server.rows<{ userId: string }>(
+    `SELECT userId FROM members WHERE roomId = ? AND (encryptedCode <> '' OR invitedEncryptedCode <> '')`,
+    roomId,
+  );
+  const present = seats.filter(({ isOpen, isOffline }) => isOpen && !isOffline);
+  return !holders.some((holder) => present.some(({ name }) => citizens.get(name)?.id === holder.userId));
+}
+
+const idsOf = (messages: { id: string }[]) => messages.map(({ id }) => id);

@@ -1,0 +1,28 @@
+import { classes } from '../../widgets/kit/classes';
+import css from './AudioSettings.module.css';
+import { CameraCard } from './CameraCard';
+import { DeviceFields } from './DeviceFields';
+import { MicrophoneTestCard } from './MicrophoneTestCard';
+import { NoiseCard } from './NoiseCard';
+import { useMicrophoneTest } from './useMicrophoneTest';
+import { VolumeCard } from './VolumeCard';
+
+interface AudioSettingsProps {
+  /** One column, for phones. */
+  compact?: boolean;
+  onToast?: (text: string) => void;
+}
+
+/** What calls, notes and players use on this device. While it is shown, people can hear themselves. */
+export function AudioSettingsAndMicTest({ compact, onToast }: AudioSettingsProps) {
+  const test = useMicrophoneTest(onToast);
+  return (
+    <div className={classes(css.panel, !compact && css.roomy)}>
+      <MicrophoneTestCard {...test} />
+      <DeviceFields isTesting={test.isOn} />
+      <NoiseCard />
+      <VolumeCard onToast={onToast} />
+      <CameraCard />
+    </div>
+  );
+}

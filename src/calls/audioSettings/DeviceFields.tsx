@@ -1,0 +1,87 @@
+import { ChevronDown, type LucideIcon, Mic, Volume2 } from 'lucide-react';
+import { useEffect, useId, useState } from 'react';
+import { nativeSetAudioRoute } from '../../core/native/callAudio';
+import { FieldLabel } from '../../widgets/kit/FieldLabel';
+import { Icon } from '../../widgets/kit/Icon';
+import { announceMedia } from '../../widgets/voice/mediaEvents';
+import {
+  type AudioDeviceOption,
+  expectedAudioDevices,
+  loadAudioDevices,
+  onAudioDevicesChange,
+} from '../microphone/audioDevices';
+import { audioPreferences, useAudioPreference } from '../preferences';
+import css from './AudioSettings.module.css';
+
+/** Into which microphone a person speaks, and where they hear. */
+export function DeviceFields({ isTesting }: { isTesting: boolean }) {
+  const { inputs, outputs } = useAudioDevices(isTesting);
+  const inputId = useAudioPreference('inputId');
+  const outputId = useAudioPreference('outputId');
+
+  const chooseOutput = (id: string) => {
+    audioPreferences.set({ outputId: id });
+    void nativeSetAudioRoute(id);
+    announceMedia('qel-audio-output-changed', id === 'default' ? '' : id);
+  };
+
+  return (
+    <div className={css.fields}>
+      <DeviceField
+        label="Микрофон"
+        icon={Mic}
+        options={inputs}
+        value={inputId}
+        onChange={(id) => audioPreferences.set({ inputId: id })}
+      />
+      <DeviceField label="Вывод звука" icon={Volume2} options={outputs} value={outputId} onChange={chooseOutput} />
+    </div>
+  );
+}
+
+interface DeviceFieldProps {
+  label: string;
+  icon: LucideIcon;
+  options: AudioDeviceOption[];
+  value: string;
+  onChange: (id: string) => void;
+}
+
+function DeviceField({ label, icon, options, value, onChange }: DeviceFieldProps) {
+  const fieldId = useId();
+  // What is unplugged stays chosen for the day it returns; until then the default one is used.
+  const shown = options.some(({ id }) => id === value) ? value : options[0]?.id;
+  return (
+    <div>
+      <FieldLabel htmlFor={fieldId}>{label}</FieldLabel>
+      <div className={css.select}>
+        <Icon of={icon} size={20} />
+        <select id={fieldId} value={shown} onChange={(event) => onChange(event.target.value)}>
+          {options.map(({ id, label: name }) => (
+            <option key={id} value={id}>
+              {name}
+            </option>
+          ))}
+        </select>
+        <Icon of={ChevronDown} size={20} />
+      </div>
+    </div>
+  );
+}
+
+/** The names of devices come with the permission that a test brings. */
+function useAudioDevices(isTesting: boolean) {
+  const [devices, setDevices] = useState(expectedAudioDevices);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a test changes what the platform tells
+  useEffect(() => {
+    let isShown = true;
+    const load = () => void loadAudioDevices().then((loaded) => isShown && setDevices(loaded));
+    load();
+    const stopWatching = onAudioDevicesChange(load);
+    return () => {
+      isShown = false;
+      stopWatching();
+    };
+  }, [isTesting]);
+  return devices;
+}

@@ -1,0 +1,113 @@
+import '../../widgets/look/scale.css';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { render } from 'vitest-browser-react';
+import { audioPreferences } from '../preferences';
+import { AudioSettingsAndMicTest } from './AudioSettingsAndMicTest';
+
+const usual = audioPreferences.getState();
+const onToast = vi.fn();
+let opened: MediaStreamTrack[];
+let askedFor: (MediaTrackConstraints | undefined)[];
+
+beforeEach(() => {
+  opened = [];
+  askedFor = [];
+  const { mediaDevices } = navigator;
+  const open = mediaDevices.getUserMedia.bind(mediaDevices);
+  vi.spyOn(mediaDevices, 'getUserMedia').mockImplementation(async (constraints) => {
+    askedFor.push(constraints?.audio as MediaTrackConstraints);
+    const stream = await open(constraints);
+    opened.push(...stream.getTracks());
+    return stream;
+  });
+});
+afterEach(() => {
+  vi.restoreAllMocks();
+  onToast.mockClear();
+  audioPreferences.set(usual);
+  localStorage.clear();
+});
+
+const show = () => render(<AudioSettingsAndMicTest compact onToast={onToast} />);
+const eventually = <Value,>(read: () => Value) => expect.poll(read, { timeout: 10_000 });
+const liveTracks = () => opened.filter(({ readyState }) => readyState === 'live').length;
+
+describe('microphone test', () => {
+  it('lets people hear themselves through one microphone at a time, until the settings close', async () => {
+    const screen = await show();
+    await screen.getByRole('button', { name: 'Тест микрофона' }).click();
+    await expect
+      .element(screen.getByRole('button', { name: 'Тест микрофона: ВКЛ' }), { timeout: 10_000 })
+      .toBeVisible();
+    await eventually(() => screen.container.textContent).toMatch(/Уровень сигнала [1-9]\d*%/);
+
+    const inputs = screen.getByRole('combobox', { name: 'Микрофон' });
+    await expect.poll(() => inputs.getByRole('option').elements().length).toBeGreaterThan(1);
+    const other = inputs.getByRole('option').elements().at(-1) as HTMLOptionElement;
+    await inputs.selectOptions(other.value);
+    await eventually(() => askedFor.at(-1)?.deviceId).toEqual({ exact: other.value });
+    await eventually(liveTracks).toBe(1);
+
+    await screen.unmount();
+    expect(liveTracks()).toBe(0);
+  });
+
+  it('closes a microphone that opens after the settings were closed', async () => {
+    const screen = await show();
+    await screen.getByRole('button', { name: 'Тест микрофона' }).click();
+    await screen.unmount();
+    await eventually(() => opened.length).toBe(1);
+    await eventually(liveTracks).toBe(0);
+  });
+
+  it('takes the default microphone when the chosen one is gone, and says so', async () => {
+    audioPreferences.set({ inputId: 'left at home' });
+    const screen = await show();
+    await screen.getByRole('button', { name: 'Тест микрофона' }).click();
+    await expect
+      .element(screen.getByRole('alert'), { timeout: 10_000 })
+      .toHaveTextContent('включён микрофон по умолчанию');
+    expect(liveTracks()).toBe(1);
+    expect(audioPreferences.getState().inputId).toBe('left at home');
+  });
+
+  it.each([
+    ['NotAllowedError', 'Доступ к микрофону запрещён. Разрешите микрофон в настройках.'],
+    ['NotFoundError', 'Микрофон не найден или отключён.'],
+    ['NotReadableError', 'Не удалось запустить тест микрофона.'],
+  ])('explains %s', async (name, text) => {
+    vi.spyOn(navigator.mediaDevices, 'getUserMedia').mockRejectedValue(new DOMException('', name));
+    const screen = await show();
+    await screen.getByRole('button', { name: 'Тест микрофона' }).click();
+    await expect.element(screen.getByRole('alert')).toHaveTextContent(text);
+    expect(onToast).toHaveBeenCalledWith(text);
+  });
+});
+
+it('keeps what is chosen', async () => {
+  const players = vi.fn();
+  addEventListener('qel-audio-output-changed', players, { once: true });
+  const screen = await show();
+  const outputs = screen.getByRole('combobox', { name: 'Вывод звука' });
+  await expect.poll(() => outputs.getByRole('option').elements().length).toBeGreaterThan(1);
+  const speaker = (outputs.getByRole('option').elements()[1] as HTMLOptionElement).value;
+  await outputs.selectOptions(speaker);
+  expect(players.mock.lastCall?.[0].detail).toBe(speaker);
+
+  await screen.getByText('Макс 100%').click();
+  await expect.element(screen.getByText('Шумоподавление RNNoise (100%)')).toBeVisible();
+  await screen.getByRole('switch', { name: 'Шумоподавление в настройках звука' }).click();
+  await expect.element(screen.getByText('Шумоподавление RNNoise (выкл)')).toBeVisible();
+  await screen.getByRole('slider', { name: 'Громкость вывода' }).fill('140');
+  await expect.element(screen.getByText('Громкость: 140%')).toBeVisible();
+  const cameras = screen.container.querySelector('[data-qel-default-cam-calls]');
+  cameras?.querySelector<HTMLElement>('[data-facing="environment"]')?.click();
+
+  expect({ ...localStorage }).toMatchObject({
+    qel_audio_output: speaker,
+    qel_m_ns_level: '100',
+    qel_noise_suppression: 'false',
+    qel_m_volume: '140',
+    qel_call_default_camera: 'environment',
+  });
+});

@@ -1,0 +1,273 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { openLiveRoom, type TestRoom } from './connection/testRoom';
+import { createPerson, type TestPerson, untilHeard } from './testPeople';
+
+vi.setConfig({ testTimeout: 60_000 });
+
+let room: TestRoom;
+let people: TestPerson[];
+let connections: RTCPeerConnection[];
+/** Everything that any device gave. */
+let captured: MediaStreamTrack[];
+
+const RealConnection = RTCPeerConnection;
+const openDevice = navigator.mediaDevices.getUserMedia.bind(navigator.mediaDevices);
+
+beforeEach(() => {
+  room = openLiveRoom();
+  people = [];
+  connections = [];
+  captured = [];
+  vi.stubGlobal(
+    'RTCPeerConnection',
+    class extends RealConnection {
+      constructor(configuration: RTCConfiguration) {
+        super({ ...configuration, iceServers: [] });
+        connections.push(this);
+      }
+    },
+  );
+  vi.spyOn(navigator.mediaDevices, 'getUserMedia').mockImplementation(async (constraints) => {
+    const stream = await openDevice(constraints);
+    captured.push(...stream.getTracks());
+    return stream;
+  });
+});
+
+afterEach(() => {
+  for (const { manager } of people) manager.leave();
+  vi.restoreAllMocks();
+  vi.unstubAllGlobals();
+});
+
+async function join(id: string, config: Parameters<typeof createPerson>[2] = {}): Promise<TestPerson> {
+  const person = createPerson(room, id, config);
+  people.push(person);
+  await person.manager.start();
+  return person;
+}
+
+/** Sooner or later: six devices in one page take their time on a busy machine. */
+const soon = <Value>(look: () => Value) => expect.poll(look, { timeout: 15_000 });
+
+const players = () => [...document.querySelectorAll('audio')];
+const heard = () => players().map(({ srcObject }) => srcObject as MediaStream);
+const kinds = ({ videos }: TestPerson) => videos.map(({ kind }) => kind).join();
+const live = () => captured.filter(({ readyState }) => readyState === 'live');
+
+/** All voices that should be there can be heard. */
+async function expectVoices(count: number): Promise<void> {
+  await soon(() => players().length).toBe(count);
+  await Promise.all(heard().map(untilHeard));
+}
+
+/** Pictures that change and a tone. */
+function createScreen(): MediaStream {
+  const context = new AudioContext();
+  const tone = new OscillatorNode(context);
+  const destination = context.createMediaStreamDestination();
+  tone.connect(destination);
+  tone.start();
+  const canvas = document.createElement('canvas');
+  const brush = canvas.getContext('2d');
+  let shade = 0;
+  const painting = setInterval(() => {
+    shade = (shade + 40) % 255;
+    if (brush) brush.fillStyle = `rgb(${shade} 0 0)`;
+    brush?.fillRect(0, 0, canvas.width, canvas.height);
+  }, 40);
+  const stream = new MediaStream([...canvas.captureStream().getTracks(), ...destination.stream.getTracks()]);
+  const [picture] = stream.getVideoTracks();
+  const stop = picture?.stop.bind(picture);
+  if (picture) {
+    picture.stop = () => {
+      clearInterval(painting);
+      void context.close();
+      stop?.();
+    };
+  }
+  captured.push(...stream.getTracks());
+  return stream;
+}
+
+/** Pictures keep coming. */
+async function expectMoving(stream: MediaStream | null | undefined): Promise<void> {
+  const video = document.createElement('video');
+  video.muted = true;
+  video.srcObject = stream ?? null;
+  await video.play();
+  for (let frame = 0; frame < 2; frame += 1) {
+    await new Promise((resolve) => video.requestVideoFrameCallback(resolve));
+  }
+  video.srcObject = null;
+}
+
+describe('a call', () => {
+  it('lets people hear each other and leaves nothing behind', async () => {
+    const anna = await join('a');
+    const boris = await join('b', { noiseSuppression: true });
+    await expectVoices(2);
+    const vera = await join('c');
+    await expectVoices(6);
+    expect([anna, boris, vera].flatMap(({ errors }) => errors)).toEqual([]);
+
+    boris.manager.leave();
+    await expectVoices(2);
+    anna.manager.leave();
+    vera.manager.leave();
+    expect([players(), live()]).toEqual([[], []]);
+    expect(connections.filter(({ signalingState }) => signalingState !== 'closed')).toEqual([]);
+    await soon(() => room.participants).toEqual([]);
+  });
+
+  it('that is left while the microphone opens was never joined', async () => {
+    const joining = join('a');
+    people[0]?.manager.leave();
+    await joining;
+    expect([room.participants, live()]).toEqual([[], []]);
+  });
+
+  it('carries camera, screen and its sound beside the voice', async () => {
+    const acquireScreenStream = async () => createScreen();
+    const [anna, boris] = [await join('a', { acquireScreenStream }), await join('b', { acquireScreenStream })];
+    await expectVoices(2);
+
+    await Promise.all([anna.manager.toggleCamera(), boris.manager.toggleCamera()]);
+    await soon(() => [kinds(anna), kinds(boris)]).toEqual(['camera', 'camera']);
+    await Promise.all([anna.manager.toggleScreenShare(), boris.manager.toggleScreenShare()]);
+    await soon(() => [kinds(anna), kinds(boris)]).toEqual(['camera,screen', 'camera,screen']);
+    await expectVoices(4);
+    for (const { stream } of [...anna.videos, ...boris.videos]) await expectMoving(stream);
+
+    // There and back: the pictures of the second test camera can't be sent.
+    const shown = anna.videos[0]?.stream;
+    expect([await boris.manager.switchCamera(), await boris.manager.switchCamera()]).toEqual(['environment', 'user']);
+    for (const stream of [shown, boris.manager.getLocalVideo().cameraStream]) await expectMoving(stream);
+
+    await Promise.all([anna.manager.toggleScreenShare(), boris.manager.toggleCamera()]);
+    await soon(() => [kinds(anna), kinds(boris)]).toEqual(['screen', 'camera']);
+    await expectVoices(3);
+    await anna.manager.toggleScreenShare();
+    await soon(() => kinds(boris)).toBe('camera,screen');
+    await expectVoices(4);
+  });
+
+  it('finds a new way when the old one breaks, and joins again with everything as it was', async () => {
+    const [anna, boris] = [await join('a'), await join('b')];
+    await anna.manager.toggleCamera();
+    await soon(() => kinds(boris)).toBe('camera');
+    const nameOfWay = () => /a=ice-ufrag:.*/.exec(connections[0]?.currentLocalDescription?.sdp ?? '')?.[0];
+    const before = nameOfWay();
+    connections[1]?.restartIce();
+    await soon(nameOfWay).not.toBe(before);
+    await expectVoices(2);
+
+    anna.manager.setMute(true);
+    anna.manager.rejoin();
+    await soon(() => connections.length).toBe(4);
+    await soon(() => kinds(boris)).toBe('camera');
+    expect(room.participants.find(({ socketId }) => socketId === 'a')).toMatchObject({ muted: true, video: true });
+  });
+});
+
+describe('the microphone', () => {
+  it('that is missing is replaced by the usual one', async () => {
+    const onInputDeviceChanged = vi.fn();
+    const { manager, errors } = await join('a', { selectedInputId: 'left at home', onInputDeviceChanged });
+    expect([manager.isListenOnly, errors]).toEqual([
+      false,
+      ['Выбранный микрофон недоступен — включён микрофон по умолчанию.'],
+    ]);
+    expect(onInputDeviceChanged).toHaveBeenCalledWith('default');
+
+    expect(await manager.setInputDevice('nor that one')).toBe(false);
+    expect(errors[1]).toBe('Выбранный микрофон недоступен или отключён.');
+    expect(live()).toHaveLength(1);
+  });
+
+  it('can come later, and stays when the shared screen goes', async () => {
+    const boris = await join('b');
+    vi.mocked(navigator.mediaDevices.getUserMedia).mockRejectedValueOnce(new DOMException('', 'NotFoundError'));
+    const { manager, errors } = await join('a', { acquireScreenStream: async () => createScreen() });
+    expect(manager.isListenOnly).toBe(true);
+    manager.setMute(false);
+    expect([manager.isMuted, errors.at(-1)]).toEqual([true, 'Нет доступа к микрофону — вы в режиме прослушивания.']);
+    await manager.toggleScreenShare();
+    await soon(() => kinds(boris)).toBe('screen');
+    await expectVoices(2);
+
+    expect(await manager.setInputDevice('default')).toBe(true);
+    expect(manager.isMuted).toBe(false);
+    await expectVoices(3);
+    await manager.toggleScreenShare();
+    await expectVoices(2);
+  });
+
+  it('that is pulled out gives way to another, or to listening', async () => {
+    const { manager, errors } = await join('a');
+    const pullOut = () => manager.getRawMicStream()?.getAudioTracks()[0]?.dispatchEvent(new Event('ended'));
+    const first = manager.getRawMicStream();
+    pullOut();
+    await soon(() => manager.getRawMicStream()).not.toBe(first);
+    expect(errors).toEqual(['Активный микрофон отключён — переключено на микрофон по умолчанию.']);
+
+    vi.mocked(navigator.mediaDevices.getUserMedia).mockRejectedValueOnce(new DOMException('', 'NotFoundError'));
+    pullOut();
+    await soon(() => manager.isListenOnly).toBe(true);
+    expect([manager.isMuted, live()]).toEqual([true, []]);
+  });
+});
+
+it('each person has a volume of their own, which nothing but deafness overrides', async () => {
+  const anna = await join('a');
+  await join('b');
+  await expectVoices(2);
+  const player = players().find(({ srcObject }) => srcObject);
+  const loudness = () => players().map(({ muted, volume }) => (muted ? 'muted' : volume));
+  expect(player).toBeDefined();
+
+  anna.manager.setPeerVolume('user b', 50);
+  expect(loudness().sort()).toEqual([0.5, 1]);
+  anna.manager.setPeerVolume('user b', 200);
+  expect(loudness().sort()).toEqual([1, 1, 'muted']);
+  await Promise.all(heard().map(untilHeard));
+  anna.manager.setDeafen(true);
+  expect(loudness().sort()).toEqual([1, 'muted']);
+  anna.manager.setDeafen(false);
+  expect(loudness().sort()).toEqual([1, 1, 'muted']);
+  expect(anna.manager.getPeerVolume('b')).toBe(200);
+});
+
+describe('a recording', () => {
+  async function loudnessOf(file: Blob | null | undefined): Promise<number> {
+    const context = new OfflineAudioContext(1, 1, 48_000);
+    const sound = await context.decodeAudioData((await file?.arrayBuffer()) ?? new ArrayBuffer(0));
+    return Math.max(...sound.getChannelData(0).map(Math.abs));
+  }
+
+  it('has the others in it, also those who come later, and survives the end of the call', async () => {
+    const onRecordingFinished = vi.fn<(file: Blob) => void>();
+    const onRecordingChange = vi.fn();
+    // Only listens, so that what is recorded is the other's voice.
+    vi.mocked(navigator.mediaDevices.getUserMedia).mockRejectedValueOnce(new DOMException('', 'NotFoundError'));
+    const { manager } = await join('a', { onRecordingFinished, onRecordingChange });
+    expect([manager.startRecording(), manager.startRecording()]).toEqual([true, false]);
+    await join('b');
+    await expectVoices(1);
+    await new Promise((resolve) => setTimeout(resolve, 600));
+    const [file, same] = await Promise.all([manager.stopRecording(), manager.stopRecording()]);
+    expect(same).toBe(file);
+    expect(await loudnessOf(file)).toBeGreaterThan(0.01);
+    expect(await manager.stopRecording()).toBeNull();
+    expect(onRecordingChange.mock.calls).toEqual([
+      [true, expect.any(Number)],
+      [false, null],
+    ]);
+
+    manager.startRecording();
+    await new Promise((resolve) => setTimeout(resolve, 600));
+    manager.leave();
+    await soon(() => onRecordingFinished.mock.calls.length).toBe(1);
+    expect(await loudnessOf(onRecordingFinished.mock.calls[0]?.[0])).toBeGreaterThan(0.01);
+  });
+});

@@ -1,0 +1,384 @@
+import type { CallReport, CallUser } from '../../../protocol/calls';
+import { systemClock } from '../../core/native/clock';
+import { createListeners } from '../../core/session/listeners';
+import {
+  type CameraFacing,
+  getSavedNoiseSuppressionLevel,
+  getSavedVoiceQuality,
+  readLevel,
+  saveNoiseSuppressionLevel,
+  saveVoiceQuality,
+} from './choices';
+import type { VoiceManagerConfig } from './config';
+import { ICE_SERVERS } from './connection/iceServers';
+import { createPeers, type Peers } from './connection/peers';
+import type { StreamNames } from './connection/sending';
+import { tuneOpusSdp } from './connection/tuneOpusSdp';
+import { BitrateLadder } from './link/bitrate';
+import { monitorLinks } from './link/monitor';
+import { OwnVoice } from './microphone/ownVoice';
+import { watchSpeech } from './microphone/speech';
+import { QUALITY_PRESETS, type VoiceQuality } from './quality';
+import { canRecord, Recording } from './recording';
+import { CallContext } from './sound/callContext';
+import { Playback } from './sound/playback';
+import { LocalVideo, type LocalVideoState } from './video/localVideo';
+import { type RemoteVideo, RemoteVideos } from './video/remoteVideos';
+
+const clock = systemClock;
+
+/**
+ * This device's part in one call, from the join to the end. It holds the parts together: they know nothing of each other
+ * and hear of what happens from here. For the next call there is a new one.
+ */
+export class WebRtcVoiceManager {
+  static readonly #active = new Set<WebRtcVoiceManager>();
+
+  /** Those that were started and haven't left, in that order. */
+  static getActiveManagers(): WebRtcVoiceManager[] {
+    return [...WebRtcVoiceManager.#active];
+  }
+
+  readonly #config: VoiceManagerConfig;
+  readonly #user: CallUser;
+  readonly #context = new CallContext();
+  readonly #ended = new AbortController();
+  readonly #micStreams = createListeners<MediaStream | null>();
+  readonly #bitrate: BitrateLadder;
+  readonly #peers: Peers;
+  readonly #voice: OwnVoice;
+  readonly #playback: Playback;
+  readonly #localVideo: LocalVideo;
+  readonly #remoteVideos: RemoteVideos;
+  #roomId: string | null;
+  #quality: VoiceQuality;
+  #isNoiseSuppression: boolean;
+  #isLoopbackOn = false;
+  #recording: Recording | null = null;
+  #shownVideos = '';
+
+  constructor(config: VoiceManagerConfig) {
+    const { id, username, displayName, avatarUrl } = config.currentUser;
+    const getContext = () => this.#context.get();
+    const streams: StreamNames = { voice: new MediaStream(), camera: new MediaStream(), screen: new MediaStream() };
+    this.#config = config;
+    // The record of a signed-in person also holds the encrypted key, which is nobody's business.
+    this.#user = { id, username, displayName, avatarUrl };
+    this.#roomId = config.roomId;
+    this.#quality = config.qualityPreset ?? getSavedVoiceQuality();
+    this.#bitrate = new BitrateLadder(QUALITY_PRESETS[this.#quality].bitrate);
+    this.#isNoiseSuppression = config.noiseSuppression ?? true;
+
+    this.#peers = createPeers({
+      channel: config.socket,
+      roomId: config.roomId,
+      user: this.#user,
+      clock,
+      createConnection: () => new RTCPeerConnection({ iceServers: ICE_SERVERS, bundlePolicy: 'max-bundle' }),
+      streams,
+      tune: (sdp) => tuneOpusSdp(sdp, QUALITY_PRESETS[this.#quality].bitrate, QUALITY_PRESETS[this.#quality].dtx),
+      getVoiceBitrate: () => this.#bitrate.current,
+      onJoined: () => config.onJoined?.(),
+      onParticipants: (participants) => {
+        this.#playback.applyVolumes();
+        this.#showRemoteVideos();
+        config.onParticipantsChange?.(participants);
+      },
+      onTrack: (arrival) => {
+        if (arrival.track.kind === 'audio') this.#playback.add(arrival.socketId, arrival.track);
+        else this.#remoteVideos.add(arrival);
+        this.#streamsChanged();
+      },
+      onTrackGone: (_, track) => {
+        this.#playback.remove(track);
+        this.#remoteVideos.remove(track);
+        this.#streamsChanged();
+      },
+      onPeerClosed: (socketId) => {
+        this.#playback.removePeer(socketId);
+        this.#remoteVideos.removePeer(socketId);
+        this.#streamsChanged();
+      },
+    });
+
+    this.#voice = new OwnVoice({
+      getContext,
+      createPipeline: config.createMicrophonePipeline,
+      inputId: config.selectedInputId || 'default',
+      muted: config.muted ?? false,
+      deafened: config.deafened ?? false,
+      noiseSuppression: this.#isNoiseSuppression,
+      noiseSuppressionLevel: readLevel(config.noiseSuppressionLevel, getSavedNoiseSuppressionLevel()),
+      onError: (text) => config.onError?.(text),
+      onInputReplaced: (deviceId) => config.onInputDeviceChanged?.(deviceId),
+      onChange: () => {
+        this.#peers.send('voice', this.#voice.microphone.voice?.getAudioTracks()[0] ?? null);
+        this.setLoopback(this.#isLoopbackOn);
+        this.#streamsChanged();
+        this.#micStreams.tell(this.getRawMicStream());
+      },
+      onState: (isNews) => {
+        const { muted, deafened, isListenOnly } = this.#voice.muting;
+        this.#playback.setDeafened(deafened);
+        if (isNews) this.#report({ muted, deafened });
+        config.onLocalStateChange?.({ muted, deafened, isListenOnly });
+      },
+    });
+
+    const getUserId = (socketId: string) => this.#peers.getParticipant(socketId)?.userId ?? '';
+    this.#playback = new Playback({ getContext, getUserId, outputId: config.selectedOutputId || 'default' });
+    this.#playback.setDeafened(this.isDeafened);
+    this.#remoteVideos = new RemoteVideos((socketId) => this.#peers.getParticipant(socketId));
+    this.#localVideo = new LocalVideo({
+      acquireScreenStream: config.acquireScreenStream,
+      streams,
+      send: (name, track) => this.#peers.send(name, track),
+      onError: (text) => config.onError?.(text),
+      onChange: () => {
+        this.#report(this.#localVideo.report);
+        config.onLocalVideoChange?.(this.#localVideo.state);
+      },
+    });
+  }
+
+  /** Opens the microphone and joins. Without a microphone one listens. */
+  async start(): Promise<void> {
+    const { signal } = this.#ended;
+    WebRtcVoiceManager.#active.add(this);
+    await this.#voice.start();
+    if (signal.aborted) return;
+
+    this.#peers.listen();
+    window.addEventListener('online', () => this.#peers.rearm(), { signal });
+    document.addEventListener('visibilitychange', () => document.hidden || this.#wake(), { signal });
+    const stopListening = watchSpeech({
+      clock,
+      getSpectrum: () => this.#voice.microphone.getSpectrum(),
+      onLevel: (level) => this.#config.onMicLevelChange?.(level),
+      onSpeaking: (speaking) => {
+        this.#report({ speaking });
+        this.#config.onSpeakingChange?.(this.#config.socket.id ?? '', speaking);
+      },
+    });
+    const stopMonitoring = monitorLinks({
+      clock,
+      bitrate: this.#bitrate,
+      getConnections: () => this.#peers.getConnections(),
+      onBitrate: () => this.#peers.applyVoiceBitrate(),
+      onStats: (stats) => {
+        const workletActive = this.#voice.microphone.isWorkletActive;
+        this.#config.onStatsChange?.({ ...stats, workletActive });
+      },
+    });
+    signal.addEventListener('abort', stopListening);
+    signal.addEventListener('abort', stopMonitoring);
+    this.rejoin();
+  }
+
+  /** After the channel was away the server knows nothing of this device: it joins again with everything as it is. */
+  rejoin(): void {
+    if (!this.#roomId) return;
+    const { muted, deafened } = this.#voice.muting;
+    this.#config.socket.emit('voice:join', {
+      roomId: this.#roomId,
+      user: this.#user,
+      muted,
+      deafened,
+      noiseSuppression: this.#isNoiseSuppression,
+      ...this.#localVideo.report,
+    });
+  }
+
+  leave(): void {
+    if (!this.#roomId) return;
+    this.#roomId = null;
+    WebRtcVoiceManager.#active.delete(this);
+    const recorded = this.#finishRecording();
+    this.#ended.abort();
+    this.#config.socket.emit('voice:leave');
+    this.#peers.close();
+    this.#playback.close();
+    this.#voice.close();
+    this.#localVideo.close();
+    // The last words of a recording still pass through it.
+    void recorded.finally(() => this.#context.close());
+  }
+
+  /** Null once the call was left. */
+  getRoomId(): string | null {
+    return this.#roomId;
+  }
+
+  get isMuted(): boolean {
+    return this.#voice.muting.muted;
+  }
+
+  get isDeafened(): boolean {
+    return this.#voice.muting.deafened;
+  }
+
+  /** There is no microphone: unmuting is refused. */
+  get isListenOnly(): boolean {
+    return this.#voice.muting.isListenOnly;
+  }
+
+  setMute(muted: boolean): void {
+    this.#voice.setMuted(muted);
+  }
+
+  setDeafen(deafened: boolean): void {
+    this.#voice.setDeafened(deafened);
+  }
+
+  /** Gives whether it worked; if not, the old microphone goes on. */
+  setInputDevice(deviceId: string): Promise<boolean> {
+    return this.#voice.choose(deviceId || 'default');
+  }
+
+  setOutputDevice(deviceId: string): Promise<void> {
+    return this.#playback.setOutput(deviceId || 'default');
+  }
+
+  setNoiseSuppression(on: boolean): void {
+    this.#isNoiseSuppression = on;
+    this.#voice.microphone.setNoiseSuppression(on);
+    this.#report({ noiseSuppression: on });
+  }
+
+  setNoiseSuppressionLevel(value: number): void {
+    const level = readLevel(value, 0);
+    saveNoiseSuppressionLevel(level);
+    this.#voice.microphone.setNoiseSuppressionLevel(level);
+  }
+
+  setQualityPreset(quality: VoiceQuality): void {
+    saveVoiceQuality(quality);
+    this.#quality = quality;
+    this.#bitrate.choose(QUALITY_PRESETS[quality].bitrate);
+    this.#peers.applyVoiceBitrate();
+  }
+
+  /** Lets people hear themselves as the others do. */
+  setLoopback(on: boolean): void {
+    this.#isLoopbackOn = on;
+    this.#playback.setLoopback((on && this.#voice.microphone.voice) || null);
+  }
+
+  setMasterVolume(percent: number): void {
+    this.#playback.setMasterVolume(percent);
+  }
+
+  /** The key is a user's id or one connection's. */
+  setPeerVolume(key: string, percent: number): void {
+    this.#playback.setPeerVolume(key, percent);
+  }
+
+  getPeerVolume(key: string): number {
+    return this.#playback.getPeerVolume(key);
+  }
+
+  /** The voice as the others get it. */
+  getLocalMicStream(): MediaStream | null {
+    return this.#voice.microphone.voice;
+  }
+
+  /** The voice as the device gives it. */
+  getRawMicStream(): MediaStream | null {
+    return this.#voice.microphone.raw;
+  }
+
+  /** Tells of every other raw stream. The returned function ends it. */
+  onMicStreamChange(listener: (raw: MediaStream | null) => void): () => void {
+    return this.#micStreams.add(listener);
+  }
+
+  getLocalVideo(): LocalVideoState {
+    return this.#localVideo.state;
+  }
+
+  /** Gives whether the camera is on afterwards. */
+  async setCameraEnabled(on: boolean): Promise<boolean> {
+    return this.#roomId !== null && this.#localVideo.setCamera(on);
+  }
+
+  async toggleCamera(): Promise<boolean> {
+    return this.#roomId !== null && this.#localVideo.toggleCamera();
+  }
+
+  /** The new direction, or null when nothing was switched. */
+  switchCamera(): Promise<CameraFacing | null> {
+    return this.#localVideo.switchCamera();
+  }
+
+  /** Gives whether the screen is shared afterwards. */
+  async setScreenShareEnabled(on: boolean): Promise<boolean> {
+    return this.#roomId !== null && this.#localVideo.setScreen(on);
+  }
+
+  async toggleScreenShare(): Promise<boolean> {
+    return this.#roomId !== null && this.#localVideo.toggleScreen();
+  }
+
+  getRemoteVideos(): RemoteVideo[] {
+    return this.#remoteVideos.list();
+  }
+
+  /** Gives whether a recording was started. It stays on this device. */
+  startRecording(): boolean {
+    if (!this.#roomId || this.#recording) return false;
+    if (!canRecord()) {
+      this.#config.onError?.('Запись звонка не поддерживается на этом устройстве');
+      return false;
+    }
+    try {
+      const onStop = () => {
+        this.#recording = null;
+        this.#config.onRecordingChange?.(false, null);
+      };
+      this.#recording = new Recording({ context: this.#context.get(), clock, onStop });
+    } catch (error) {
+      console.warn('[WebRTC] Failed to start call recording:', error);
+      return false;
+    }
+    this.#streamsChanged();
+    this.#config.onRecordingChange?.(true, this.#recording.startedAt);
+    return true;
+  }
+
+  /** The file, or null when there is none. */
+  async stopRecording(): Promise<Blob | null> {
+    return this.#recording?.stop() ?? null;
+  }
+
+  #report(change: Partial<CallReport>): void {
+    if (this.#roomId) this.#config.socket.emit('voice:update-state', { roomId: this.#roomId, ...change });
+  }
+
+  #streamsChanged(): void {
+    const raw = this.getRawMicStream();
+    this.#recording?.follow(raw ? [raw, ...this.#playback.streams] : this.#playback.streams);
+    this.#showRemoteVideos();
+  }
+
+  #showRemoteVideos(): void {
+    const videos = this.getRemoteVideos();
+    const shown = videos.map(({ socketId, kind, stream }) => `${socketId} ${kind} ${stream.id}`).join();
+    if (shown === this.#shownVideos) return;
+    this.#shownVideos = shown;
+    this.#config.onRemoteVideosChange?.(videos);
+  }
+
+  /** Phones put sound to sleep while the page is hidden. */
+  #wake(): void {
+    this.#context.wake();
+    this.#playback.resume();
+  }
+
+  async #finishRecording(): Promise<void> {
+    const recording = this.#recording;
+    if (!recording) return;
+    const isAwaited = recording.isStopping;
+    const file = await recording.stop();
+    if (file && !isAwaited) this.#config.onRecordingFinished?.(file);
+  }
+}

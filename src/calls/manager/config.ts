@@ -1,0 +1,52 @@
+import type { CallUser, VoiceParticipant } from '../../../protocol/calls';
+import type { CallChannel } from './connection/peers';
+import type { VoiceLinkStats } from './link/statistics';
+import type { CreateMicrophonePipeline } from './microphonePipeline';
+import type { VoiceQuality } from './quality';
+import type { LocalVideoState } from './video/localVideo';
+import type { RemoteVideo } from './video/remoteVideos';
+import type { AcquireScreenStream } from './video/screen';
+
+export interface LocalCallState {
+  muted: boolean;
+  deafened: boolean;
+  /** There is no microphone. */
+  isListenOnly: boolean;
+}
+
+export interface VoiceManagerConfig {
+  socket: CallChannel;
+  /** A room's id, or "wp:" and the id of a watch party. */
+  roomId: string;
+  currentUser: CallUser;
+  /** What the person chose before. */
+  muted?: boolean;
+  deafened?: boolean;
+  selectedInputId?: string;
+  selectedOutputId?: string;
+  noiseSuppression?: boolean;
+  noiseSuppressionLevel?: number;
+  qualityPreset?: VoiceQuality;
+  /** Cleans the voice. Without it the platform does what it can. */
+  createMicrophonePipeline?: CreateMicrophonePipeline;
+  acquireScreenStream?: AcquireScreenStream;
+
+  /** The server has answered the join, or a later one after the connection was lost. */
+  onJoined?(): void;
+  onParticipantsChange?(participants: VoiceParticipant[]): void;
+  /** This device's person began or stopped to speak. */
+  onSpeakingChange?(socketId: string, speaking: boolean): void;
+  /** 0 to 100, many times a second. */
+  onMicLevelChange?(level: number): void;
+  onStatsChange?(stats: VoiceLinkStats): void;
+  /** A sentence to show. */
+  onError?(text: string): void;
+  onLocalStateChange?(state: LocalCallState): void;
+  /** The call took another microphone by itself. */
+  onInputDeviceChanged?(deviceId: string): void;
+  onLocalVideoChange?(state: LocalVideoState): void;
+  onRemoteVideosChange?(videos: RemoteVideo[]): void;
+  onRecordingChange?(recording: boolean, startedAt: number | null): void;
+  /** The call ended while it was recorded. */
+  onRecordingFinished?(recording: Blob): void;
+}

@@ -1,0 +1,200 @@
+import { describe, expect, it } from 'vitest';
+import type { CallSignal } from '../../../../protocol/calls';
+import type { SourceName } from './sending';
+import { createTestCall, send, type TestCaller } from './testCall';
+import { quiet } from './testRoom';
+
+const heardBy = (caller: TestCaller, other: TestCaller) => caller.connectionTo(other.id).incoming;
+
+describe('joining', () => {
+  it('connects the newcomer with everybody but the bots', async () => {
+    const call = createTestCall();
+    const anna = call.join('a');
+    call.room.enter({ socketId: 'bot:1' });
+    await call.room.settle();
+    const boris = call.join('b');
+    const vera = call.join('c', []);
+    await call.room.settle();
+
+    expect(heardBy(anna, boris)).toEqual(['voice of b']);
+    expect(heardBy(boris, anna)).toEqual(['voice of a']);
+    expect(heardBy(vera, boris)).toEqual(['voice of b']);
+    expect(heardBy(boris, vera)).toEqual([]);
+    expect([...boris.peers.getConnections().keys()]).toEqual(['a', 'c']);
+
+    send(vera, 'voice');
+    await call.room.settle();
+    expect(heardBy(anna, vera)).toEqual(['voice of c']);
+  });
+
+  it('shows the newcomer every picture that is there', async () => {
+    const call = createTestCall();
+    const anna = call.join('a', ['voice', 'camera', 'screen', 'screenSound']);
+    const boris = call.join('b', ['camera']);
+    await call.room.settle();
+    expect(heardBy(boris, anna)).toEqual(['camera of a', 'screen of a', 'screen of a', 'voice of a']);
+    expect(heardBy(anna, boris)).toEqual(['camera of b']);
+  });
+
+  it('builds everything anew after each answer to a join, on both sides', async () => {
+    const call = createTestCall();
+    const [anna, boris] = [call.join('a'), call.join('b')];
+    await call.room.settle();
+    const before = boris.connectionTo('a');
+    call.room.enter({ socketId: 'b' });
+    await call.room.settle();
+    expect(boris.connectionTo('a')).not.toBe(before);
+    expect(before.signalingState).toBe('closed');
+    expect([heardBy(anna, boris), heardBy(boris, anna)]).toEqual([['voice of b'], ['voice of a']]);
+
+    const now = boris.connectionTo('a');
+    call.room.post('b', 'voice:existing-peers', { roomId: 'another room', peers: [] });
+    await call.room.settle();
+    expect(boris.connectionTo('a')).toBe(now);
+  });
+});
+
+describe('leaving', () => {
+  it.each<[string, string, unknown]>([
+    ['the server says so', 'voice:peer-left', { socketId: 'b' }],
+    ['the list has lost them', 'voice:room-state', { roomId: 'room', participants: [{ socketId: 'a' }] }],
+  ])('closes the connection when %s', async (_, event, payload) => {
+    const call = createTestCall();
+    const anna = call.join('a');
+    call.join('b');
+    await call.room.settle();
+    const connection = anna.connectionTo('b');
+    call.room.post('a', 'voice:room-state', { roomId: 'another room', participants: [] });
+    call.room.post('a', 'voice:room-state', { roomId: 'room', participants: 'nobody?' });
+    await call.room.settle();
+    expect(anna.gone).toEqual([]);
+    call.room.post('a', event, payload);
+    await call.room.settle();
+    expect(anna.gone).toEqual(['b']);
+    expect(connection.signalingState).toBe('closed');
+  });
+
+  it('hears and says nothing afterwards', async () => {
+    const call = createTestCall();
+    const [anna, boris] = [call.join('a'), call.join('b')];
+    await call.room.settle();
+    const left = [anna.connectionTo('b'), boris.connectionTo('a')];
+    send(anna, 'camera');
+    anna.peers.close();
+    send(boris, 'camera');
+    await call.room.settle();
+    expect(anna.peers.getConnections().size).toBe(0);
+    expect(left.map(({ signalingState }) => signalingState)).toEqual(['closed', 'have-local-offer']);
+  });
+});
+
+describe('signals', () => {
+  it('of somebody outside the call open no connection', async () => {
+    const call = createTestCall();
+    const anna = call.join('a');
+    call.room.enter({ socketId: 'bot:1' });
+    const stranger = call.connect('x');
+    await call.room.settle();
+    call.room.post('x', 'voice:existing-peers', { roomId: 'room', peers: [{ socketId: 'a' }] });
+    call.room.post('a', 'voice:signal', { from: 'bot:1', signal: { type: 'offer', sdp: '' } });
+    call.room.post('a', 'voice:signal', { from: 'a', signal: { type: 'offer', sdp: '' } });
+    await call.room.settle();
+    expect(stranger.connectionTo('a').signalingState).toBe('have-local-offer');
+    expect(anna.peers.getConnections().size).toBe(0);
+  });
+
+  it('that come too early wait, and late ones are dropped', async () => {
+    const call = createTestCall();
+    const anna = call.join('a');
+    call.room.enter({ socketId: 'b' });
+    await call.room.settle();
+    for (const candidate of ['1', '2']) {
+      call.room.post('a', 'voice:signal', { from: 'b', signal: { type: 'candidate', candidate } });
+    }
+    await call.room.settle();
+    const boris = call.connect('b');
+    call.room.post('b', 'voice:existing-peers', { roomId: 'room', peers: [{ socketId: 'a' }] });
+    await call.room.settle();
+    expect(anna.connectionTo('b').candidates).toEqual(['1', '2']);
+
+    call.room.post('b', 'voice:signal', { from: 'a', signal: { type: 'answer', sdp: 'late' } });
+    await call.room.settle();
+    expect(heardBy(boris, anna)).toEqual(['voice of a']);
+  });
+
+  it.each(['offer', 'answer'] as const)('that are lost are asked for again: %s', async (type) => {
+    const call = createTestCall();
+    const anna = call.join('a');
+    await call.room.settle();
+    const boris = call.join('b');
+    do {
+      await quiet();
+      call.room.lose((_, payload) => (payload as { signal?: CallSignal }).signal?.type === type);
+    } while (await call.room.deliver());
+    expect(heardBy(boris, anna)).toEqual([]);
+    call.clock.pass(5000);
+    await call.room.settle();
+    expect([heardBy(anna, boris), heardBy(boris, anna)]).toEqual([['voice of b'], ['voice of a']]);
+    call.clock.pass(60_000);
+    await quiet();
+    expect(await call.room.deliver()).toBe(false);
+  });
+});
+
+it('a broken way is replaced, and at once when the channel returns', async () => {
+  const call = createTestCall();
+  const [anna] = [call.join('a'), call.join('b')];
+  await call.room.settle();
+  const connection = anna.connectionTo('b');
+  anna.channel.connected = false;
+  connection.changeIceState('failed');
+  call.clock.pass(60_000);
+  expect(connection.restartsAsked).toBe(0);
+
+  anna.channel.connected = true;
+  call.room.post('a', 'connect');
+  await call.room.settle();
+  call.clock.pass(0);
+  expect(connection.restartsAsked).toBe(1);
+  await quiet();
+  expect(connection.signalingState).toBe('have-local-offer');
+  await call.room.settle();
+  expect(connection.signalingState).toBe('stable');
+});
+
+/** The same numbers for the same seed. */
+function createDice(seed: number): (sides: number) => number {
+  let state = seed;
+  return (sides) => {
+    state = (state * 1103515245 + 12345) % 2147483648;
+    return Math.floor((state / 2147483648) * sides);
+  };
+}
+
+it('whatever three people switch on and off at the same moment, each gets what the others send', async () => {
+  const names: SourceName[] = ['voice', 'camera', 'screen', 'screenSound'];
+  for (let seed = 1; seed <= 60; seed += 1) {
+    const dice = createDice(seed);
+    const call = createTestCall();
+    const callers = ['a', 'b', 'c'].map((id) => call.join(id));
+    const sent = new Map(callers.map((caller) => [caller, new Set<SourceName>(['voice'])]));
+    for (let step = 0; step < 40; step += 1) {
+      const caller = callers[dice(3)];
+      const name = names[dice(4)];
+      const own = caller && sent.get(caller);
+      if (dice(4) === 0 && own && name) {
+        if (!own.delete(name)) own.add(name);
+        send(caller, name, own.has(name));
+      }
+      if (dice(2)) await quiet();
+      await call.room.deliver(dice);
+    }
+    await call.room.settle(dice);
+    for (const caller of callers) {
+      for (const other of callers.filter((one) => one !== caller)) {
+        const streams = [...(sent.get(other) ?? [])].map((name) => `${name.replace('Sound', '')} of ${other.id}`);
+        expect(heardBy(caller, other), `seed ${seed}`).toEqual(streams.sort());
+      }
+    }
+  }
+});

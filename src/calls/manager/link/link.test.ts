@@ -1,0 +1,77 @@
+import { describe, expect, it } from 'vitest';
+import { BitrateLadder } from './bitrate';
+import { judgeLink, type LinkState, LinkWatch } from './statistics';
+
+const free = { rttMs: 100, packetLossPct: 1 };
+const slow = { rttMs: 400, packetLossPct: 0 };
+const lossy = { rttMs: null, packetLossPct: 8.1 };
+const between = { rttMs: 200, packetLossPct: 5 };
+
+describe('the bitrate', () => {
+  it.each<[number, LinkState[], number[]]>([
+    [96, [slow, slow, lossy, lossy, slow, slow], [96, 64, 64, 42, 42, 42]],
+    [96, [slow, slow, slow, slow, free, free, free, free, free, free], [96, 64, 64, 42, 42, 64, 64, 96, 96, 96]],
+    [64, [slow, slow, free, free], [64, 42, 42, 64]],
+    [36, [slow, slow, slow], [36, 36, 36]],
+    [96, [slow, between, slow, free, slow], [96, 96, 96, 96, 96]],
+    [96, Array(4).fill({ rttMs: 380, packetLossPct: 8 }), [96, 96, 96, 96]],
+    [96, [slow, slow, ...Array(2).fill({ rttMs: 240, packetLossPct: 0 })], [96, 64, 64, 64]],
+    [96, [slow, slow, ...Array(2).fill({ rttMs: null, packetLossPct: 2.5 })], [96, 64, 64, 64]],
+  ])('from %d kbit/s', (chosen, states, expected) => {
+    const ladder = new BitrateLadder(chosen * 1000);
+    const seen = states.map((state) => {
+      const before = ladder.current;
+      expect(ladder.see(state)).toBe(ladder.current !== before);
+      return ladder.current / 1000;
+    });
+    expect(seen).toEqual(expected);
+  });
+
+  it('jumps to another choice and counts anew', () => {
+    const ladder = new BitrateLadder(96_000);
+    ladder.see(slow);
+    ladder.choose(64_000);
+    ladder.see(slow);
+    expect(ladder.current).toBe(64_000);
+  });
+});
+
+it.each<[number | null, number, string]>([
+  [null, 0, 'excellent'],
+  [129, 1.9, 'excellent'],
+  [130, 0, 'good'],
+  [null, 2, 'good'],
+  [260, 0, 'poor'],
+  [10, 6, 'poor'],
+])('a link with %s ms and a loss of %d is %s', (rttMs, packetLossPct, quality) => {
+  expect(judgeLink({ rttMs, packetLossPct })).toBe(quality);
+});
+
+describe('the state of the links', () => {
+  const report = (fields: object) =>
+    ({ id: '', timestamp: 0, type: 'inbound-rtp', kind: 'audio', ...fields }) as RTCStats;
+  const voice = (packetsReceived: number, packetsLost: number) => report({ packetsReceived, packetsLost });
+  const pair = (id: string, fields: object) => report({ type: 'candidate-pair', id, ...fields });
+
+  it('is what was lost since the last look', () => {
+    const watch = new LinkWatch();
+    const look = (...reports: [string, RTCStats[] | null][]) => watch.look(new Map(reports)).packetLossPct;
+    expect(look(['a', [voice(90, 10)]])).toBe(10);
+    expect(look(['a', [voice(99, 11)]])).toBe(0);
+    expect(look(['a', [voice(149, 11), voice(45, 5)]], ['b', [voice(50, 0)]])).toBe(3.3);
+    expect(look(['a', null], ['b', [voice(100, 0)]])).toBe(0);
+    expect(look(['a', [voice(149, 11)]], ['b', null])).toBe(0);
+  });
+
+  it('has the mean way there and back of the pairs in use', () => {
+    const reports = [
+      report({ type: 'transport', selectedCandidatePairId: 'p1' }),
+      pair('p1', { currentRoundTripTime: 0.1 }),
+      pair('p2', { currentRoundTripTime: 5 }),
+      pair('p3', { nominated: true, currentRoundTripTime: 0.2 }),
+      pair('p4', { nominated: true }),
+    ];
+    expect(new LinkWatch().look(new Map([['a', reports]])).rttMs).toBe(150);
+    expect(new LinkWatch().look(new Map())).toEqual({ rttMs: null, packetLossPct: 0 });
+  });
+});

@@ -1,0 +1,20 @@
+/**
+ * Browsers may refuse sound until the person touches the page: then it starts with the next touch. The returned function
+ * calls that off.
+ */
+export function playWhenAllowed(element: HTMLMediaElement): () => void {
+  const waiting = new AbortController();
+  const { signal } = waiting;
+  element.play().catch((reason) => {
+    // Also refused when the stream changed meanwhile or the element was stopped: nothing waits for it then.
+    if (signal.aborted || !element.srcObject || reason.name !== 'NotAllowedError') return;
+    console.warn('[WebRTC] Autoplay deferred until user touch/click:', reason);
+    const play = () => {
+      waiting.abort();
+      element.play().catch(() => undefined);
+    };
+    window.addEventListener('click', play, { signal });
+    window.addEventListener('touchstart', play, { signal });
+  });
+  return () => waiting.abort();
+}

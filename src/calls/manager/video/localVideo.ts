@@ -1,0 +1,103 @@
+import type { CallReport } from '../../../../protocol/calls';
+import { failureText } from '../../../core/failure';
+import type { CameraFacing } from '../choices';
+import type { SourceName, StreamNames } from '../connection/sending';
+import { Camera } from './camera';
+import { type AcquireScreenStream, captureScreen } from './screen';
+import { WantedSource } from './wantedSource';
+
+export interface LocalVideoState {
+  cameraOn: boolean;
+  screenOn: boolean;
+  cameraStream: MediaStream | null;
+  screenStream: MediaStream | null;
+  cameraFacing: CameraFacing;
+}
+
+interface LocalVideoParts {
+  acquireScreenStream?: AcquireScreenStream;
+  streams: StreamNames;
+  send(name: SourceName, track: MediaStreamTrack | null): void;
+  onChange(): void;
+  onError(text: string): void;
+}
+
+/** The pictures that this device sends. */
+export class LocalVideo {
+  readonly #camera: Camera;
+  readonly #screen: WantedSource;
+  readonly #streams: StreamNames;
+
+  constructor({ acquireScreenStream, streams, send, onChange, onError }: LocalVideoParts) {
+    this.#streams = streams;
+    this.#camera = new Camera({
+      onChange: () => {
+        // First the report, then the picture: so the others know what comes.
+        onChange();
+        send('camera', this.#camera.source.stream?.getVideoTracks()[0] ?? null);
+      },
+      onFailure: (error) => {
+        console.warn('[WebRTC] Camera activation failed:', error);
+        onError('Не удалось включить камеру (проверьте разрешение)');
+      },
+    });
+    this.#screen = new WantedSource({
+      capture: () => captureScreen(acquireScreenStream),
+      onChange: () => {
+        onChange();
+        send('screen', this.#screen.stream?.getVideoTracks()[0] ?? null);
+        send('screenSound', this.#screen.stream?.getAudioTracks()[0] ?? null);
+      },
+      onFailure: (error) => {
+        console.warn('[WebRTC] Screen share failed:', error);
+        onError(failureText(error, 'Не удалось запустить демонстрацию экрана'));
+      },
+    });
+  }
+
+  get state(): LocalVideoState {
+    const [cameraStream, screenStream] = [this.#camera.source.stream, this.#screen.stream];
+    return {
+      cameraOn: cameraStream !== null,
+      screenOn: screenStream !== null,
+      cameraStream,
+      screenStream,
+      cameraFacing: this.#camera.facing,
+    };
+  }
+
+  get report(): Pick<CallReport, 'video' | 'screenSharing' | 'cameraStreamId' | 'screenStreamId'> {
+    const { cameraOn, screenOn } = this.state;
+    return {
+      video: cameraOn,
+      screenSharing: screenOn,
+      cameraStreamId: cameraOn ? this.#streams.camera.id : '',
+      screenStreamId: screenOn ? this.#streams.screen.id : '',
+    };
+  }
+
+  setCamera(on: boolean): Promise<boolean> {
+    return this.#camera.source.set(on);
+  }
+
+  toggleCamera(): Promise<boolean> {
+    return this.setCamera(!this.#camera.source.isWanted);
+  }
+
+  switchCamera(): Promise<CameraFacing | null> {
+    return this.#camera.switch();
+  }
+
+  setScreen(on: boolean): Promise<boolean> {
+    return this.#screen.set(on);
+  }
+
+  toggleScreen(): Promise<boolean> {
+    return this.setScreen(!this.#screen.isWanted);
+  }
+
+  close(): void {
+    this.#camera.close();
+    void this.#screen.set(false);
+  }
+}

@@ -1,0 +1,105 @@
+import { createStore } from 'zustand/vanilla';
+import { stopTracks, wait } from '../../widgets/recorder/devices';
+import { watchLevel } from '../../widgets/recorder/levelMeter';
+import { applySavedAudioOutput } from '../../widgets/voice/audioOutput';
+import { createStudioMicPipeline, type StudioMicPipeline } from '../noise/studioMicPipeline';
+import { type AudioPreferences, audioPreferences } from '../preferences';
+import { explainMicrophoneFailure, openMicrophone } from './openMicrophone';
+
+/** The person hears the microphone itself until the noise suppression works. */
+const PATIENCE_MS = 300;
+
+export interface MicrophoneTestState {
+  isOn: boolean;
+  /** A sentence to show. It stays until the next start. */
+  problem: string | null;
+}
+
+/** Lets people hear themselves as others will, with the choices of the audio settings, which it follows. */
+export class MicrophoneTest {
+  readonly store = createStore<MicrophoneTestState>(() => ({ isOn: false, problem: null }));
+  /** From 0 to 100, many times a second: only for whoever draws it. */
+  readonly level = createStore(() => 0);
+  /** The end of a start releases all that it has opened, whatever it was waiting for. */
+  #running = new AbortController();
+
+  /** Returns a sentence when it fails. */
+  async start(): Promise<string | null> {
+    this.stop();
+    this.store.setState({ problem: null });
+    this.#running = new AbortController();
+    const { signal } = this.#running;
+    try {
+      await this.#open(signal);
+      return null;
+    } catch (error) {
+      if (signal.aborted) return null;
+      this.stop();
+      const problem = explainMicrophoneFailure(error);
+      this.store.setState({ problem });
+      return problem;
+    }
+  }
+
+  stop(): void {
+    this.#running.abort();
+    this.level.setState(0, true);
+    this.store.setState({ isOn: false });
+  }
+
+  async #open(signal: AbortSignal): Promise<void> {
+    const atEnd = (release: () => void) => signal.addEventListener('abort', release);
+    const player = new Audio();
+    let pipeline: StudioMicPipeline | null = null;
+
+    const follow = (now: AudioPreferences, before: AudioPreferences) => {
+      if (now.inputId !== before.inputId) return void this.start();
+      adjustPlayer(player, now);
+      void pipeline?.setNoiseSuppression(now.noiseSuppression);
+      pipeline?.setNoiseSuppressionLevel(now.noiseSuppressionLevel);
+    };
+    atEnd(audioPreferences.subscribe(follow));
+
+    const { stream: raw, isSubstitute } = await openMicrophone(audioPreferences.getState().inputId, signal);
+    atEnd(() => stopTracks(raw));
+    // Pulled out: another one takes its place.
+    raw.getAudioTracks()[0]?.addEventListener('ended', () => void this.start(), { signal });
+
+    pipeline = clean(raw);
+    if (pipeline) {
+      atEnd(pipeline.destroy);
+      await Promise.race([pipeline.ready, wait(PATIENCE_MS)]);
+      signal.throwIfAborted();
+    }
+
+    const stream = pipeline?.stream ?? raw;
+    const [track] = stream.getAudioTracks();
+    if (track) atEnd(watchLevel(track, (level) => this.level.setState(Math.round(level * 100), true)));
+    player.srcObject = stream;
+    adjustPlayer(player, audioPreferences.getState());
+    atEnd(() => {
+      player.pause();
+      player.srcObject = null;
+    });
+    player.play().catch(() => undefined);
+    this.store.setState({
+      isOn: true,
+      problem: isSubstitute ? 'Выбранный микрофон отключён — включён микрофон по умолчанию.' : null,
+    });
+  }
+}
+
+/** Without the means for it people hear the microphone as it is. */
+function clean(raw: MediaStream): StudioMicPipeline | null {
+  try {
+    return createStudioMicPipeline(raw, audioPreferences.getState());
+  } catch (reason) {
+    console.warn('[StudioMic] The microphone test goes without processing:', reason);
+    return null;
+  }
+}
+
+function adjustPlayer(player: HTMLAudioElement, { outputId, volume }: AudioPreferences): void {
+  player.volume = Math.min(1, Math.max(0.05, volume / 100));
+  applySavedAudioOutput(player, outputId);
+}

@@ -1,0 +1,19 @@
+import { useEffect, useState } from 'react';
+import { expectedAudioDevices, loadAudioDevices, onAudioDevicesChange } from './audioDevices';
+
+/** Follows what is plugged in. Names come with the permission to use a microphone, so they are asked for again after it. */
+export function useAudioDevices(hasMicrophone: boolean) {
+  const [devices, setDevices] = useState(expectedAudioDevices);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it changes what the platform tells
+  useEffect(() => {
+    let isShown = true;
+    const load = () => void loadAudioDevices().then((loaded) => isShown && setDevices(loaded));
+    load();
+    const stopWatching = onAudioDevicesChange(load);
+    return () => {
+      isShown = false;
+      stopWatching();
+    };
+  }, [hasMicrophone]);
+  return devices;
+}

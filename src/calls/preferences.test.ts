@@ -1,0 +1,66 @@
+import { describe, expect, it, vi } from 'vitest';
+import { createMemoryStorage } from '../core/native/memoryStorage';
+import { createAudioPreferences } from './preferences';
+
+const anna = '0b8f6a52-1f0e-4c1e-9a52-d0f3a4b1c111';
+const usual = {
+  inputId: 'default',
+  outputId: 'default',
+  noiseSuppression: true,
+  noiseSuppressionLevel: 75,
+  volume: 100,
+  peerVolumes: {},
+  quality: 'studio',
+};
+
+describe('audio preferences', () => {
+  it.each<[Record<string, string>, Partial<typeof usual>]>([
+    [{}, {}],
+    [{ qel_audio_input: 'headset', qel_m_input_id: 'old' }, { inputId: 'headset' }],
+    [
+      { qel_m_input_id: 'headset', qel_m_output_id: 'kitchen' },
+      { inputId: 'headset', outputId: 'kitchen' },
+    ],
+    [{ qel_noise_suppression: 'false', qel_m_ns: '1' }, { noiseSuppression: false }],
+    [
+      { qel_m_ns: '0', qel_m_ns_level: '30' },
+      { noiseSuppression: false, noiseSuppressionLevel: 30 },
+    ],
+    [{ qel_output_volume: '350' }, { volume: 200 }],
+    [{ qel_m_volume: '0' }, { volume: 100 }],
+    [{ qel_m_volume: 'loud', qel_voice_quality: 'best' }, {}],
+    [
+      { qel_m_peer_vols: `{"${anna}":150,"socket":20,"bad-1":"loud","bad-2":900}` },
+      { peerVolumes: { [anna]: 150, 'bad-2': 200 } },
+    ],
+    [{ qel_m_peer_vols: 'null' }, {}],
+  ])('reads %j', (texts, expected) => {
+    expect(createAudioPreferences(createMemoryStorage(texts)).getState()).toEqual({ ...usual, ...expected });
+  });
+
+  it('keeps what is chosen for both layouts, and tells who follows', () => {
+    const storage = createMemoryStorage();
+    const preferences = createAudioPreferences(storage);
+    const follow = vi.fn();
+    preferences.subscribe(follow);
+    preferences.set({ noiseSuppression: false, volume: 40 });
+
+    expect(follow).toHaveBeenCalledOnce();
+    expect(follow.mock.lastCall).toEqual([{ ...usual, noiseSuppression: false, volume: 40 }, usual]);
+    expect(storage.names().map((name) => [name, storage.getItem(name)])).toEqual([
+      ['qel_noise_suppression', 'false'],
+      ['qel_m_ns', '0'],
+      ['qel_output_volume', '40'],
+      ['qel_m_volume', '40'],
+    ]);
+  });
+
+  it('does without a storage that refuses', () => {
+    const refuse = () => {
+      throw new Error('QuotaExceededError');
+    };
+    const preferences = createAudioPreferences({ ...createMemoryStorage(), setItem: refuse });
+    preferences.set({ inputId: 'headset' });
+    expect(preferences.getState().inputId).toBe('headset');
+  });
+});

@@ -1,0 +1,56 @@
+import { HeadphoneOff, Headphones, Mic, MicOff, PhoneOff } from 'lucide-react';
+import { haptic } from '../../core/native/haptic';
+import { IconButton } from '../../widgets/kit/IconButton';
+import type { CallState } from '../session/callState';
+import { useCallRoom, useVoice } from '../session/useVoice';
+import { voice } from '../session/voice';
+import css from './ActiveCallBanner.module.css';
+
+/** The running call under every other screen. */
+export function ActiveCallBanner({ onOpen }: { onOpen: () => void }) {
+  const name = useCallRoom()?.displayName;
+  const status = useVoice(describeCall);
+  const muted = useVoice((state) => state.muted);
+  const deafened = useVoice((state) => state.deafened);
+
+  const open = () => {
+    haptic();
+    onOpen();
+  };
+  const leave = () => {
+    haptic(30);
+    voice.leave();
+  };
+
+  return (
+    <div className={css.dock}>
+      <section className={css.bar} aria-label="Звонок" data-qel-mobile-call-banner="true">
+        <button type="button" className={css.room} onClick={open}>
+          <b>{name || 'Голосовой звонок'}</b>
+          <span>{status}</span>
+        </button>
+        <IconButton
+          icon={muted ? MicOff : Mic}
+          label={muted ? 'Включить микрофон' : 'Выключить микрофон'}
+          className={muted ? css.off : undefined}
+          onClick={() => voice.toggleMute()}
+        />
+        <IconButton
+          icon={deafened ? HeadphoneOff : Headphones}
+          label={deafened ? 'Включить звук' : 'Выключить звук'}
+          className={deafened ? css.off : undefined}
+          onClick={() => voice.toggleDeafen()}
+        />
+        <IconButton icon={PhoneOff} label="Завершить звонок" className={css.off} onClick={leave} />
+      </section>
+    </div>
+  );
+}
+
+export function describeCall({ joined, deafened, muted, screenOn }: CallState): string {
+  if (!joined) return 'Подключение...';
+  const screen = 'Экран транслируется';
+  const silence = (deafened && 'Звук выключен') || (muted && 'Микрофон выключен');
+  if (silence) return screenOn ? `${silence} • ${screen}` : silence;
+  return screenOn ? screen : 'В эфире';
+}

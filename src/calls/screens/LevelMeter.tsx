@@ -1,0 +1,8 @@
+import type { CSSProperties } from 'react';
+import css from './LevelMeter.module.css';
+
+/** A level from 0 to 100 as bars of light; null while nothing is measured. */
+export function LevelMeter({ level }: { level: number | null }) {
+  const lit = level === null ? 0 : Math.min(100, Math.max(4, level));
+  return <div className={css.meter} style={{ '--level': `${lit}%` } as CSSProperties} />;
+}

@@ -1,0 +1,90 @@
+import { Failure } from '../../core/failure';
+import type { Clock } from '../../core/session/surroundings';
+import type { WebRtcVoiceManager } from '../manager/WebRtcVoiceManager';
+
+export const NOT_CONNECTED = 'Нет подключения к серверу';
+
+/** How long the server may take to answer a join, with a connection that is on its way back included. */
+const ANSWER_PATIENCE_MS = 10_000;
+
+/** What a call asks of the machinery behind it. */
+export type CallManager = Pick<
+  WebRtcVoiceManager,
+  | 'start'
+  | 'rejoin'
+  | 'leave'
+  | 'setMute'
+  | 'setDeafen'
+  | 'setInputDevice'
+  | 'setOutputDevice'
+  | 'setNoiseSuppression'
+  | 'setNoiseSuppressionLevel'
+  | 'setQualityPreset'
+  | 'setMasterVolume'
+  | 'setPeerVolume'
+  | 'setLoopback'
+  | 'toggleCamera'
+  | 'switchCamera'
+  | 'toggleScreenShare'
+  | 'startRecording'
+  | 'stopRecording'
+>;
+
+/** One stay in a room's call, from the wish to join to the end. */
+export class Call {
+  readonly roomId: string;
+  /** Settles with the join, or as soon as it is given up. */
+  joining: Promise<void> = Promise.resolve();
+  /** The microphone in use, which may be another one than was chosen. */
+  inputId = 'default';
+  manager: CallManager | null = null;
+  /** The server has let this device in. */
+  answer = () => {};
+  readonly #clock: Clock;
+  readonly #answered: Promise<void>;
+  #isAnnounced = false;
+  #isForgotten = false;
+
+  constructor(roomId: string, clock: Clock) {
+    this.roomId = roomId;
+    this.#clock = clock;
+    this.#answered = new Promise((resolve) => {
+      this.answer = resolve;
+    });
+  }
+
+  /** Fails without an answer from the server. */
+  async start(manager: CallManager): Promise<void> {
+    this.manager = manager;
+    await manager.start();
+    this.#isAnnounced = true;
+    await this.#untilAnswered();
+  }
+
+  /** The server takes a device without a connection out of its call. */
+  connectionLost(): void {
+    this.#isForgotten = this.#isAnnounced;
+  }
+
+  connectionBack(): void {
+    if (this.#isForgotten) this.manager?.rejoin();
+    this.#isForgotten = false;
+  }
+
+  end(): void {
+    this.manager?.leave();
+    this.answer();
+  }
+
+  async #untilAnswered(): Promise<void> {
+    let callOff = () => {};
+    const tooLate = new Promise<never>((_resolve, reject) => {
+      callOff = this.#clock.after(ANSWER_PATIENCE_MS, () => reject(new Failure(NOT_CONNECTED)));
+    });
+    try {
+      await Promise.race([this.#answered, tooLate]);
+    } finally {
+      callOff();
+    }
+  }
+}

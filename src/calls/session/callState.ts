@@ -1,0 +1,48 @@
+import type { CameraFacing } from '../manager/choices';
+import type { LocalCallState } from '../manager/config';
+import type { VoiceLinkStats } from '../manager/link/statistics';
+import type { LocalVideoState } from '../manager/video/localVideo';
+import type { RemoteVideo } from '../manager/video/remoteVideos';
+
+/** The one call this device can be in. Who takes part stands in the room's own record. */
+export interface CallState extends LocalCallState, LocalVideoState {
+  roomId: string | null;
+  connecting: boolean;
+  joined: boolean;
+  /** When the join was answered; 0 outside of a call. */
+  startedAt: number;
+  remoteVideos: RemoteVideo[];
+  recording: boolean;
+  recordingStartedAt: number | null;
+  /** A recording has ended and isn't on the device yet. */
+  savingRecording: boolean;
+  connectionStats: VoiceLinkStats | null;
+  /** What keeps the call from being as it should, for as long as it does. */
+  micError: string | null;
+  /** The person hears their own microphone. */
+  loopback: boolean;
+}
+
+export function outsideOfCall(cameraFacing: CameraFacing): CallState {
+  return {
+    roomId: null,
+    connecting: false,
+    joined: false,
+    startedAt: 0,
+    muted: false,
+    deafened: false,
+    isListenOnly: false,
+    cameraOn: false,
+    screenOn: false,
+    cameraStream: null,
+    screenStream: null,
+    cameraFacing,
+    remoteVideos: [],
+    recording: false,
+    recordingStartedAt: null,
+    savingRecording: false,
+    connectionStats: null,
+    micError: null,
+    loopback: false,
+  };
+}

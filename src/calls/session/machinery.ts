@@ -1,0 +1,5 @@
+/** Everything heavy of a call: it reaches the page in one piece, once somebody is signed in. */
+
+export { WebRtcVoiceManager } from '../manager/WebRtcVoiceManager';
+export { prepareNoiseSuppression } from '../noise/noiseWorker';
+export { createStudioMicPipeline } from '../noise/studioMicPipeline';

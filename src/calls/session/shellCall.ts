@@ -1,0 +1,36 @@
+import { nativeCallEnd, nativeCallStart, nativeGetAudioRoutes, nativeSetAudioRoute } from '../../core/native/callAudio';
+
+/** The Android shell keeps a call alive in the background and decides where it is heard. */
+export interface ShellCall {
+  /** Gives the route in use: a headset that was chosen may have stayed at home. */
+  start(route: string): Promise<string>;
+  setOutputDevice(route: string): Promise<void>;
+  end(): void;
+}
+
+export function createShellCall(): ShellCall {
+  // One after the other: the end of one call must not overtake the beginning of the next.
+  let last: Promise<unknown> = Promise.resolve();
+  const inTurn = <Result>(work: () => Promise<Result>): Promise<Result> => {
+    const turn = last.then(work);
+    last = turn;
+    return turn;
+  };
+  return {
+    start: (route) =>
+      inTurn(async () => {
+        const usable = await findRoute(route);
+        await nativeCallStart(usable);
+        return usable;
+      }),
+    setOutputDevice: (route) => inTurn(() => nativeSetAudioRoute(route)),
+    end: () => void inTurn(nativeCallEnd),
+  };
+}
+
+async function findRoute(chosen: string): Promise<string> {
+  const { routes, active } = await nativeGetAudioRoutes();
+  const isListed = (route: string) => routes.some(({ id }) => id === route);
+  if (routes.length === 0 || isListed(chosen)) return chosen;
+  return isListed(active) ? active : 'speaker';
+}

@@ -1,0 +1,25 @@
+import { type ComponentProps, type RefObject, useRef } from 'react';
+import { classes } from './classes';
+import css from './Panel.module.css';
+import { useHeldFocus } from './useHeldFocus';
+
+interface PanelProps extends ComponentProps<'div'> {
+  /** Takes the focus at once; otherwise a field with `autoFocus` does, or the panel itself. */
+  first?: RefObject<HTMLElement | null>;
+}
+
+/** The surface of whatever opens above a screen. The focus stays in it until it is gone. */
+export function Panel({ first, className, ...attributes }: PanelProps) {
+  const panel = useRef<HTMLDivElement>(null);
+  useHeldFocus(panel, first);
+  return (
+    <div
+      {...attributes}
+      ref={panel}
+      role="dialog"
+      aria-modal="true"
+      tabIndex={-1}
+      className={classes(css.panel, className)}
+    />
+  );
+}

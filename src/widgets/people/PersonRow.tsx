@@ -1,0 +1,53 @@
+import type { ComponentProps, ReactNode } from 'react';
+import { Avatar } from '../avatar/Avatar';
+import type { AvatarProps } from '../avatar/FramedAvatar';
+import { classes } from '../kit/classes';
+import { Tag } from '../kit/Tag';
+import css from './PersonRow.module.css';
+
+interface PersonRowProps extends Omit<ComponentProps<'button'>, 'about' | 'children' | 'name' | 'type'> {
+  avatar: AvatarProps;
+  name: string;
+  isDev?: boolean;
+  /** Small words beside the name. */
+  beside?: ReactNode;
+  /** The second line. */
+  about: ReactNode;
+  /** Belongs to what is pressed: a tick, a word. */
+  mark?: ReactNode;
+  /** Controls of their own beside it. */
+  actions?: ReactNode;
+}
+
+/** Somebody, or a room, in any list but that of the chats. */
+export function PersonRow({
+  avatar,
+  name,
+  isDev,
+  beside,
+  about,
+  mark,
+  actions,
+  className,
+  ...attributes
+}: PersonRowProps) {
+  return (
+    <div className={classes(css.row, className)}>
+      <button type="button" {...attributes} className={css.person}>
+        <span className={css.face} aria-hidden="true">
+          <Avatar size={44} {...avatar} />
+        </span>
+        <span className={css.words}>
+          <span className={css.name}>
+            <b>{name}</b>
+            {beside}
+            {isDev && <Tag>DEV</Tag>}
+          </span>
+          <span className={css.about}>{about}</span>
+        </span>
+        {mark}
+      </button>
+      {actions && <span className={css.actions}>{actions}</span>}
+    </div>
+  );
+}
