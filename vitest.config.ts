@@ -16,6 +16,8 @@ export default defineConfig({
           environment: 'node',
           include: ['{protocol,src,server}/**/*.test.{ts,tsx}'],
           exclude: ['**/*.browser.test.*', '**/node_modules/**'],
+          // Files of many megabytes and slow passwords, on a machine that has other work too.
+          testTimeout: 20_000,
         },
       },
       {

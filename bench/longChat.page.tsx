@@ -3,6 +3,7 @@ import '../src/settings/themes/css/ocean.css';
 import '../src/settings/themes/themes.css';
 import '../src/widgets/look/ground.css';
 import '../src/widgets/look/scale.css';
+import { callStore } from '../src/calls/session/callState';
 import { openConversation, write } from '../src/chat/testConversation';
 import { createMemoryStorage } from '../src/core/native/memoryStorage';
 import { createFrame, FrameProvider } from '../src/mobile/frame';
@@ -35,7 +36,7 @@ export async function working(count: number): Promise<Record<'scroll' | 'letter'
   const root = createRoot(place);
   root.render(
     <SessionProvider session={session}>
-      <FrameProvider frame={createFrame(session, () => undefined)}>
+      <FrameProvider frame={createFrame(session, { store: callStore, join: async () => undefined }, () => undefined)}>
         <ChatRoomScreen roomId={conversation.roomId} onBack={() => undefined} onOpenDetails={() => undefined} />
       </FrameProvider>
     </SessionProvider>,

@@ -71,7 +71,11 @@ async function bundle(entry: string): Promise<{ scripts: Map<string, string>; st
     configFile: false,
     logLevel: 'error',
     base: './',
-    define: { 'process.env.NODE_ENV': '"production"' },
+    define: {
+      'process.env.NODE_ENV': '"production"',
+      __QEL_VERSION__: '"bench"',
+      __QEL_DEFAULT_SERVER__: '""',
+    },
     build: {
       write: false,
       target: 'es2022',

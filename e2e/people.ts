@@ -15,6 +15,17 @@ const DEVICES = {
   desktop: { context: { viewport: { width: 1280, height: 800 } }, address: '/?layout=desktop' },
 } satisfies Record<string, { context: BrowserContextOptions; address: string }>;
 
+const launch = (...more: string[]) =>
+  chromium.launch({
+    executablePath: findBrowser(),
+    args: [
+      '--use-fake-device-for-media-stream=device-count=2',
+      '--use-fake-ui-for-media-stream',
+      '--autoplay-policy=no-user-gesture-required',
+      ...more,
+    ],
+  });
+
 /**
  * A server of its own and one browser, for the people of a test file:
  *
@@ -25,22 +36,13 @@ const DEVICES = {
  *   await town.close(); // fails if any page had an uncaught error
  */
 export async function openTown(options: TestServerOptions = {}) {
-  const [server, browser] = await Promise.all([
-    startTestServer({ page: BUILT_PAGE, ...options }),
-    chromium.launch({
-      executablePath: findBrowser(),
-      args: [
-        '--use-fake-device-for-media-stream=device-count=2',
-        '--use-fake-ui-for-media-stream',
-        '--autoplay-policy=no-user-gesture-required',
-      ],
-    }),
-  ]);
+  const [server, browser] = await Promise.all([startTestServer({ page: BUILT_PAGE, ...options }), launch()]);
+  const browsers = [browser];
   const uncaught: Error[] = [];
 
   /** A person with a device of his own: nothing is shared with the others. */
-  async function arrive(context: BrowserContextOptions, address: string): Promise<Page> {
-    const device = await browser.newContext({ baseURL: server.url, locale: 'ru-RU', ...context });
+  async function arrive(context: BrowserContextOptions, address: string, from = browser): Promise<Page> {
+    const device = await from.newContext({ baseURL: server.url, locale: 'ru-RU', ...context });
     device.setDefaultTimeout(20_000);
     device.on('weberror', (problem) => uncaught.push(problem.error()));
     const page = await device.newPage();
@@ -52,9 +54,15 @@ export async function openTown(options: TestServerOptions = {}) {
     server,
     arrive,
     phone: () => arrive(DEVICES.phone.context, DEVICES.phone.address),
+    /** Its microphone hears this sound, over and over. That goes for a whole browser, so it has one of its own. */
+    async speakingPhone(soundFile: string): Promise<Page> {
+      const own = await launch(`--use-file-for-fake-audio-capture=${soundFile}`);
+      browsers.push(own);
+      return arrive(DEVICES.phone.context, DEVICES.phone.address, own);
+    },
     desktop: () => arrive(DEVICES.desktop.context, DEVICES.desktop.address),
     async close(): Promise<void> {
-      await browser.close();
+      await Promise.all(browsers.map((one) => one.close()));
       await server.close();
       if (uncaught.length > 0) throw new AggregateError(uncaught, 'Uncaught errors in a page');
     },

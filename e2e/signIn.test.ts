@@ -134,6 +134,10 @@ describe('what goes wrong', () => {
     const page = await town.desktop();
     await submit(page, 'current', 'не тот');
     await page.getByRole('alert').getByText('Неверный логин или пароль').waitFor();
+    await town.server.stop();
+    await submit(page, 'current', PASSWORD);
+    await page.getByRole('alert').getByText('Ошибка соединения с сервером').waitFor();
+    await town.server.start();
   });
 
   it('a device that lost its key asks for the password again', async () => {

@@ -34,6 +34,10 @@ describe('signing up and in', () => {
     const anna = await register(server, ' @Анна ', { displayName: 'Анна' });
     expect(anna.user).toMatchObject({ username: 'анна', kdfSalt: 'salt', encryptedPrivateKey: expect.any(String) });
     expect((await login('@АННА', 'пароль')).body.user.id).toBe(anna.id);
+    const boris = await register(server, 'boris');
+    const { user } = await boris.get(`/api/users/${anna.id}`);
+    expect(user.username).toBe('анна');
+    expect(Object.keys(user).filter((field) => /private|kdf|verifier/i.test(field))).toEqual([]);
     expect(server.findTraces('current пароль')).toEqual([]);
     expect(server.findTraces(anna.token)).toEqual([]);
   });
@@ -118,11 +122,13 @@ describe('changing the password', () => {
   });
 
   it('upgrades an older key version once', async () => {
-    const device = await signIn(server, 'older');
+    const [device, other] = [await signIn(server, 'older'), await signIn(server, 'older')];
     const lost = await device.call('POST', '/api/auth/upgrade-kdf', { kdfSalt: 'x', kdfVersion: 4, roomCodes: [] });
     expect(lost.status).toBe(400);
     const { user } = await device.post('/api/auth/upgrade-kdf', { ...newKeys, roomCodes: [] });
     expect(user).toMatchObject(newKeys);
+    // It holds the old key.
+    expect((await other.call('GET', '/api/rooms')).status).toBe(401);
     expect((await device.call('POST', '/api/auth/upgrade-kdf', { ...newKeys, kdfSalt: 'late' })).status).toBe(409);
     expect((await device.get(`/api/users/${device.id}`)).user.kdfSalt).toBe('new salt');
   });

@@ -45,7 +45,7 @@ export function friends(server: Server): void {
 
   http.post('/api/friends/request', async ({ caller, body }) => {
     const wanted = new Fields(body);
-    const target = wanted.has('targetUserId')
+    const target = wanted.value('targetUserId')
       ? findUser(server, wanted.id('targetUserId'))
       : findUserByName(server, normalizeUsername(wanted.text('targetUsername', 200)));
     if (!target || target.isBot) throw notFound('Пользователь не найден');

@@ -60,6 +60,14 @@ describe('sending', () => {
   });
 
   it.each([
+    ['limit=2.5', 200],
+    ['limit=-1&before=yesterday', 200],
+    ['beforeId=a&beforeId=b', 400],
+  ])('answers a request for "%s" with %i', async (query, status) => {
+    expect((await anna.call('GET', `/api/rooms/${roomId}/messages?${query}`)).status).toBe(status);
+  });
+
+  it.each([
     ['a system message', { type: 'system' }, 'Неизвестный вид сообщения'],
     ['nothing', { text: '' }, 'Сообщение пустое'],
     ['too much', { text: 'x'.repeat(MAX_MESSAGE_TEXT + 1) }, 'Сообщение слишком длинное'],

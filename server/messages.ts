@@ -53,8 +53,11 @@ export function messages(server: Server): void {
     '/api/rooms/:id/messages',
     async ({ caller, params, query }) => {
       requireMember(server, params.id, caller);
-      const limit = Math.min(Math.max(Number(query.limit) || 50, 1), MAX_PAGE);
-      const before = { time: Number(query.before) || Number.MAX_SAFE_INTEGER, id: query.beforeId ?? '' };
+      const limit = Math.min(Math.max(Math.trunc(Number(query.limit)) || 50, 1), MAX_PAGE);
+      const before = {
+        time: Number(query.before) || Number.MAX_SAFE_INTEGER,
+        id: new Fields(query).text('beforeId', 100),
+      };
       const page = messagesBefore(server, params.id, before, limit + 1, caller.id);
       return { messages: page.slice(-limit), hasMore: page.length > limit };
     },

@@ -53,7 +53,7 @@ export function polls(server: Server): void {
 }
 
 /** With one answer a vote moves; the same one again is taken back. */
-export function castVote(poll: Poll, optionId: string, userId: string): void {
+function castVote(poll: Poll, optionId: string, userId: string): void {
   const chosen = poll.options.find((option) => option.id === optionId);
   if (!chosen) throw notFound('Вариант ответа не найден');
   const again = chosen.votes.includes(userId);

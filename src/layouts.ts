@@ -1,11 +1,11 @@
 import type { ComponentType } from 'react';
 import { loadEventChannel } from './core/session/browserSurroundings';
 import type { Layout } from './core/session/layoutChoice';
-import { compact, type LayoutPolicy } from './core/session/policy';
+import { compact, type LayoutPolicy, wide } from './core/session/policy';
 import type { MobileAppProps } from './mobile/MobileApp';
 
 /** Behind both sign-in forms lie the compact screens, and their rules with them. */
-export const policies: Record<Layout, LayoutPolicy> = { compact, wide: compact };
+export const policies: Record<Layout, LayoutPolicy> = { compact, wide: { ...compact, account: wide.account } };
 
 const signIns: Record<Layout, () => Promise<MobileAppProps['SignIn']>> = {
   compact: async () => (await import('./auth/AuthScreen')).AuthScreen,

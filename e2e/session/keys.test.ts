@@ -87,6 +87,22 @@ test('somebody who was away while the key changed twice reads everything, on a n
   }
 });
 
+test('an old message is edited under the key that it names', async () => {
+  server = await startTestServer();
+  const [anna, boris, vera] = (await arrive('anna', 'boris', 'vera')) as [Person, Person, Person];
+  await Promise.all([befriend(anna, boris), befriend(anna, vera)]);
+  const { room } = await anna.session.createRoom('Поход', 'text', [boris.id, vera.id]);
+  await anna.opens(room.id);
+  await anna.session.sendText(room.id, 'Раз');
+  await anna.sees('Раз');
+  await anna.session.kickMember(room.id, vera.id);
+  await anna.session.editMessage(room.id, anna.message('Раз').id, 'Раз!');
+  await boris.findsRoom('Поход');
+  await boris.opens(room.id);
+  await boris.sees('Раз!');
+  expect(boris.message('Раз!').keyEpoch).toBe(1);
+});
+
 test('an account of an older client reads its old rooms, before and after its keys are renewed', async () => {
   const { masterKey, account } = await prepareAccount('anna', { kdfVersion: 3 });
   const secret = 'a secret of long ago';

@@ -142,7 +142,10 @@ describe('a message', () => {
   });
 
   test('that is too long is refused before it is sent', async () => {
-    await expect(anna.session.sendText(roomId, 'я'.repeat(30_000))).rejects.toThrow('Сообщение слишком длинное');
+    // As much as would cut the connection.
+    const book = 'я'.repeat(5_000_000);
+    await expect(anna.session.sendText(roomId, book)).rejects.toThrow('Сообщение слишком длинное');
+    expect(anna.state.connected).toBe(true);
   });
 
   test('with a file arrives as it was', async () => {

@@ -1,5 +1,7 @@
 import type { PollData, User } from '../../protocol/records';
+import { isMessageUnreadable } from '../../src/core/crypto/records';
 import { compact, wide } from '../../src/core/session/policy';
+import { isEntitled } from './entitlement';
 import type { Name, Step } from './history';
 import { findOwn, type Ledger, SECRET_WORD, type Written } from './ledger';
 import {
@@ -27,8 +29,9 @@ type Deed = (scene: Scene) => (() => Promise<unknown> | unknown) | null;
 
 export const deeds: Record<Step['deed'], Deed> = {
   register: ({ town, step }) => {
-    if (town.citizens.has(step.who)) return null;
+    const known = town.citizens.get(step.who);
     return async () => {
+      if (known) return arriveAt(town, step, known);
       const password = passwordOf(step);
       const seat = await takeSeat(town, step.who, step.device);
       const request = { mode: 'register' as const, username: step.who, password, displayName: '' };
@@ -43,21 +46,16 @@ export const deeds: Record<Step['deed'], Deed> = {
     const citizen = town.citizens.get(step.who);
     if (!citizen || findSeat(town, step)?.deviceName === step.device) return null;
     return async () => {
-      const seat = await takeSeat(town, step.who, step.device);
-      await signIn(seat, citizen);
+      const seat = await arriveAt(town, step, citizen);
       // The old password may have opened the door while it was being changed.
       if (!isQuiet) seat.changes = -1;
-      town.seats.push(seat);
     };
   },
 
-  signOut: atPage(({ town }, seat) => {
-    if (town.seats.filter(({ name }) => name === seat.name).length < 2) return null;
-    return () => {
-      seat.session.logout();
-      closePage(seat);
-      town.seats.splice(town.seats.indexOf(seat), 1);
-    };
+  signOut: atPage(({ town }, seat) => () => {
+    seat.session.logout();
+    closePage(seat);
+    town.seats.splice(town.seats.indexOf(seat), 1);
   }),
 
   changePassword: atPage(({ town, step }, seat) => {
@@ -78,9 +76,9 @@ export const deeds: Record<Step['deed'], Deed> = {
     const isFriend = seat.session.store.getState().friends.some(({ user }) => user.username === step.whom);
     if (!friend || isFriend) return null;
     return async () => {
-      await seat.session.friendRequest({ targetUsername: step.whom });
+      const answer = await seat.session.friendRequest({ targetUsername: step.whom });
       // Asking back accepts.
-      await friend.session.friendRequest({ targetUsername: step.who });
+      if (answer === 'Запрос отправлен') await friend.session.friendRequest({ targetUsername: step.who });
     };
   }),
 
@@ -117,6 +115,7 @@ export const deeds: Record<Step['deed'], Deed> = {
     const guest = town.citizens.get(step.whom);
     if (!guest || room.type !== 'text' || room.createdBy !== id || !isMember(town, room.id, guest.id)) return null;
     return async () => {
+      seat.removals.push({ roomId: room.id, userId: guest.id, keyEpoch: room.keyEpoch });
       const { keyRotated } = await seat.session.kickMember(room.id, guest.id);
       if (isQuiet && !keyRotated) throw new Error('The key was not changed');
     };
@@ -133,8 +132,11 @@ export const deeds: Record<Step['deed'], Deed> = {
     const { number } = scene.step;
     const text = `${SECRET_WORD} ${number}${number % 5 === 0 ? `\n${'длинно '.repeat(99)}` : ''}`;
     const written = takeDown(scene, seat, room, { texts: [text] });
-    const quoted = number % 3 === 0 && seat.session.store.getState().open?.messages.at(-1);
-    const replyTo = quoted ? { id: quoted.id, senderName: quoted.senderDisplayName, text: quoted.text } : undefined;
+    const quoted = number % 3 === 0 && lastOpen(seat);
+    const replyTo =
+      quoted && !isMessageUnreadable(quoted)
+        ? { id: quoted.id, senderName: quoted.senderDisplayName, text: quoted.text }
+        : undefined;
     await sending(written, seat.session.sendText(room.id, text, { replyTo }));
   }),
 
@@ -177,8 +179,10 @@ export const deeds: Record<Step['deed'], Deed> = {
 
   edit: inRoom(({ town, ledger, step, isQuiet }, seat, room) => {
     const isText = ({ texts }: Written) => !texts[0]?.startsWith('📊');
-    const written = findOwn(ledger, room.id, citizenOf(town, step.who).id, isText);
-    if (!written?.messageId) return null;
+    const { id } = citizenOf(town, step.who);
+    const written = findOwn(ledger, room.id, id, isText);
+    // From an earlier stay: not readable any more.
+    if (!written?.messageId || !isEntitled(town, room.id, id, written.keyEpoch ?? null)) return null;
     const { messageId } = written;
     return async () => {
       const text = `${SECRET_WORD} ${written.number}, исправлено ${step.number}`;
@@ -198,6 +202,16 @@ export const deeds: Record<Step['deed'], Deed> = {
       written.fate = 'erased';
     };
   }),
+
+  pin: inRoom((_, seat, room) => {
+    const newest = lastOpen(seat);
+    return newest?.roomId === room.id ? () => seat.session.pinMessage(room.id, newest.id) : null;
+  }),
+  renameSelf: atPage(
+    ({ step }, seat) =>
+      () =>
+        seat.session.updateProfile({ displayName: `${step.who} ${step.number}` }),
+  ),
 
   look: atPage(({ town, step }, seat) => {
     const room = findPlace(town, step.place, step.who, step.whom);
@@ -243,7 +257,20 @@ export const deeds: Record<Step['deed'], Deed> = {
     },
 };
 
-export function signIn({ name, session }: Seat, { passwords }: Citizen): Promise<void> {
+export async function arriveAt(town: Town, { who, device }: Pick<Step, 'who' | 'device'>, citizen: Citizen) {
+  const seat = await takeSeat(town, who, device);
+  const isOld = town.server.rows('SELECT 1 FROM users WHERE id = ? AND kdfVersion < 4', citizen.id).length > 0;
+  await signIn(seat, citizen);
+  // New keys for an old account end its other sessions, as a new password does.
+  if (isOld) {
+    citizen.changes += 1;
+    seat.changes = -1;
+  }
+  town.seats.push(seat);
+  return seat;
+}
+
+function signIn({ name, session }: Seat, { passwords }: Citizen): Promise<void> {
   return tryEach(passwords, (password) => session.auth({ mode: 'login', username: name, password, displayName: '' }));
 }
 

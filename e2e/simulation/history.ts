@@ -20,6 +20,8 @@ const DEEDS = {
   kick: 6,
   leave: 2,
   deleteRoom: 1,
+  pin: 1,
+  renameSelf: 1,
   look: 8,
   hide: 2,
   changeLayout: 2,

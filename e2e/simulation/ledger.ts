@@ -14,6 +14,7 @@ export interface Written {
   file?: { name: string; bytes: Uint8Array };
   /** The message in which it was first read. It may never show in another one. */
   messageId?: string;
+  keyEpoch?: number | null;
   fate: 'under way' | 'sent' | 'refused' | 'erased' | 'unsure';
   /** Nothing disturbed it: it can't have returned to the draft. */
   isSure: boolean;

@@ -1,10 +1,10 @@
 import { Failure } from '../../src/core/failure';
-import { deeds, findSeat, returnOnline, signIn } from './deeds';
+import { arriveAt, deeds, findSeat, returnOnline } from './deeds';
 import type { History, Step } from './history';
 import { type Ledger, SECRET_WORD } from './ledger';
 import { stretchPasswordsLess } from './quickPasswords';
 import { lookAround, Problem } from './reading';
-import { closePage, foundTown, leaveTown, openPage, type Seat, type Town, takeSeat } from './town';
+import { closePage, foundTown, leaveTown, openPage, type Seat, type Town } from './town';
 
 export interface LifeResult {
   /** Steps that were possible when their time came. */
@@ -107,9 +107,5 @@ async function gather(town: Town): Promise<void> {
 
 /** And signs in once more, where nothing is remembered. */
 async function startAnew(town: Town): Promise<void> {
-  for (const [name, citizen] of town.citizens) {
-    const seat = await takeSeat(town, name, 'tablet');
-    await signIn(seat, citizen);
-    town.seats.push(seat);
-  }
+  for (const [who, citizen] of town.citizens) await arriveAt(town, { who, device: 'tablet' }, citizen);
 }

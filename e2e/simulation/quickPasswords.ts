@@ -1,5 +1,5 @@
 const FEW = 500;
-const MANY = 100_000;
+const MANY = 50_000;
 
 /**
  * Passwords are stretched so that guessing them is hard. Nobody guesses here, and thousands of sign-ins would take

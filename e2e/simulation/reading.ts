@@ -1,16 +1,12 @@
 import type { Message, Room, WireRoom } from '../../protocol/records';
 import { isMessageUnreadable } from '../../src/core/crypto/records';
+import { hasBeenThere, isEntitled } from './entitlement';
 import { type Ledger, numberIn, SECRET_WORD, type Written } from './ledger';
-import type { Seat, Town } from './town';
+import { isMember, type Seat, type Town } from './town';
 
 /** Something that must not be. */
 export class Problem extends Error {
   override name = 'Problem';
-}
-
-interface Stay {
-  joinedEpoch: number;
-  leftEpoch: number | null;
 }
 
 interface StoredMessage {
@@ -44,7 +40,32 @@ export async function lookAround(town: Town, ledger: Ledger, seat: Seat): Promis
       if (listed[field] === fresh[field]) continue;
       throw new Problem(`shows ${field} ${listed[field]} instead of ${fresh[field]} for ${fresh.displayName}`);
     }
+    requireNewKeys(seat, fresh);
     await readRoom(town, ledger, seat, listed);
+  }
+  await requireOwnSecrets(town, seat);
+}
+
+/** Whoever was removed knows the old key. */
+function requireNewKeys(
+  { name, removals, session }: Seat,
+  { id, displayName, createdBy, keyEpoch = 1 }: WireRoom,
+): void {
+  const isOwed = removals.some((removal) => removal.roomId === id && keyEpoch <= removal.keyEpoch);
+  const manages = createdBy === session.store.getState().user?.id;
+  if (isOwed && manages) throw new Problem(`has not changed the key of ${displayName} (${name})`);
+}
+
+/** Nobody holds the key of an epoch in which they were not a member. */
+async function requireOwnSecrets(town: Town, { name, device }: Seat): Promise<void> {
+  const { vault } = device.surroundings;
+  const content = await vault.loadMasterKey();
+  const secrets = await vault.loadRoomCodes(content.state === 'found' ? content.key : null);
+  for (const label of Object.keys(secrets)) {
+    const [roomId = '', keyEpoch] = label.split(':');
+    if (!hasBeenThere(town, roomId, town.citizens.get(name)?.id ?? '', Number(keyEpoch))) {
+      throw new Problem(`holds the key of epoch ${keyEpoch}, when its owner was not there`);
+    }
   }
 }
 
@@ -62,7 +83,7 @@ async function readRoom(town: Town, ledger: Ledger, seat: Seat, room: Room): Pro
     if (written.roomId === room.id) requireKept(written, seat, messages, room);
   }
 
-  const seen = (list: (Message | undefined)[]) => list.map((message) => asSeenBy(town.citizens.get(seat.name)?.id, message));
+  const seen = (list: (Message | undefined)[]) => list.map((message) => asSeenBy(town, seat, message));
   requireSame('the preview', seen([room.lastMessage ?? undefined]), seen([messages.at(-1)]), room);
   const { open } = seat.session.store.getState();
   if (open?.roomId !== room.id) return;
@@ -71,9 +92,19 @@ async function readRoom(town: Town, ledger: Ledger, seat: Seat, room: Room): Pro
   requireSame('the open room', seen(open.messages), seen(loaded), room);
 }
 
-/** Marks tell authors that they have been read; nobody sees them at the messages of others. */
-function asSeenBy(userId: string | undefined, message: Message | undefined) {
-  return message && (message.senderId === userId ? message : { ...message, isRead: false, readAt: 0 });
+/**
+ * Marks tell authors that they have been read: nobody sees them at the messages of others. And nobody hears of the new
+ * names of those who have left.
+ */
+function asSeenBy(town: Town, { name }: Seat, message: Message | undefined): Partial<Message> | undefined {
+  if (!message) return undefined;
+  const isOwn = message.senderId === town.citizens.get(name)?.id;
+  const hasLeft = !isMember(town, message.roomId, message.senderId);
+  return {
+    ...message,
+    ...(isOwn ? {} : { isRead: false, readAt: 0 }),
+    ...(hasLeft ? { senderDisplayName: '' } : {}),
+  };
 }
 
 function requireSame(what: string, shown: unknown, expected: unknown, { displayName }: Room): void {
@@ -118,6 +149,7 @@ async function readMessage(
   }
   if (written.fate === 'refused') throw new Problem(`reads "${message.text}", which was refused`);
   written.messageId ??= message.id;
+  written.keyEpoch = keyEpoch;
   if (written.messageId !== message.id) throw new Problem(`reads "${message.text}" twice`);
   if (!written.texts.includes(message.text)) {
     throw new Problem(`reads "${message.text}" instead of "${written.texts.join('" or "')}"`);
@@ -145,36 +177,6 @@ function requireKept(written: Written, seat: Seat, messages: Message[], { displa
   const draft = seat.session.drafts.store.getState()[written.roomId]?.text ?? '';
   const isBack = draft.includes(`${SECRET_WORD} ${number}`);
   if (written.isSure || !isBack) throw new Problem(`lost #${number} in ${displayName}`);
-}
-
-/** Everything of each epoch of this stay; whoever waits for a key needs somebody who is there to give it. */
-function isEntitled(town: Town, roomId: string, userId: string, keyEpoch: number | null): boolean {
-  if (keyEpoch === null) return true;
-  const isOfThisStay = staysOf(town, roomId, userId).some(
-    ({ joinedEpoch, leftEpoch }) => leftEpoch === null && joinedEpoch <= keyEpoch,
-  );
-  return isOfThisStay && !waitsForKey(town, roomId, userId);
-}
-
-function hasBeenThere(town: Town, roomId: string, userId: string, keyEpoch: number): boolean {
-  return staysOf(town, roomId, userId).some(
-    ({ joinedEpoch, leftEpoch }) => joinedEpoch <= keyEpoch && keyEpoch <= (leftEpoch ?? keyEpoch),
-  );
-}
-
-function staysOf({ server }: Town, roomId: string, userId: string): Stay[] {
-  return server.rows<Stay>('SELECT * FROM stays WHERE roomId = ? AND userId = ?', roomId, userId);
-}
-
-function waitsForKey({ server, seats, citizens }: Town, roomId: string, userId: string): boolean {
-  const isAsking = server.rows('SELECT 1 FROM openKeyRequests WHERE roomId = ? AND userId = ?', roomId, userId);
-  if (isAsking.length === 0) return false;
-  const holders = server.rows<{ userId: string }>(
-    `SELECT userId FROM members WHERE roomId = ? AND (encryptedCode <> '' OR invitedEncryptedCode <> '')`,
-    roomId,
-  );
-  const present = seats.filter(({ isOpen, isOffline }) => isOpen && !isOffline);
-  return !holders.some((holder) => present.some(({ name }) => citizens.get(name)?.id === holder.userId));
 }
 
 const idsOf = (messages: { id: string }[]) => messages.map(({ id }) => id);

@@ -1,4 +1,6 @@
 import { startTestServer, type TestServer } from '../../server/testing';
+import { deriveLegacyV1AuthHash, deriveMasterKey } from '../../src/core/crypto/derive';
+import { generateUserEcdhKeyPair } from '../../src/core/crypto/keyPair';
 import { systemClock } from '../../src/core/native/clock';
 import { createSession } from '../../src/core/session/createSession';
 import { compact } from '../../src/core/session/policy';
@@ -6,6 +8,7 @@ import type { Session } from '../../src/core/session/session';
 import type { Clock } from '../../src/core/session/surroundings';
 import { createDevice, type Device } from '../session/device';
 import type { DeviceName, Name, Place } from './history';
+import { SECRET_WORD } from './ledger';
 
 /** Nobody here waits three seconds for anything. */
 const HASTE = 20;
@@ -35,6 +38,8 @@ export interface Seat {
   changes: number;
   /** Files that have been opened here, by message. */
   openedFiles: Set<string>;
+  /** Whom this device has removed, and in which key epoch: another one must follow. */
+  removals: { roomId: string; userId: string; keyEpoch: number }[];
 }
 
 export interface Town {
@@ -59,10 +64,24 @@ const STAYS = [
    END`,
 ];
 
+/** One of them has an account of long ago. Others may write to him before he comes back to it. */
+const OLD_CITIZEN: Name = 'gleb';
+
 export async function foundTown(): Promise<Town> {
-  const server = await startTestServer();
+  const password = `${SECRET_WORD} былых времён`;
+  const server = await startTestServer({
+    accounts: [
+      {
+        username: OLD_CITIZEN,
+        kdfVersion: 3,
+        legacyV1Hash: await deriveLegacyV1AuthHash(password),
+        ...(await generateUserEcdhKeyPair(await deriveMasterKey(password))),
+      },
+    ],
+  });
   for (const statement of STAYS) server.rows(statement);
-  return { server, citizens: new Map(), seats: [], restarting: null };
+  const oldCitizen: Citizen = { id: server.ids.get(OLD_CITIZEN) ?? '', passwords: [password], changes: 0 };
+  return { server, citizens: new Map([[OLD_CITIZEN, oldCitizen]]), seats: [], restarting: null };
 }
 
 export async function leaveTown({ server, seats }: Town): Promise<void> {
@@ -73,6 +92,7 @@ export async function leaveTown({ server, seats }: Town): Promise<void> {
 /** Sits down at a new device. Nobody has signed in there yet. */
 export async function takeSeat(town: Town, name: Name, deviceName: DeviceName): Promise<Seat> {
   const device = createDevice(town.server.url, { clock: hurriedClock, travel });
+  (globalThis as any).traceDevice?.(device, `${name}/${deviceName}`); // TRACE
   const session = createSession(device.surroundings, compact);
   const changes = town.citizens.get(name)?.changes ?? 0;
   const seat: Seat = {
@@ -85,33 +105,13 @@ export async function takeSeat(town: Town, name: Name, deviceName: DeviceName): 
     notices: [],
     changes,
     openedFiles: new Set(),
+    removals: [],
   };
   session.onNotice((text) => seat.notices.push(text));
-  trace(seat); // TRACE
+  (globalThis as any).traceStore?.(seat); // TRACE
   await session.start();
   return seat;
 }
-/* TRACE */ function trace(seat: Seat) {
-  const all = (globalThis as any).simTrace as Map<string, string[]> | undefined; if (!all) return;
-  const name = `${seat.name}/${seat.deviceName}`; const log: string[] = all.get(name) ?? []; all.set(name, log);
-  const note = (text: string) => log.push(`${(performance.now()).toFixed(0)} ${text}`);
-  (seat as any).note = note;
-  const rooms = (s: any) => s.rooms.map((r: any) => `${r.displayName}:${r.keyEpoch ?? '-'}:u${r.unreadCount}:m${r.memberCount}:${r.lastMessage ? r.lastMessage.id.slice(0, 4) + JSON.stringify(r.lastMessage.text.slice(0, 12)) + (r.lastMessage.isRead ? '✓✓' : '✓') : '-'}`).join(' | ');
-  seat.session.store.subscribe((now: any, before: any) => {
-    if (rooms(now) !== rooms(before)) note('rooms ' + rooms(now));
-    if (now.connected !== before.connected) note('connected ' + now.connected);
-    if (now.open !== before.open) note('open ' + (now.open ? `${now.open.phase} ${now.open.messages.length} ${now.open.messages.map((m: any) => m.text.slice(0, 9)+ (m.isRead ? '✓✓' : '✓')).join(',')}` : '-'));
-  });
-  const fetchBefore = seat.device.surroundings.server.apiFetch;
-  (seat.device.surroundings.server as any).apiFetch = async (path: string, body: any, method: any) => {
-    const id = Math.random().toString(36).slice(2, 5);
-    note(`→ ${id} ${method ?? ''} ${path.replace(/[0-9a-f]{8}-[0-9a-f-]{27}/g, (x) => x.slice(0, 4))} ${JSON.stringify(body ?? '').slice(0, 100)}`);
-    try { const r = await fetchBefore(path, body, method); note(`← ${id}`); return r; } catch (e) { note(`✗ ${id} ${e}`); throw e; }
-  };
-  const connectBefore = seat.device.surroundings.connect;
-  (seat.device.surroundings as any).connect = (u: string, t: string) => { const c = connectBefore(u, t); c.onAny((e: string, p: any) => note(`event ${e} ${JSON.stringify(p ?? '').replace(/[0-9a-f]{8}-[0-9a-f-]{27}/g, (x) => x.slice(0, 4)).slice(0, 160)}`)); c.onAnyOutgoing((e: string) => note(`emit ${e}`)); return c; };
-}
-
 /** No two requests take equally long, so that later ones may overtake. */
 function travel(): Promise<void> {
   return new Promise((arrive) => setTimeout(arrive, Math.random() * 4));

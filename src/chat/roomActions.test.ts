@@ -55,3 +55,16 @@ test('members are loaded anew when they change, but not for somebody who is leav
   expect(roomMembers).toHaveBeenCalledTimes(3);
   expect(notices).toEqual(['Нет связи', 'Вы покинули группу']);
 });
+
+test('whoever removes a member hears whether the key could be changed', async () => {
+  const kickMember = vi.fn<Session['kickMember']>(async () => ({ keyRotated: true }));
+  kickMember.mockResolvedValueOnce({ keyRotated: false });
+  const { conversation, notices } = openConversation({ kickMember, roomMembers: async () => [] }, { user: me });
+  const boris = { id: 'boris' } as RoomMember;
+  expect(await conversation.roomActions.kick(boris)).toBe(true);
+  expect(await conversation.roomActions.kick(boris)).toBe(true);
+  expect(notices).toEqual([
+    'Участник удалён, но ключ беседы ещё не сменён. Повторим при подключении.',
+    'Участник исключён',
+  ]);
+});

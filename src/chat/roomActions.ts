@@ -1,5 +1,6 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { Friendship, Room, RoomMember, User } from '../../protocol/records';
+import { ROTATION_OWED_TEXT } from '../core/session/keys/rotation';
 import type { Phase } from '../core/session/state';
 import { type ChatContext, onReconnect } from './context';
 
@@ -64,10 +65,14 @@ export function createRoomActions(context: ChatContext, roomId: string): RoomAct
     }
   };
 
-  const attempt = async (work: () => Promise<unknown>, success: string, failure: string) => {
+  const attempt = async <Result>(
+    work: () => Promise<Result>,
+    success: string | ((result: Result) => string),
+    failure: string,
+  ) => {
     try {
-      await work();
-      context.tell(success, 'success');
+      const result = await work();
+      context.tell(typeof success === 'string' ? success : success(result), 'success');
       return true;
     } catch (error) {
       context.tellFailure(error, failure);
@@ -113,7 +118,11 @@ export function createRoomActions(context: ChatContext, roomId: string): RoomAct
       return attempt(upload, 'Аватарка беседы обновлена', 'Ошибка загрузки аватарки');
     },
     kick: async ({ id }) => {
-      const isGone = await attempt(() => session.kickMember(roomId, id), 'Участник исключён', 'Ошибка исключения');
+      const isGone = await attempt(
+        () => session.kickMember(roomId, id),
+        ({ keyRotated }) => (keyRotated ? 'Участник исключён' : ROTATION_OWED_TEXT),
+        'Ошибка исключения',
+      );
       await load();
       return isGone;
     },

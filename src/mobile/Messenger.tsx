@@ -1,6 +1,13 @@
-import { useCallback } from 'react';
+import { useCallback, useEffect } from 'react';
+import { ActiveCallBanner } from '../calls/screens/ActiveCallBanner';
+import VoiceCallScreen from '../calls/screens/VoiceCallScreen';
+import { VoiceLobbySheet } from '../calls/screens/VoiceLobbySheet';
+import { useVoice } from '../calls/session/useVoice';
+import { prepareCalls, voice } from '../calls/session/voice';
 import type { ChatNotice } from '../chat/context';
 import { useChatNotices } from '../chat/useChat';
+import { haptic } from '../core/native/haptic';
+import { useSessionState } from '../widgets/session/SessionProvider';
 import { GlobalVoiceMiniPlayer } from '../widgets/voice/GlobalVoiceMiniPlayer';
 import { useGlobalVoicePlayer } from '../widgets/voice/globalVoicePlayer';
 import { useFrame, useNavigation } from './frame';
@@ -14,28 +21,38 @@ import { useShell } from './useShell';
 
 /** What somebody who is signed in sees: a tab, or the open chat in its place, and what lies above. */
 export default function Messenger() {
-  const { go, toast } = useFrame();
+  const { go, openUser, toast } = useFrame();
   const openRoomId = useNavigation((state) => state.openRoomId);
   const roomDetailsShown = useNavigation((state) => state.roomDetailsShown);
   const profileUser = useNavigation((state) => state.profileUser);
+  const callShown = useNavigation((state) => state.callShown);
+  const isInCall = useVoice(({ roomId }) => roomId !== null);
+  const banner = isInCall && !callShown && <ActiveCallBanner onOpen={() => go({ kind: 'showCall' })} />;
 
   useChatNotices(useCallback(({ text }: ChatNotice) => toast(text), [toast]));
   useShell();
+  useEffect(prepareCalls, []);
+  useEffect(() => voice.onToast(toast), [toast]);
 
   return (
     <div className={css.messenger}>
+      {isInCall && callShown && <VoiceCallScreen onMinimize={() => go({ kind: 'hideCall' })} onOpenUser={openUser} />}
       <TopBanners />
       {openRoomId ? (
-        <div key={openRoomId} className={css.room}>
-          <ChatRoomScreen
-            roomId={openRoomId}
-            onBack={() => go({ kind: 'closeRoom' })}
-            onOpenDetails={() => go({ kind: 'showDetails' })}
-          />
-        </div>
+        <>
+          <div key={openRoomId} className={css.room}>
+            <ChatRoomScreen
+              roomId={openRoomId}
+              onBack={() => go({ kind: 'closeRoom' })}
+              onOpenDetails={() => go({ kind: 'showDetails' })}
+            />
+          </div>
+          {banner}
+        </>
       ) : (
         <>
           <TabScreen />
+          {banner}
           <TabBar />
         </>
       )}
@@ -43,8 +60,21 @@ export default function Messenger() {
         <RoomInfoSheet key={openRoomId} roomId={openRoomId} onClose={() => go({ kind: 'hideDetails' })} />
       )}
       {profileUser && <UserProfileModal user={profileUser} onClose={() => go({ kind: 'hideUser' })} />}
+      <Lobby />
     </div>
   );
+}
+
+function Lobby() {
+  const { go, openCall } = useFrame();
+  const roomId = useNavigation((state) => state.lobbyRoomId);
+  const room = useSessionState(({ rooms }) => rooms.find(({ id }) => id === roomId));
+  if (!room) return null;
+  const join = () => {
+    haptic();
+    openCall(room.id);
+  };
+  return <VoiceLobbySheet room={room} onJoin={join} onClose={() => go({ kind: 'closeLobby' })} />;
 }
 
 /** What goes on while the person looks elsewhere. */

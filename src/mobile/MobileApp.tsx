@@ -1,4 +1,5 @@
 import { type ComponentType, lazy, Suspense, useCallback, useDeferredValue, useEffect, useState } from 'react';
+import { callStore } from '../calls/session/callState';
 import { nativeConfirmOtaReady } from '../core/native/appUpdates';
 import { onBackButton } from '../core/native/backButton';
 import { ErrorBoundary } from '../widgets/kit/ErrorBoundary';
@@ -7,9 +8,15 @@ import { Toast } from '../widgets/kit/Toast';
 import { invokeTopBackHandler } from '../widgets/overlays/backHandlers';
 import { useEscapeHandler } from '../widgets/overlays/useEscapeHandler';
 import { useSession, useSessionState } from '../widgets/session/SessionProvider';
-import { createFrame, FrameProvider } from './frame';
+import { createFrame, type FrameCalls, FrameProvider } from './frame';
 
 const Messenger = lazy(() => import('./Messenger'));
+
+/** They come with the messenger: the sign-in form does without. */
+const calls: FrameCalls = {
+  store: callStore,
+  join: async (roomId) => (await import('../calls/session/voice')).voice.join(roomId),
+};
 
 export interface MobileAppProps {
   /** Greets whoever isn't signed in. */
@@ -23,7 +30,7 @@ export default function MobileApp({ SignIn }: MobileAppProps) {
   // The sign-in form stays until what follows it is here.
   const isReady = useDeferredValue(isSignedIn) && isSignedIn;
   const [toast, setToast] = useState('');
-  const [frame] = useState(() => createFrame(session, setToast));
+  const [frame] = useState(() => createFrame(session, calls, setToast));
 
   useEffect(() => frame.follow(), [frame]);
   useEffect(() => session.onNotice(setToast), [session]);

@@ -1,4 +1,4 @@
-import { CodeXml, type LucideIcon, MessageCircle, UserRound, Users } from 'lucide-react';
+import { CodeXml, type LucideIcon, MessageCircle, Phone, UserRound, Users } from 'lucide-react';
 import { haptic } from '../core/native/haptic';
 import { type NounForms, pluralForm } from '../widgets/format/plural';
 import { Count } from '../widgets/kit/Count';
@@ -12,17 +12,20 @@ import { useActiveTab } from './TabScreen';
 const TABS: { id: Tab; label: string; icon: LucideIcon }[] = [
   { id: 'chats', label: 'Чаты', icon: MessageCircle },
   { id: 'friends', label: 'Друзья', icon: Users },
+  { id: 'calls', label: 'Звонки', icon: Phone },
   { id: 'dev', label: 'DEV', icon: CodeXml },
   { id: 'profile', label: 'Профиль', icon: UserRound },
 ];
 
 const REQUESTS: NounForms = ['новая заявка', 'новые заявки', 'новых заявок'];
+const CALLS: NounForms = ['идущий звонок', 'идущих звонка', 'идущих звонков'];
 
 export function TabBar() {
   const { go } = useFrame();
   const activeTab = useActiveTab();
   const isDev = useSessionState(({ user }) => user?.isDev === true);
   const requests = useSessionState(({ incoming }) => incoming.length);
+  const calls = useSessionState(({ rooms }) => rooms.filter((room) => room.voiceParticipants.length > 0).length);
 
   const open = (tab: Tab) => {
     haptic();
@@ -42,13 +45,18 @@ export function TabBar() {
         >
           <Icon of={icon} />
           {label}
-          {id === 'friends' && (
-            <span className={css.count}>
-              <Count value={requests} size="small" label={pluralForm(requests, REQUESTS)} />
-            </span>
-          )}
+          {id === 'friends' && <TabCount value={requests} noun={REQUESTS} />}
+          {id === 'calls' && <TabCount value={calls} noun={CALLS} />}
         </button>
       ))}
     </nav>
+  );
+}
+
+function TabCount({ value, noun }: { value: number; noun: NounForms }) {
+  return (
+    <span className={css.count}>
+      <Count value={value} size="small" label={pluralForm(value, noun)} />
+    </span>
   );
 }

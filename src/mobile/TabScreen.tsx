@@ -1,5 +1,6 @@
 import type { ComponentType } from 'react';
 import { useSessionState } from '../widgets/session/SessionProvider';
+import { CallsScreen } from './calls/CallsScreen';
 import { ChatsScreen } from './chats/ChatsScreen';
 import { DevTab } from './dev/DevTab';
 import { useNavigation } from './frame';
@@ -10,6 +11,7 @@ import { ProfileScreen } from './profile/ProfileScreen';
 const screens: Record<Tab, ComponentType> = {
   chats: ChatsScreen,
   friends: FriendsScreen,
+  calls: CallsScreen,
   dev: DevTab,
   profile: ProfileScreen,
 };

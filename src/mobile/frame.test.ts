@@ -1,5 +1,7 @@
 import { expect, it, vi } from 'vitest';
+import { createStore } from 'zustand/vanilla';
 import type { OwnUser, Room } from '../../protocol/records';
+import { type CallState, outsideOfCall } from '../calls/session/callState';
 import { Failure } from '../core/failure';
 import { standInSession } from '../widgets/gallery/standInSession';
 import { createFrame } from './frame';
@@ -10,9 +12,15 @@ function openFrame(state: Parameters<typeof standInSession>[0]) {
   const refresh = vi.fn();
   const toast = vi.fn();
   const session = standInSession({ user: { id: 'me' } as OwnUser, ...state }, { refresh });
-  const frame = createFrame(session, toast);
+  const store = createStore<CallState>(() => outsideOfCall);
+  const calls = {
+    store,
+    join: vi.fn(async (roomId: string) => store.setState({ roomId })),
+  };
+  const frame = createFrame(session, calls, toast);
   frame.follow();
-  return { frame, refresh, toast, session, openRoomId: () => frame.navigation.getState().openRoomId };
+  const { getState } = frame.navigation;
+  return { frame, calls, refresh, toast, session, getState, openRoomId: () => getState().openRoomId };
 }
 
 it('a notification opens its chat as soon as the list holds it, and the chat closes when it is deleted', () => {
@@ -36,4 +44,29 @@ it('a failure is told in its own words, raw errors in ours, and cancelling in no
     expect(await frame.attempt(() => Promise.reject(error), 'Ошибка открытия чата')).toBe(false);
   }
   expect(toast.mock.calls).toEqual([['Чат удалён'], ['Ошибка открытия чата']]);
+});
+
+it('a voice channel opens its lobby, or the call that runs there; other calls need a word', () => {
+  const rooms = [
+    { id: 'channel', type: 'voice' },
+    { id: 'chat', type: 'text' },
+  ] as Room[];
+  const { frame, calls, session, getState } = openFrame({ rooms });
+  frame.openRoom('channel');
+  expect(getState()).toMatchObject({ lobbyRoomId: 'channel', openRoomId: null, callShown: false });
+  expect(calls.join).not.toHaveBeenCalled();
+
+  frame.openCall('channel');
+  expect(getState()).toMatchObject({ lobbyRoomId: null, callShown: true });
+  frame.openRoom('chat');
+  expect(getState()).toMatchObject({ openRoomId: 'chat', callShown: false });
+  frame.openRoom('channel');
+  expect(getState()).toMatchObject({ openRoomId: 'chat', callShown: true });
+
+  calls.store.setState({ roomId: null });
+  expect(getState().callShown).toBe(false);
+  frame.openRoom('late', true);
+  session.store.setState({ rooms: [...rooms, { id: 'late', type: 'dm' } as Room] });
+  expect(calls.join).toHaveBeenLastCalledWith('late');
+  expect(getState()).toMatchObject({ openRoomId: 'late', callShown: true });
 });

@@ -1,6 +1,7 @@
 import { createContext, type ReactNode, useContext } from 'react';
 import { useStore } from 'zustand';
 import { createStore, type StoreApi } from 'zustand/vanilla';
+import type { CallState } from '../calls/session/callState';
 import { describeError } from '../chat/context';
 import { isAbortError } from '../core/failure';
 import type { Session } from '../core/session/session';
@@ -11,8 +12,10 @@ export interface Frame {
   readonly navigation: StoreApi<Navigation>;
   /** Answers whether the step led anywhere. */
   go(step: Step): boolean;
-  /** Opens the chat, or waits for it when the list doesn't hold it yet. */
-  openRoom(roomId: string): void;
+  /** Opens the chat, or the way into a voice channel. A room that the list doesn't hold yet is waited for. */
+  openRoom(roomId: string, joinsCall?: boolean): void;
+  /** Shows the room's call, and joins it if need be. */
+  openCall(roomId: string): void;
   /** Shows somebody's card, with whatever the caller knows of him; the rest is fetched. */
   openUser(user: KnownUser): void;
   /** A short sentence at the top of the screen. */
@@ -25,9 +28,17 @@ export interface Frame {
   follow(): () => void;
 }
 
-export function createFrame(session: Session, toast: (text: string) => void): Frame {
+/** What the frame must know of calls. */
+export interface FrameCalls {
+  store: StoreApi<CallState>;
+  join(roomId: string): Promise<void>;
+}
+
+export function createFrame(session: Session, calls: FrameCalls, toast: (text: string) => void): Frame {
   const navigation = createStore(() => atStart);
   const scrolled = new Map<Tab, number>();
+  /** Asked for before the list of rooms holds it, as a tapped notification may do. */
+  let awaited: { roomId: string; joinsCall: boolean } | null = null;
   const isListed = (roomId: string) => session.store.getState().rooms.some(({ id }) => id === roomId);
 
   const go = (step: Step) => {
@@ -35,6 +46,24 @@ export function createFrame(session: Session, toast: (text: string) => void): Fr
     const after = navigate(before, step, isListed);
     if (after !== before) navigation.setState(after, true);
     return after !== before;
+  };
+
+  const openCall = (roomId: string) => {
+    void calls.join(roomId);
+    go({ kind: 'showCall' });
+  };
+
+  const openRoom = (roomId: string, joinsCall = false) => {
+    const { rooms, roomsPhase } = session.store.getState();
+    const room = rooms.find(({ id }) => id === roomId);
+    awaited = room ? null : { roomId, joinsCall };
+    // A list that is here already doesn't know of it: ask for a newer one.
+    if (!room && roomsPhase === 'ready') session.refresh();
+    if (!room) return;
+    const isChannel = room.type === 'voice';
+    if (!isChannel) go({ kind: 'openRoom', roomId });
+    if (joinsCall || (isChannel && calls.store.getState().roomId === roomId)) openCall(roomId);
+    else if (isChannel) go({ kind: 'openLobby', roomId });
   };
 
   return {
@@ -51,22 +80,30 @@ export function createFrame(session: Session, toast: (text: string) => void): Fr
         return false;
       }
     },
-    openRoom: (roomId) => {
-      go({ kind: 'openRoom', roomId });
-      // A list that is here already doesn't know of it: ask for a newer one.
-      if (navigation.getState().pendingRoomId && session.store.getState().roomsPhase === 'ready') session.refresh();
-    },
+    openRoom,
+    openCall,
     openUser: (user) => {
       go({ kind: 'showUser', user });
       void session.fetchUser(user.id).then((loaded) => loaded && go({ kind: 'userLoaded', user: loaded }));
     },
-    follow: () =>
-      session.store.subscribe(({ user, rooms }, before) => {
-        if (before.user && !user) {
-          scrolled.clear();
-          go({ kind: 'signedOut' });
-        } else if (user && rooms !== before.rooms) go({ kind: 'roomsChanged' });
-      }),
+    follow: () => {
+      const endings = [
+        session.store.subscribe(({ user, rooms }, before) => {
+          if (before.user && !user) {
+            awaited = null;
+            scrolled.clear();
+            go({ kind: 'signedOut' });
+          } else if (user && rooms !== before.rooms) {
+            go({ kind: 'roomsChanged' });
+            if (awaited && isListed(awaited.roomId)) openRoom(awaited.roomId, awaited.joinsCall);
+          }
+        }),
+        calls.store.subscribe(({ roomId }) => void (roomId || go({ kind: 'hideCall' }))),
+      ];
+      return () => {
+        for (const end of endings) end();
+      };
+    },
   };
 }
 

@@ -8,17 +8,22 @@ const isListed = (roomId: string) => roomId.startsWith('listed');
 it.each<[what: string, from: Navigation, step: Step, leadsTo: Partial<Navigation>]>([
   [
     'another chat replaces what lay above the first one',
-    { ...inRoom, roomDetailsShown: true, profileUser: anna, pendingRoomId: 'late' },
+    { ...inRoom, roomDetailsShown: true, profileUser: anna, callShown: true },
     { kind: 'openRoom', roomId: 'listed 2' },
-    { openRoomId: 'listed 2', roomDetailsShown: false, profileUser: null, pendingRoomId: null },
+    { openRoomId: 'listed 2', roomDetailsShown: false, profileUser: null, callShown: false },
   ],
-  ['an unknown chat is waited for', inRoom, { kind: 'openRoom', roomId: 'late' }, { pendingRoomId: 'late' }],
-  ['other chats may come meanwhile', { ...inRoom, pendingRoomId: 'late' }, { kind: 'roomsChanged' }, {}],
+  ['other chats may come', { ...inRoom, lobbyRoomId: 'listed 2' }, { kind: 'roomsChanged' }, {}],
   [
-    'it opens once it is listed',
-    { ...inRoom, pendingRoomId: 'listed 2' },
+    'a call that nobody can join any more',
+    { ...inRoom, lobbyRoomId: 'gone' },
     { kind: 'roomsChanged' },
-    { openRoomId: 'listed 2', pendingRoomId: null },
+    { lobbyRoomId: null },
+  ],
+  [
+    'joining leads out of the lobby',
+    { ...inRoom, lobbyRoomId: 'listed' },
+    { kind: 'showCall' },
+    { callShown: true, lobbyRoomId: null },
   ],
   [
     'a chat that is gone closes with its details',
@@ -28,10 +33,10 @@ it.each<[what: string, from: Navigation, step: Step, leadsTo: Partial<Navigation
   ],
   ['no chat, no details', atStart, { kind: 'showDetails' }, {}],
   [
-    'the details make room for a card',
-    { ...inRoom, roomDetailsShown: true },
+    'details and call make room for a card',
+    { ...inRoom, roomDetailsShown: true, callShown: true },
     { kind: 'showUser', user: anna },
-    { roomDetailsShown: false, profileUser: anna },
+    { roomDetailsShown: false, callShown: false, profileUser: anna },
   ],
   [
     'what the server knows completes the card',
@@ -42,16 +47,16 @@ it.each<[what: string, from: Navigation, step: Step, leadsTo: Partial<Navigation
   ['but not that of somebody else', inRoom, { kind: 'userLoaded', user: anna }, {}],
   [
     'whoever signs out leaves only the tab',
-    { ...inRoom, profileUser: anna, pendingRoomId: 'late' },
+    { ...inRoom, profileUser: anna, callShown: true },
     { kind: 'signedOut' },
-    { openRoomId: null, profileUser: null, pendingRoomId: null },
+    { openRoomId: null, profileUser: null, callShown: false },
   ],
 ])('%s', (_, from, step, leadsTo) => {
   expect(navigate(from, step, isListed)).toEqual({ ...from, ...leadsTo });
 });
 
 it('back closes one thing at a time, and then leaves', () => {
-  let state: Navigation = { ...inRoom, roomDetailsShown: true, profileUser: anna };
+  let state: Navigation = { ...inRoom, roomDetailsShown: true, profileUser: anna, callShown: true };
   const shown: unknown[] = [];
   for (;;) {
     const next = navigate(state, { kind: 'back' }, isListed);
@@ -60,6 +65,7 @@ it('back closes one thing at a time, and then leaves', () => {
     shown.push([state.activeTab, state.openRoomId, state.roomDetailsShown, state.profileUser]);
   }
   expect(shown).toEqual([
+    ['friends', 'listed', true, anna],
     ['friends', 'listed', true, null],
     ['friends', 'listed', false, null],
     ['friends', null, false, null],

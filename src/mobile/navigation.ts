@@ -1,6 +1,6 @@
 import type { User } from '../../protocol/records';
 
-export type Tab = 'chats' | 'friends' | 'dev' | 'profile';
+export type Tab = 'chats' | 'friends' | 'calls' | 'dev' | 'profile';
 
 /** A person as far as the caller's record goes: a friend, a member, whoever wrote a message. */
 export type KnownUser = Pick<User, 'id' | 'username' | 'displayName'> & Partial<User>;
@@ -11,14 +11,16 @@ export interface Navigation {
   openRoomId: string | null;
   roomDetailsShown: boolean;
   profileUser: KnownUser | null;
-  /** Asked for before the list of rooms holds it, as a tapped notification may do. */
-  pendingRoomId: string | null;
+  /** The running call covers everything else. */
+  callShown: boolean;
+  /** A call that is looked into before joining. */
+  lobbyRoomId: string | null;
 }
 
 export type Step =
   | { kind: 'openTab'; tab: Tab }
-  | { kind: 'openRoom'; roomId: string }
-  | { kind: 'closeRoom' | 'showDetails' | 'hideDetails' | 'hideUser' }
+  | { kind: 'openRoom' | 'openLobby'; roomId: string }
+  | { kind: 'closeRoom' | 'showDetails' | 'hideDetails' | 'hideUser' | 'showCall' | 'hideCall' | 'closeLobby' }
   | { kind: 'showUser' | 'userLoaded'; user: KnownUser }
   /** Other rooms are listed than before. */
   | { kind: 'roomsChanged' }
@@ -30,7 +32,8 @@ export const atStart: Navigation = {
   openRoomId: null,
   roomDetailsShown: false,
   profileUser: null,
-  pendingRoomId: null,
+  callShown: false,
+  lobbyRoomId: null,
 };
 
 /** Answers the same record when a step leads nowhere: then a back press leaves the messenger. */
@@ -39,7 +42,7 @@ export function navigate(state: Navigation, step: Step, isListed: (roomId: strin
     case 'openTab':
       return { ...state, activeTab: step.tab };
     case 'openRoom':
-      return isListed(step.roomId) ? openRoom(state, step.roomId) : { ...state, pendingRoomId: step.roomId };
+      return { ...state, openRoomId: step.roomId, roomDetailsShown: false, profileUser: null, callShown: false };
     case 'closeRoom':
       return closeRoom(state);
     case 'showDetails':
@@ -47,17 +50,25 @@ export function navigate(state: Navigation, step: Step, isListed: (roomId: strin
     case 'hideDetails':
       return { ...state, roomDetailsShown: false };
     case 'showUser':
-      return { ...state, roomDetailsShown: false, profileUser: step.user };
+      return { ...state, roomDetailsShown: false, callShown: false, profileUser: step.user };
     case 'userLoaded':
       if (state.profileUser?.id !== step.user.id) return state;
       return { ...state, profileUser: { ...state.profileUser, ...step.user } };
     case 'hideUser':
       return { ...state, profileUser: null };
+    case 'showCall':
+      return { ...state, callShown: true, lobbyRoomId: null };
+    case 'hideCall':
+      return state.callShown ? { ...state, callShown: false } : state;
+    case 'openLobby':
+      return { ...state, lobbyRoomId: step.roomId };
+    case 'closeLobby':
+      return { ...state, lobbyRoomId: null };
     case 'roomsChanged': {
-      const { openRoomId, pendingRoomId } = state;
-      if (pendingRoomId && isListed(pendingRoomId)) return openRoom(state, pendingRoomId);
+      const { openRoomId, lobbyRoomId } = state;
       // Deleted, left, or the person was removed from it.
-      return openRoomId && !isListed(openRoomId) ? closeRoom(state) : state;
+      if (openRoomId && !isListed(openRoomId)) return closeRoom(state);
+      return lobbyRoomId && !isListed(lobbyRoomId) ? { ...state, lobbyRoomId: null } : state;
     }
     case 'back':
       return goBack(state);
@@ -66,15 +77,12 @@ export function navigate(state: Navigation, step: Step, isListed: (roomId: strin
   }
 }
 
-function openRoom(state: Navigation, roomId: string): Navigation {
-  return { ...state, openRoomId: roomId, roomDetailsShown: false, profileUser: null, pendingRoomId: null };
-}
-
 function closeRoom(state: Navigation): Navigation {
   return { ...state, openRoomId: null, roomDetailsShown: false };
 }
 
 function goBack(state: Navigation): Navigation {
+  if (state.callShown) return { ...state, callShown: false };
   if (state.profileUser) return { ...state, profileUser: null };
   if (state.roomDetailsShown) return { ...state, roomDetailsShown: false };
   if (state.openRoomId) return closeRoom(state);

@@ -13,8 +13,8 @@ export function useShell(): void {
 
   useEffect(() => {
     const page = window as { __qelMobileMounted?: boolean };
-    const onOpenRoom = ({ detail }: Event & { detail?: { roomId?: unknown } }) => {
-      if (typeof detail?.roomId === 'string' && detail.roomId) openRoom(detail.roomId);
+    const onOpenRoom = ({ detail }: Event & { detail?: { roomId?: unknown; joinVoice?: unknown } }) => {
+      if (typeof detail?.roomId === 'string' && detail.roomId) openRoom(detail.roomId, Boolean(detail.joinVoice));
     };
     void initNotifications((roomId) => roomId && openRoom(roomId));
     page.__qelMobileMounted = true;

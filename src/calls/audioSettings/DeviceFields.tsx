@@ -1,15 +1,10 @@
 import { ChevronDown, type LucideIcon, Mic, Volume2 } from 'lucide-react';
-import { useEffect, useId, useState } from 'react';
-import { nativeSetAudioRoute } from '../../core/native/callAudio';
+import { useId } from 'react';
 import { FieldLabel } from '../../widgets/kit/FieldLabel';
 import { Icon } from '../../widgets/kit/Icon';
-import { announceMedia } from '../../widgets/voice/mediaEvents';
-import {
-  type AudioDeviceOption,
-  expectedAudioDevices,
-  loadAudioDevices,
-  onAudioDevicesChange,
-} from '../microphone/audioDevices';
+import type { AudioDeviceOption } from '../microphone/audioDevices';
+import { chooseOutput } from '../microphone/chooseOutput';
+import { useAudioDevices } from '../microphone/useAudioDevices';
 import { audioPreferences, useAudioPreference } from '../preferences';
 import css from './AudioSettings.module.css';
 
@@ -18,12 +13,6 @@ export function DeviceFields({ isTesting }: { isTesting: boolean }) {
   const { inputs, outputs } = useAudioDevices(isTesting);
   const inputId = useAudioPreference('inputId');
   const outputId = useAudioPreference('outputId');
-
-  const chooseOutput = (id: string) => {
-    audioPreferences.set({ outputId: id });
-    void nativeSetAudioRoute(id);
-    announceMedia('qel-audio-output-changed', id === 'default' ? '' : id);
-  };
 
   return (
     <div className={css.fields}>
@@ -67,21 +56,4 @@ function DeviceField({ label, icon, options, value, onChange }: DeviceFieldProps
       </div>
     </div>
   );
-}
-
-/** The names of devices come with the permission that a test brings. */
-function useAudioDevices(isTesting: boolean) {
-  const [devices, setDevices] = useState(expectedAudioDevices);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a test changes what the platform tells
-  useEffect(() => {
-    let isShown = true;
-    const load = () => void loadAudioDevices().then((loaded) => isShown && setDevices(loaded));
-    load();
-    const stopWatching = onAudioDevicesChange(load);
-    return () => {
-      isShown = false;
-      stopWatching();
-    };
-  }, [isTesting]);
-  return devices;
 }

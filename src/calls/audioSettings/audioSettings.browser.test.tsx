@@ -34,6 +34,8 @@ const liveTracks = () => opened.filter(({ readyState }) => readyState === 'live'
 
 describe('microphone test', () => {
   it('lets people hear themselves through one microphone at a time, until the settings close', async () => {
+    // It would take the fake microphone's beep for noise.
+    audioPreferences.set({ noiseSuppression: false });
     const screen = await show();
     await screen.getByRole('button', { name: 'Тест микрофона' }).click();
     await expect

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { openLiveRoom, type TestRoom } from './connection/testRoom';
+import type { CreateMicrophonePipeline } from './microphonePipeline';
 import { createPerson, type TestPerson, untilHeard } from './testPeople';
 
 vi.setConfig({ testTimeout: 60_000 });
@@ -203,6 +204,45 @@ describe('the microphone', () => {
     await expectVoices(2);
   });
 
+  it('is cleaned as long as that is wanted, and silent when muted', async () => {
+    const pipelines: { raws: MediaStream[]; muted: boolean; level: number; isOver: boolean }[] = [];
+    const createMicrophonePipeline: CreateMicrophonePipeline = (raw, { audioContext, noiseSuppressionLevel }) => {
+      const pipeline = { raws: [raw], muted: false, level: noiseSuppressionLevel, isOver: false };
+      pipelines.push(pipeline);
+      const { stream } = audioContext.createMediaStreamDestination();
+      return {
+        stream,
+        track: stream.getAudioTracks()[0],
+        isWorkletActive: true,
+        setMuted: (muted) => Object.assign(pipeline, { muted }),
+        setNoiseSuppressionLevel: (level) => Object.assign(pipeline, { level }),
+        replaceRawStream: (next) => pipeline.raws.push(next),
+        connectTap: () => undefined,
+        destroy: () => Object.assign(pipeline, { isOver: true }),
+      };
+    };
+    const { manager } = await join('a', { noiseSuppression: true, createMicrophonePipeline, muted: true });
+    const clean = manager.getLocalMicStream();
+    expect(clean).not.toBe(manager.getRawMicStream());
+    manager.setNoiseSuppressionLevel(30);
+    await manager.setInputDevice('default');
+    expect(manager.getLocalMicStream()).toBe(clean);
+    expect(pipelines).toEqual([
+      { raws: [expect.anything(), manager.getRawMicStream()], muted: true, level: 30, isOver: false },
+    ]);
+
+    manager.setNoiseSuppression(false);
+    expect(manager.getLocalMicStream()).toBe(manager.getRawMicStream());
+    expect(captured.map(({ enabled }) => enabled)).toEqual([false, false]);
+    manager.setMute(false);
+    expect(captured[1]?.enabled).toBe(true);
+    manager.setNoiseSuppression(true);
+    expect(pipelines.map(({ isOver, muted }) => [isOver, muted])).toEqual([
+      [true, true],
+      [false, false],
+    ]);
+  });
+
   it('that is pulled out gives way to another, or to listening', async () => {
     const { manager, errors } = await join('a');
     const pullOut = () => manager.getRawMicStream()?.getAudioTracks()[0]?.dispatchEvent(new Event('ended'));
@@ -239,6 +279,9 @@ it('each person has a volume of their own, which nothing but deafness overrides'
 });
 
 describe('a recording', () => {
+  /** Sound can't be recorded faster than it sounds. */
+  const enoughToHear = () => new Promise((resolve) => setTimeout(resolve, 700));
+
   async function loudnessOf(file: Blob | null | undefined): Promise<number> {
     const context = new OfflineAudioContext(1, 1, 48_000);
     const sound = await context.decodeAudioData((await file?.arrayBuffer()) ?? new ArrayBuffer(0));
@@ -254,7 +297,7 @@ describe('a recording', () => {
     expect([manager.startRecording(), manager.startRecording()]).toEqual([true, false]);
     await join('b');
     await expectVoices(1);
-    await new Promise((resolve) => setTimeout(resolve, 600));
+    await enoughToHear();
     const [file, same] = await Promise.all([manager.stopRecording(), manager.stopRecording()]);
     expect(same).toBe(file);
     expect(await loudnessOf(file)).toBeGreaterThan(0.01);
@@ -265,7 +308,7 @@ describe('a recording', () => {
     ]);
 
     manager.startRecording();
-    await new Promise((resolve) => setTimeout(resolve, 600));
+    await enoughToHear();
     manager.leave();
     await soon(() => onRecordingFinished.mock.calls.length).toBe(1);
     expect(await loudnessOf(onRecordingFinished.mock.calls[0]?.[0])).toBeGreaterThan(0.01);

@@ -52,15 +52,16 @@ export class MicrophoneTest {
     const player = new Audio();
     let pipeline: StudioMicPipeline | null = null;
 
-    const follow = (now: AudioPreferences, before: AudioPreferences) => {
-      if (now.inputId !== before.inputId) return void this.start();
+    const { inputId } = audioPreferences.getState();
+    const follow = (now: AudioPreferences) => {
+      if (now.inputId !== inputId) return void this.start();
       adjustPlayer(player, now);
       void pipeline?.setNoiseSuppression(now.noiseSuppression);
       pipeline?.setNoiseSuppressionLevel(now.noiseSuppressionLevel);
     };
     atEnd(audioPreferences.subscribe(follow));
 
-    const { stream: raw, isSubstitute } = await openMicrophone(audioPreferences.getState().inputId, signal);
+    const { stream: raw, isSubstitute } = await openMicrophone(inputId, signal);
     atEnd(() => stopTracks(raw));
     // Pulled out: another one takes its place.
     raw.getAudioTracks()[0]?.addEventListener('ended', () => void this.start(), { signal });
@@ -84,7 +85,7 @@ export class MicrophoneTest {
     player.play().catch(() => undefined);
     this.store.setState({
       isOn: true,
-      problem: isSubstitute ? 'Выбранный микрофон отключён — включён микрофон по умолчанию.' : null,
+      problem: isSubstitute ? 'Выбранный микрофон недоступен — включён микрофон по умолчанию.' : null,
     });
   }
 }

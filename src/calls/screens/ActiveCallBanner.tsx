@@ -23,8 +23,8 @@ export function ActiveCallBanner({ onOpen }: { onOpen: () => void }) {
   };
 
   return (
-    <div className={css.dock}>
-      <section className={css.bar} aria-label="Звонок" data-qel-mobile-call-banner="true">
+    <div className={css.dock} data-qel-mobile-call-dock="true">
+      <section className={css.bar} aria-label="Звонок">
         <button type="button" className={css.room} onClick={open}>
           <b>{name || 'Голосовой звонок'}</b>
           <span>{status}</span>

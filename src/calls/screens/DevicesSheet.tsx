@@ -8,6 +8,7 @@ import { Switch } from '../../widgets/kit/Switch';
 import { Tick } from '../../widgets/kit/Tick';
 import type { VoiceQuality } from '../manager/quality';
 import type { AudioDeviceOption, AudioDevices } from '../microphone/audioDevices';
+import { chooseOutput } from '../microphone/chooseOutput';
 import { audioPreferences, useAudioPreference } from '../preferences';
 import { useVoice } from '../session/useVoice';
 import { voice } from '../session/voice';
@@ -58,7 +59,7 @@ export function DevicesSheet({ devices, onClose }: { devices: AudioDevices; onCl
         title="Устройство вывода (динамик / наушники)"
         options={devices.outputs}
         chosen={outputId}
-        onChoose={(id) => audioPreferences.set({ outputId: id })}
+        onChoose={chooseOutput}
       />
       <Choice
         title="Устройство ввода (микрофон)"

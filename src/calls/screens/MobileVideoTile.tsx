@@ -43,8 +43,7 @@ export function MobileVideoTile({ stream, label, badge, kind, mirrored }: Mobile
       <video ref={video} muted playsInline autoPlay />
       <span className={css.label}>
         <Icon of={kind === 'screen' ? Monitor : Video} size={16} />
-        <b>{label}</b>
-        <span>• {badge}</span>
+        <b>{label}</b> <span>• {badge}</span>
       </span>
       <button
         type="button"

@@ -45,7 +45,7 @@ export default function VoiceCallScreen({ onMinimize, onOpenUser }: VoiceCallScr
       <Head onMinimize={onMinimize} />
       <People onOpenUser={onOpenUser} />
       <CallPanel
-        outputLabel={devices.outputs.find(({ id }) => id === outputId)?.label}
+        outputLabel={devices.outputs.find(({ id }) => id === outputId && id !== 'default')?.label}
         onChooseDevice={() => setDevicesShown(true)}
         onLeave={leave}
       />

@@ -3,7 +3,7 @@ import type { OwnUser, Room, VoiceParticipant } from '../../../protocol/records'
 import { standInSession } from '../../widgets/gallery/standInSession';
 import { showStates } from '../../widgets/gallery/states';
 import { SessionProvider } from '../../widgets/session/SessionProvider';
-import { type CallState, outsideOfCall } from '../session/callState';
+import { type CallState, callStore, outsideOfCall } from '../session/callState';
 import { voice } from '../session/voice';
 import { ActiveCallBanner } from './ActiveCallBanner';
 import { CallRooms } from './CallRooms';
@@ -84,7 +84,7 @@ function Calls() {
   ];
   useLayoutEffect(() => {
     const inCall = { roomId: 'workshop', joined: true, startedAt: Date.now() - 767_000 };
-    voice.store.setState({ ...outsideOfCall('user'), ...inCall, ...call() });
+    callStore.setState({ ...outsideOfCall, ...inCall, ...call() });
     voice.micLevel.setState(34, true);
   }, [call]);
 

@@ -9,6 +9,7 @@ import { createAudioPreferences } from '../preferences';
 import type { CallManager } from './call';
 import { compactCalls, wideCalls } from './callPolicy';
 import { CallSession } from './callSession';
+import { outsideOfCall } from './callState';
 
 const user = { id: 'anna', displayName: 'Анна' };
 const rooms = [{ id: 'kitchen', displayName: 'Кухня: окно' }];
@@ -54,6 +55,7 @@ function createScene(policy = compactCalls) {
   const preferences = createAudioPreferences(createMemoryStorage());
   const saveFile = vi.fn(async (_file: Blob, _name: string) => 'Загрузка начата');
   const call = new CallSession(session, {
+    store: createStore(() => outsideOfCall),
     preferences,
     getPolicy: () => policy,
     loadManager: async () => (config) => {

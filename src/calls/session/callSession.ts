@@ -1,9 +1,8 @@
-import { createStore } from 'zustand/vanilla';
+import { createStore, type StoreApi } from 'zustand/vanilla';
 import { Failure, failureText } from '../../core/failure';
 import { createListeners } from '../../core/session/listeners';
 import type { Session } from '../../core/session/session';
 import type { EventChannel } from '../../core/session/surroundings';
-import { getDefaultCallCamera } from '../manager/choices';
 import type { VoiceManagerConfig } from '../manager/config';
 import type { AudioPreferenceStore, AudioPreferences } from '../preferences';
 import { Call, type CallManager, NOT_CONNECTED } from './call';
@@ -15,6 +14,7 @@ import type { ShellCall } from './shellCall';
 
 /** What a call needs besides the session. */
 export interface CallParts {
+  store: StoreApi<CallState>;
   preferences: AudioPreferenceStore;
   getPolicy(): CallPolicy;
   /** The machinery of a call is large: it comes when it is needed. */
@@ -27,7 +27,7 @@ export interface CallParts {
 
 /** The one call that this device can be in, whichever screen is shown. */
 export class CallSession {
-  readonly store = createStore<CallState>(() => outsideOfCall(getDefaultCallCamera()));
+  readonly store: StoreApi<CallState>;
   /** From 0 to 100, many times a second: only for whoever draws it. */
   readonly micLevel = createStore(() => 0);
   readonly #session: Session;
@@ -42,6 +42,7 @@ export class CallSession {
   constructor(session: Session, parts: CallParts) {
     this.#session = session;
     this.#parts = parts;
+    this.store = parts.store;
     parts.preferences.subscribe((now, before) => this.#follow(now, before));
     session.registerAbility({
       onChannel: (channel) => this.#openChannel(channel),
@@ -80,14 +81,15 @@ export class CallSession {
   leave(): void {
     const call = this.#call;
     if (!call) return;
-    const { muted, deafened } = this.store.getState();
+    const { muted, deafened, isListenOnly } = this.store.getState();
     this.#call = null;
     call.end();
     this.#parts.shell?.end();
     this.micLevel.setState(0, true);
     this.store.setState({
-      ...outsideOfCall(getDefaultCallCamera()),
-      ...(this.#parts.getPolicy().keepsChoices && { muted, deafened }),
+      ...outsideOfCall,
+      // Nobody chose to have no microphone.
+      ...(this.#parts.getPolicy().keepsChoices && { muted: muted && !isListenOnly, deafened }),
     });
   }
 
@@ -245,9 +247,9 @@ export class CallSession {
     const call = this.#call;
     if (!call?.manager) return;
     const { manager } = call;
-    const { shell } = this.#parts;
     passChoices(manager, now, before);
-    if (now.outputId !== before.outputId) void (shell ?? manager).setOutputDevice(now.outputId);
+    // The shell decides itself where a call is heard.
+    if (!this.#parts.shell && now.outputId !== before.outputId) void manager.setOutputDevice(now.outputId);
     if (now.inputId !== call.inputId) void this.#switchInput(call, manager, now.inputId);
   }
 

@@ -1,4 +1,4 @@
-import type { CameraFacing } from '../manager/choices';
+import { createStore } from 'zustand/vanilla';
 import type { LocalCallState } from '../manager/config';
 import type { VoiceLinkStats } from '../manager/link/statistics';
 import type { LocalVideoState } from '../manager/video/localVideo';
@@ -23,26 +23,27 @@ export interface CallState extends LocalCallState, LocalVideoState {
   loopback: boolean;
 }
 
-export function outsideOfCall(cameraFacing: CameraFacing): CallState {
-  return {
-    roomId: null,
-    connecting: false,
-    joined: false,
-    startedAt: 0,
-    muted: false,
-    deafened: false,
-    isListenOnly: false,
-    cameraOn: false,
-    screenOn: false,
-    cameraStream: null,
-    screenStream: null,
-    cameraFacing,
-    remoteVideos: [],
-    recording: false,
-    recordingStartedAt: null,
-    savingRecording: false,
-    connectionStats: null,
-    micError: null,
-    loopback: false,
-  };
-}
+export const outsideOfCall: CallState = {
+  roomId: null,
+  connecting: false,
+  joined: false,
+  startedAt: 0,
+  muted: false,
+  deafened: false,
+  isListenOnly: false,
+  cameraOn: false,
+  screenOn: false,
+  cameraStream: null,
+  screenStream: null,
+  cameraFacing: 'user',
+  remoteVideos: [],
+  recording: false,
+  recordingStartedAt: null,
+  savingRecording: false,
+  connectionStats: null,
+  micError: null,
+  loopback: false,
+};
+
+/** Written by `voice` alone. It stands apart for those who must know of a call before calls are loaded. */
+export const callStore = createStore<CallState>(() => outsideOfCall);

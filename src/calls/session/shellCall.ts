@@ -1,10 +1,9 @@
-import { nativeCallEnd, nativeCallStart, nativeGetAudioRoutes, nativeSetAudioRoute } from '../../core/native/callAudio';
+import { nativeCallEnd, nativeCallStart, nativeGetAudioRoutes } from '../../core/native/callAudio';
 
 /** The Android shell keeps a call alive in the background and decides where it is heard. */
 export interface ShellCall {
   /** Gives the route in use: a headset that was chosen may have stayed at home. */
   start(route: string): Promise<string>;
-  setOutputDevice(route: string): Promise<void>;
   end(): void;
 }
 
@@ -23,7 +22,6 @@ export function createShellCall(): ShellCall {
         await nativeCallStart(usable);
         return usable;
       }),
-    setOutputDevice: (route) => inTurn(() => nativeSetAudioRoute(route)),
     end: () => void inTurn(nativeCallEnd),
   };
 }

@@ -1,7 +1,7 @@
 import { useStore } from 'zustand';
 import type { Room } from '../../../protocol/records';
 import { useSessionState } from '../../widgets/session/SessionProvider';
-import type { CallState } from './callState';
+import { type CallState, callStore } from './callState';
 import { voice } from './voice';
 
 /** From this level on somebody counts as speaking. */
@@ -9,7 +9,7 @@ const HEARD_FROM = 12;
 
 /** A slice of the running call. */
 export function useVoice<Slice>(select: (state: CallState) => Slice): Slice {
-  return useStore(voice.store, select);
+  return useStore(callStore, select);
 }
 
 /** Whether this device's person can be heard right now. */

@@ -1,4 +1,6 @@
+import { onNativeCallHangup } from '../../core/native/callAudio';
 import { saveFile } from '../../core/native/saveFile';
+import { isNativeScreenShareSupported } from '../../core/native/screenShare';
 import { isNative } from '../../core/native/shell';
 import { browserSession } from '../../core/session/browserSession';
 import { wide } from '../../core/session/policy';
@@ -6,6 +8,7 @@ import { registerCallAids } from '../../widgets/recorder/callAids';
 import { audioPreferences } from '../preferences';
 import { compactCalls, wideCalls } from './callPolicy';
 import { CallSession } from './callSession';
+import { callStore } from './callState';
 import { createShellCall } from './shellCall';
 
 const URL_LIFETIME_MS = 30_000;
@@ -14,11 +17,17 @@ const loadMachinery = () => import('./machinery');
 
 /** The page's one call. It outlives screens and layouts. */
 export const voice = new CallSession(browserSession, {
+  store: callStore,
   preferences: audioPreferences,
   getPolicy: () => (browserSession.getPolicy() === wide ? wideCalls : compactCalls),
   loadManager: async () => {
-    const { WebRtcVoiceManager, createStudioMicPipeline } = await loadMachinery();
-    return (config) => new WebRtcVoiceManager({ ...config, createMicrophonePipeline: createStudioMicPipeline });
+    const { WebRtcVoiceManager, createStudioMicPipeline, acquireNativeScreenStream } = await loadMachinery();
+    return (config) =>
+      new WebRtcVoiceManager({
+        ...config,
+        createMicrophonePipeline: createStudioMicPipeline,
+        acquireScreenStream: isNativeScreenShareSupported() ? acquireNativeScreenStream : undefined,
+      });
   },
   shell: isNative ? createShellCall() : null,
   saveFile: async (file, name) => {
@@ -32,13 +41,23 @@ export const voice = new CallSession(browserSession, {
   },
 });
 
+onNativeCallHangup(() => voice.leave());
+
 registerCallAids({
   createMicPipeline: async (raw, options) => (await loadMachinery()).createStudioMicPipeline(raw, options),
   muteCalls: () => voice.hush(),
 });
 
-/** Several megabytes, fetched while nothing else goes on: so the first call begins at once, and with clean sound. */
-export async function prepareCalls(): Promise<void> {
-  const { prepareNoiseSuppression } = await loadMachinery();
-  prepareNoiseSuppression();
+/** Until then the screens have what they need first. */
+const PREPARE_AFTER_MS = 3000;
+
+/** Fetches several megabytes, so that the first call begins at once and with clean sound. The returned function calls it off. */
+export function prepareCalls(): () => void {
+  const prepare = async () => {
+    const { prepareNoiseSuppression } = await loadMachinery();
+    prepareNoiseSuppression();
+  };
+  // Without a network the first call tries again.
+  const timer = setTimeout(() => void prepare().catch(() => undefined), PREPARE_AFTER_MS);
+  return () => clearTimeout(timer);
 }

@@ -16,7 +16,7 @@ export const DEFAULT_CLOUD_SERVER_URL = __QEL_DEFAULT_SERVER__;
 const { qelDesktop } = window as { qelDesktop?: DesktopApi };
 
 /** The server of this page. */
-export const browserServer = createServerAccess({
+const browserServer = createServerAccess({
   storage: browserStorage,
   fetch: window.fetch.bind(window),
   homeUrl: findHomeServer(

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { Room, WireMessage, WireRoom } from '../../../protocol/records';
 import { createSession } from './createSession';
 import { anna, boris, makeMessage, makeRoom } from './events/testRecords';
@@ -110,6 +110,52 @@ describe('back in the foreground', () => {
     place.clock.pass(300);
     expect(place.sent.at(-1)?.name).toBe('messages:read');
   });
+});
+
+it('news of oneself change only what they name', async () => {
+  place.receive('user:updated', { id: anna.id, displayName: 'Аня' });
+  await place.settle();
+  expect(state().user).toEqual({ ...anna, displayName: 'Аня' });
+});
+
+it('whoever types without a connection is not announced by it later', () => {
+  const told = () => place.sent.filter(({ name }) => name === 'typing:start').length;
+  session.startTyping('group');
+  expect(told()).toBe(1);
+  place.channel.disconnect();
+  session.startTyping('group');
+  expect(told()).toBe(1);
+});
+
+it('a new group names the friends who could not be invited', async () => {
+  const friends = ['boris', 'vera'].map((id) => ({ friendshipId: id, status: 'accepted', user: { id } }));
+  place.answers.set('/api/friends', () => ({ friends }));
+  session.refresh();
+  await place.settle();
+  place.answers.set('/api/rooms/create', () => ({ room: makeRoom('new') }));
+  let invitations = 0;
+  place.answers.set('/api/rooms/new/invite', () => {
+    invitations += 1;
+    if (invitations === 2) throw new Error('offline');
+    return {};
+  });
+  const { room, notInvited } = await session.createRoom('Поход', 'text', ['boris', 'vera', 'a former friend']);
+  expect([room.id, notInvited.map(({ id }) => id)]).toEqual(['new', ['vera']]);
+});
+
+it('an upload ends with the session', async () => {
+  serveRooms({ ...makeRoom('films'), code: 'the secret of an old server' } as Room);
+  session.refresh();
+  await place.settle();
+  const uploads: AbortSignal[] = [];
+  place.surroundings.transfer.uploadEncryptedFile = ({ signal }) => {
+    if (signal) uploads.push(signal);
+    return new Promise(() => undefined);
+  };
+  void session.sendMedia('films', { file: new Blob(['film']), fileName: 'film.mp4', type: 'file' });
+  await vi.waitFor(() => expect(uploads).toHaveLength(1));
+  session.logout();
+  expect(uploads[0]?.aborted).toBe(true);
 });
 
 it('what is still on its way at logout reaches nobody', async () => {

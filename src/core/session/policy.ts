@@ -9,6 +9,8 @@ export interface LayoutPolicy {
   acknowledgeMs: number;
   /** An answer without a clear yes is a refusal. Otherwise only a clear no is one. */
   needsClearYes: boolean;
+  /** Cancelling also ends the wait for the server's word, although the message may have arrived. */
+  cancelsSentMessages: boolean;
   /** A typed text waits for the connection instead of being refused without one. */
   holdsTexts: boolean;
   /** Forwards and polls wait a while for the connection instead of being refused without one. */
@@ -56,6 +58,7 @@ export const compact: LayoutPolicy = {
   trimsLoginName: true,
   acknowledgeMs: 3500,
   needsClearYes: true,
+  cancelsSentMessages: false,
   holdsTexts: false,
   waitsForConnection: false,
   sendsNullFields: true,
@@ -83,6 +86,7 @@ export const wide: LayoutPolicy = {
   trimsLoginName: false,
   acknowledgeMs: 4000,
   needsClearYes: false,
+  cancelsSentMessages: true,
   holdsTexts: true,
   waitsForConnection: true,
   sendsNullFields: false,

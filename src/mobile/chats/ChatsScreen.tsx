@@ -104,6 +104,7 @@ export function ChatsScreen() {
 }
 
 function FilterChips({ filter, onChange }: { filter: RoomFilter; onChange: (filter: RoomFilter) => void }) {
+  const isCallOn = useSessionState(({ rooms }) => rooms.some((room) => room.voiceParticipants.length > 0));
   return (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset would want a form
     <div className={css.chips} role="group" aria-label="Фильтр чатов">
@@ -116,6 +117,7 @@ function FilterChips({ filter, onChange }: { filter: RoomFilter; onChange: (filt
           onClick={() => onChange(value)}
         >
           {label}
+          {value === 'voice' && isCallOn && <i className={css.onAir}>●</i>}
         </button>
       ))}
     </div>

@@ -1,4 +1,4 @@
-import { Pencil } from 'lucide-react';
+import { Hash, Pencil, Volume2 } from 'lucide-react';
 import { useState } from 'react';
 import { haptic } from '../../core/native/haptic';
 import { Icon } from '../../widgets/kit/Icon';
@@ -7,16 +7,23 @@ import { PrimaryBtn } from '../../widgets/kit/PrimaryBtn';
 import { Sheet } from '../../widgets/kit/Sheet';
 import { TextField } from '../../widgets/kit/TextField';
 import { Tick } from '../../widgets/kit/Tick';
+import { PersonRow } from '../../widgets/people/PersonRow';
 import { useSession, useSessionState } from '../../widgets/session/SessionProvider';
 import { useFrame } from '../frame';
-import { PersonRow } from '../PersonRow';
+import css from './CreateRoomSheet.module.css';
 
-/** A new group with friends in it. A name once typed waits for the next opening. */
+const KINDS = [
+  { value: 'text', label: 'Текстовый', icon: Hash },
+  { value: 'voice', label: 'Голосовой', icon: Volume2 },
+] as const;
+
+/** A new place to write or to talk, with friends in it. A name once typed waits for the next opening. */
 export function CreateRoomSheet({ open, onClose }: { open: boolean; onClose: () => void }) {
   const session = useSession();
   const { attempt, openRoom, toast } = useFrame();
   const friends = useSessionState((state) => state.friends);
   const [name, setName] = useState('');
+  const [kind, setKind] = useState<'text' | 'voice'>('text');
   const [chosen, setChosen] = useState<readonly string[]>([]);
   const [isBusy, setBusy] = useState(false);
 
@@ -33,7 +40,7 @@ export function CreateRoomSheet({ open, onClose }: { open: boolean; onClose: () 
     if (isBusy || !name.trim()) return;
     setBusy(true);
     const isCreated = await attempt(async () => {
-      const { room, notInvited } = await session.createRoom(name.trim(), 'text', [...chosen]);
+      const { room, notInvited } = await session.createRoom(name.trim(), kind, [...chosen]);
       const missing = notInvited.map(({ displayName }) => displayName).join(', ');
       toast(missing ? `Канал создан. Не удалось пригласить: ${missing}` : 'Канал создан');
       openRoom(room.id);
@@ -66,6 +73,20 @@ export function CreateRoomSheet({ open, onClose }: { open: boolean; onClose: () 
         value={name}
         onChange={setName}
       />
+      <div className={css.kinds}>
+        {KINDS.map(({ value, label, icon }) => (
+          <button
+            key={value}
+            type="button"
+            className={css.kind}
+            aria-pressed={value === kind}
+            onClick={() => setKind(value)}
+          >
+            <Icon of={icon} size={20} />
+            {label}
+          </button>
+        ))}
+      </div>
       {friends.length > 0 && (
         <ListHead>Пригласить друзей{chosen.length > 0 ? ` (${chosen.length})` : ' (необязательно)'}</ListHead>
       )}

@@ -1,26 +1,27 @@
-import { MessageCircle, Search, Users } from 'lucide-react';
+import { type LucideIcon, MessageCircle, Search, Users, Volume2 } from 'lucide-react';
 import type { ReactNode } from 'react';
 import type { Room } from '../../../protocol/records';
 import { Notice } from '../../widgets/kit/Notice';
 import { Sign } from '../../widgets/kit/Sign';
 
-export type RoomFilter = 'all' | 'dm' | 'text';
+export type RoomFilter = 'all' | 'dm' | 'text' | 'voice';
 
 export const FILTERS: { value: RoomFilter; label: string }[] = [
   { value: 'all', label: 'Все' },
   { value: 'dm', label: 'Личные' },
   { value: 'text', label: 'Группы' },
+  { value: 'voice', label: 'Голосовые' },
 ];
 
-/** A voice channel opens a call and no chat, so it stands in no list of chats. */
 export function filterRooms(rooms: readonly Room[], filter: RoomFilter): Room[] {
-  return rooms.filter(({ type }) => (filter === 'all' ? type !== 'voice' : type === filter));
+  return rooms.filter(({ type }) => filter === 'all' || type === filter);
 }
 
 const magnifier = <Sign text="🔍" icon={Search} />;
 
-const EMPTY: Record<RoomFilter, { title: string; text: ReactNode }> = {
+const EMPTY: Record<RoomFilter, { icon: LucideIcon; title: string; text: ReactNode }> = {
   all: {
+    icon: MessageCircle,
     title: 'Здесь пока пусто',
     text: (
       <>
@@ -29,6 +30,7 @@ const EMPTY: Record<RoomFilter, { title: string; text: ReactNode }> = {
     ),
   },
   dm: {
+    icon: MessageCircle,
     title: 'Личных переписок пока нет',
     text: (
       <>
@@ -37,6 +39,7 @@ const EMPTY: Record<RoomFilter, { title: string; text: ReactNode }> = {
     ),
   },
   text: {
+    icon: Users,
     title: 'Групповых чатов пока нет',
     text: (
       <>
@@ -44,12 +47,21 @@ const EMPTY: Record<RoomFilter, { title: string; text: ReactNode }> = {
       </>
     ),
   },
+  voice: {
+    icon: Volume2,
+    title: 'Голосовых каналов пока нет',
+    text: (
+      <>
+        Создайте голосовой канал кнопкой <b>+</b>, чтобы общаться с друзьями голосом
+      </>
+    ),
+  },
 };
 
 export function EmptyList({ filter }: { filter: RoomFilter }) {
-  const { title, text } = EMPTY[filter];
+  const { icon, title, text } = EMPTY[filter];
   return (
-    <Notice icon={filter === 'text' ? Users : MessageCircle} title={title} data-qel-chats-empty={filter}>
+    <Notice icon={icon} title={title} data-qel-chats-empty={filter}>
       {text}
     </Notice>
   );

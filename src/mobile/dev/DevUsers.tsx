@@ -8,10 +8,10 @@ import { Icon } from '../../widgets/kit/Icon';
 import { IconButton } from '../../widgets/kit/IconButton';
 import { Spinner } from '../../widgets/kit/Spinner';
 import { TextField } from '../../widgets/kit/TextField';
+import { PersonRow } from '../../widgets/people/PersonRow';
 import { useSession, useSessionState } from '../../widgets/session/SessionProvider';
 import { useFrame } from '../frame';
 import { findPeople } from '../friends/findPeople';
-import { PersonRow } from '../PersonRow';
 import { DevPasswordSheet } from './DevPasswordSheet';
 import css from './DevUsers.module.css';
 

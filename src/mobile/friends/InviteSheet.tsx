@@ -2,10 +2,10 @@ import { useState } from 'react';
 import type { Room, User } from '../../../protocol/records';
 import { haptic } from '../../core/native/haptic';
 import { Sheet } from '../../widgets/kit/Sheet';
+import { PersonRow } from '../../widgets/people/PersonRow';
 import { useSession, useSessionState } from '../../widgets/session/SessionProvider';
 import { avatarOfRoom } from '../chats/RoomAvatar';
 import { useFrame } from '../frame';
-import { PersonRow } from '../PersonRow';
 import css from './InviteSheet.module.css';
 
 /** Takes a friend into one of the groups. */

@@ -3,9 +3,9 @@ import type { Friendship } from '../../../protocol/records';
 import { haptic } from '../../core/native/haptic';
 import { Button } from '../../widgets/kit/Button';
 import { IconButton } from '../../widgets/kit/IconButton';
+import { PersonRow } from '../../widgets/people/PersonRow';
 import { useSession } from '../../widgets/session/SessionProvider';
 import { useFrame } from '../frame';
-import { PersonRow } from '../PersonRow';
 import css from './RequestRows.module.css';
 
 interface RequestRowProps {

@@ -2,6 +2,7 @@ import { ArrowLeft, Search } from 'lucide-react';
 import { type ReactNode, useEffect, useState } from 'react';
 import { useStore } from 'zustand';
 import type { Room } from '../../../protocol/records';
+import { RoomCallButton } from '../../calls/screens/RoomCallButton';
 import type { Conversation } from '../../chat/conversation';
 import { useTypingText } from '../../chat/typing';
 import { haptic } from '../../core/native/haptic';
@@ -22,7 +23,7 @@ interface ChatHeaderProps {
 }
 
 export function ChatHeader({ room, conversation, onBack, onOpenDetails }: ChatHeaderProps) {
-  const { openUser } = useFrame();
+  const { openCall, openUser } = useFrame();
   const isDev = useSessionState(({ user }) => user?.isDev);
   const isSearching = useStore(conversation.search.store, ({ isOpen }) => isOpen);
   const { dmPeer, displayName } = room;
@@ -56,6 +57,7 @@ export function ChatHeader({ room, conversation, onBack, onOpenDetails }: ChatHe
           <Status room={room} isDev={isDev} />
         </span>
       </button>
+      {room.type !== 'saved' && <RoomCallButton room={room} onOpen={() => openCall(room.id)} />}
       <IconButton
         icon={Search}
         label={isSearching ? 'Закрыть поиск' : 'Поиск по сообщениям'}

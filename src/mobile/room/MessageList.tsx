@@ -32,28 +32,28 @@ export function MessageList({ conversation }: { conversation: Conversation }) {
 }
 
 function Messages({ conversation }: { conversation: Conversation }) {
-  const { list, follow, composer } = conversation;
-  const hasMore = useStore(list.store, (state) => state.hasMore);
-  const isLoadingOlder = useStore(list.store, (state) => state.isLoadingOlder);
+  const { follow, composer } = conversation;
+  const hasMore = useStore(conversation.list.store, (state) => state.hasMore);
+  const isLoadingOlder = useStore(conversation.list.store, (state) => state.isLoadingOlder);
   const { openMenu } = useRoomScreen();
-  const { sign, handlers } = useRowGestures({
+  const { list, sign, handlers } = useRowGestures({
     onMenu: openMenu,
     onReply: (messageId) => {
-      const message = list.find(messageId);
+      const message = conversation.list.find(messageId);
       if (message) composer.reply(message);
     },
   });
 
   return (
     <div ref={follow.attach} role="log" aria-label="Сообщения" className={css.scroller}>
-      <div className={css.content} {...handlers}>
+      <div ref={list} className={css.content} {...handlers}>
         {hasMore && (
           <Button
             size="small"
             className={css.older}
             busy={isLoadingOlder}
             data-qel-load-older="true"
-            onClick={() => void list.loadOlder()}
+            onClick={() => void conversation.list.loadOlder()}
           >
             {isLoadingOlder ? 'Загрузка…' : 'Загрузить ранние сообщения'}
           </Button>

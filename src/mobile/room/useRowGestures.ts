@@ -1,4 +1,4 @@
-import { type MouseEvent, type TouchEvent, useEffect, useRef } from 'react';
+import { type MouseEvent, type TouchEvent, useEffect, useEffectEvent, useRef } from 'react';
 import { rowElementId } from '../../chat/follow';
 import { haptic } from '../../core/native/haptic';
 import { beginSwipe, moveSwipe, REPLY_PX, type Swipe } from './swipe';
@@ -25,6 +25,7 @@ interface Held {
  * its style and that of the reply sign are written directly.
  */
 export function useRowGestures({ onReply, onMenu }: RowGestures) {
+  const list = useRef<HTMLDivElement>(null);
   const sign = useRef<HTMLSpanElement>(null);
   const held = useRef<Held>(null);
   const longPress = useRef(0);
@@ -59,8 +60,8 @@ export function useRowGestures({ onReply, onMenu }: RowGestures) {
     }, LONG_PRESS_MS);
   };
 
-  const onTouchMove = ({ touches }: TouchEvent) => {
-    const finger = touches[0];
+  const onTouchMove = useEffectEvent((event: globalThis.TouchEvent) => {
+    const finger = event.touches[0];
     const now = held.current;
     if (!finger || !now || now.isPressed) return;
     const { clientX, clientY } = finger;
@@ -68,8 +69,16 @@ export function useRowGestures({ onReply, onMenu }: RowGestures) {
     if (Math.max(Math.abs(clientX - startX), Math.abs(clientY - startY)) > STILL_PX) clearTimeout(longPress.current);
     now.swipe = moveSwipe(now.swipe, clientX, clientY);
     if (now.swipe.isReply && !isReply) haptic(15);
-    if (now.swipe.axis === 'x') drawSwipe(now, sign.current);
-  };
+    if (now.swipe.axis !== 'x') return;
+    // Else the browser takes it for a fling, and ignores the next tap for as long as that would last.
+    if (event.cancelable) event.preventDefault();
+    drawSwipe(now, sign.current);
+  });
+  useEffect(() => {
+    const { current } = list;
+    current?.addEventListener('touchmove', onTouchMove, { passive: false });
+    return () => current?.removeEventListener('touchmove', onTouchMove);
+  }, []);
 
   const onTouchEnd = (event: TouchEvent) => {
     const now = held.current;
@@ -86,10 +95,10 @@ export function useRowGestures({ onReply, onMenu }: RowGestures) {
   };
 
   return {
+    list,
     sign,
     handlers: {
       onTouchStart,
-      onTouchMove,
       onTouchEnd,
       onTouchCancel: letGo,
       onContextMenu: (event: MouseEvent) => {

@@ -1,8 +1,9 @@
-import { Bell, CodeXml, KeyRound, LogOut, Palette, Server, Users } from 'lucide-react';
+import { Bell, CodeXml, KeyRound, LogOut, Mic, Palette, Server, Users } from 'lucide-react';
 import { useState } from 'react';
 import { haptic } from '../../core/native/haptic';
 import { useSession, useSessionState } from '../../widgets/session/SessionProvider';
 import { DevUsersSheet } from '../dev/DevUsersSheet';
+import { AudioTestSheet } from './AudioTestSheet';
 import { ChangePasswordSheet } from './ChangePasswordSheet';
 import { DevActivationSheet } from './DevActivationSheet';
 import { LogoutConfirmSheet } from './LogoutConfirmSheet';
@@ -13,7 +14,7 @@ import { ThemesSheet } from './ThemesSheet';
 import { usePushNotifications } from './usePushNotifications';
 import { VersionBadge } from './VersionBadge';
 
-type OpenSheet = 'themes' | 'password' | 'users' | 'developer' | 'server' | 'logout';
+type OpenSheet = 'themes' | 'audio' | 'password' | 'users' | 'developer' | 'server' | 'logout';
 
 export function SettingsList() {
   const { getServerUrl } = useSession().surroundings.server;
@@ -34,6 +35,13 @@ export function SettingsList() {
         hint="Стиль интерфейса и обои переписок"
         data-qel-open-themes="true"
         onClick={open('themes')}
+      />
+      <SettingRow
+        icon={Mic}
+        title="Звук и тест микрофона"
+        hint="Выбор микрофона, шумодав и проверка звука"
+        data-qel-open-audio-test="true"
+        onClick={open('audio')}
       />
       <SettingRow
         icon={Bell}
@@ -79,6 +87,7 @@ export function SettingsList() {
       <VersionBadge onFifthTap={open('developer')} />
 
       {sheet === 'themes' && <ThemesSheet onClose={close} />}
+      {sheet === 'audio' && <AudioTestSheet onClose={close} />}
       {sheet === 'password' && <ChangePasswordSheet onClose={close} />}
       {sheet === 'users' && <DevUsersSheet onClose={close} />}
       {sheet === 'developer' && <DevActivationSheet onClose={close} />}

@@ -3,13 +3,7 @@ import './themes.css';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { APP_THEMES } from './appThemes';
 import { setReadableFontPreference } from './readableFont';
-import {
-  applyAppTheme,
-  applyThemeAttributes,
-  getSavedAppTheme,
-  showSavedTheme,
-  THEME_CHANGE_EVENT,
-} from './themeStore';
+import { applyAppTheme, applyThemeAttributes, showSavedTheme, THEME_CHANGE_EVENT } from './themeStore';
 import { loadThemeStyles } from './themeStyles';
 
 const root = document.documentElement;
@@ -27,7 +21,6 @@ describe('the theme of the page', () => {
     localStorage.removeItem('qel_app_theme');
     if (saved) localStorage.setItem('qel_app_theme', saved);
     await showSavedTheme();
-    applyAppTheme(getSavedAppTheme());
     expect(root.dataset).toMatchObject({ qelTheme: 'ocean', qelThemePool: 'color' });
     expect(localStorage.getItem('qel_app_theme')).toBe('ocean');
   });

@@ -62,14 +62,12 @@ export function applyAppTheme(id: unknown): void {
  */
 export async function showSavedTheme(patienceMs = 800): Promise<void> {
   const theme = getSavedAppTheme();
-  if (hasThemeStyles(theme)) return applyThemeAttributes(theme);
+  // Also stores it, in place of one that no longer exists.
+  applyAppTheme(theme);
+  if (hasThemeStyles(theme)) return;
 
   const patience = new Promise((resolve) => setTimeout(resolve, patienceMs));
-  const ready = loadThemeStyles(theme).then(() => {
-    applyThemeAttributes(theme);
-    return loadLetters();
-  });
-  await Promise.race([ready, patience]);
+  await Promise.race([loadThemeStyles(theme).then(loadLetters), patience]);
 }
 
 async function loadLetters(): Promise<void> {

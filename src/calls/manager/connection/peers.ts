@@ -14,7 +14,6 @@ export interface Arrival {
   track: MediaStreamTrack;
   /** The sender's id of the stream that it belongs to. */
   streamId: string;
-  isVoice: boolean;
 }
 
 export interface PeersParts {
@@ -89,8 +88,8 @@ export function createPeers(parts: PeersParts): Peers {
       onAgreed: () => void sending.setVoiceBitrate(getVoiceBitrate()),
     });
     connection.oniceconnectionstatechange = restarts.stateChanged;
-    connection.ontrack = ({ track, streams: [stream], transceiver }) => {
-      parts.onTrack({ socketId, track, streamId: stream?.id ?? '', isVoice: sending.isVoice(transceiver) });
+    connection.ontrack = ({ track, streams: [stream] }) => {
+      parts.onTrack({ socketId, track, streamId: stream?.id ?? '' });
       stream?.addEventListener('removetrack', (event) => {
         if (event.track === track) parts.onTrackGone(socketId, track);
       });

@@ -17,8 +17,6 @@ export interface Sending {
   /** Brings the lines in accord with what there is to send. */
   apply(sources: Sources): void;
   setVoiceBitrate(bitrate: number): Promise<void>;
-  /** Any other sound is that of a shared screen. */
-  isVoice(line: RTCRtpTransceiver): boolean;
 }
 
 export function createSending(connection: RTCPeerConnection, streams: StreamNames): Sending {
@@ -26,8 +24,6 @@ export function createSending(connection: RTCPeerConnection, streams: StreamName
   const others = new Map<SourceName, RTCRtpTransceiver>();
   /** What each line was given last: the line itself may still be busy with it. */
   const given = new Map<RTCRtpTransceiver, MediaStreamTrack | undefined>();
-
-  const findVoice = () => voice ?? connection.getTransceivers().find(({ receiver }) => receiver.track.kind === 'audio');
 
   function give(line: RTCRtpTransceiver, track: MediaStreamTrack | undefined): void {
     if (given.get(line) === track) return;
@@ -69,7 +65,7 @@ export function createSending(connection: RTCPeerConnection, streams: StreamName
         const track = sources.get('voice');
         // Takes the free line for sound, which is faster than changing that line.
         if (track) connection.addTrack(track, streams.voice);
-        voice = findVoice();
+        voice = connection.getTransceivers().find(({ receiver }) => receiver.track.kind === 'audio');
         if (voice && track) given.set(voice, track);
         else voice?.sender.setStreams(streams.voice);
       }
@@ -92,6 +88,5 @@ export function createSending(connection: RTCPeerConnection, streams: StreamName
         // Then the limit in the description holds.
       }
     },
-    isVoice: (line) => line === findVoice(),
   };
 }

@@ -194,7 +194,7 @@ export class TestConnection {
       const stream = Object.assign(new EventTarget(), { id: streamId });
       const track = line.receiver.track as MediaStreamTrack;
       line.incoming = { track, stream };
-      this.ontrack?.({ track, streams: [stream], transceiver: line });
+      this.ontrack?.({ track, streams: [stream] });
     } else if (!sends(direction) && line.incoming) {
       const { track, stream } = line.incoming;
       line.incoming = null;

@@ -313,8 +313,13 @@ const peopleCases: Case[] = [
       open: { roomId: 'dm', messages: [makeMessage('m1')], phase: 'ready', hasMore: false, loadingOlder: false },
     },
     event: { kind: 'user:updated', id: 'boris', displayName: 'Боря', publicKeyJwk: 'key 2' },
-    see: (change) => [chat(change)?.displayName, change.state.open?.messages[0]?.senderDisplayName, effects(change)],
-    compact: ['Боря', 'Боря', 'reloadOpenRoom'],
+    see: (change) => [
+      chat(change)?.displayName,
+      group(change)?.lastMessage?.senderDisplayName,
+      change.state.open?.messages[0]?.senderDisplayName,
+      effects(change),
+    ],
+    compact: ['Боря', 'Боря', 'Боря', 'reloadOpenRoom'],
   },
   {
     when: 'the own profile changes on another device',

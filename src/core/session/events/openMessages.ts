@@ -60,19 +60,23 @@ function changeMessages(open: OpenRoom, event: SessionEvent, userId: string): Me
       return patchWhere(
         messages,
         (old) => old.senderId === event.id,
-        (old) => ({
-          ...old,
-          senderDisplayName: event.displayName ?? old.senderDisplayName,
-          senderUsername: event.username ?? old.senderUsername,
-          senderAvatar: event.avatarUrl ?? old.senderAvatar,
-          senderAvatarOriginal: event.avatarOriginalUrl ?? old.senderAvatarOriginal,
-          senderFrameId: event.profileStyle ? (event.profileStyle.frameId ?? '') : old.senderFrameId,
-        }),
+        (old) => renameSender(old, event),
       );
 
     default:
       return messages;
   }
+}
+
+export function renameSender(message: Message, sender: EventOf<'user:updated'>): Message {
+  return {
+    ...message,
+    senderDisplayName: sender.displayName ?? message.senderDisplayName,
+    senderUsername: sender.username ?? message.senderUsername,
+    senderAvatar: sender.avatarUrl ?? message.senderAvatar,
+    senderAvatarOriginal: sender.avatarOriginalUrl ?? message.senderAvatarOriginal,
+    senderFrameId: sender.profileStyle ? (sender.profileStyle.frameId ?? '') : message.senderFrameId,
+  };
 }
 
 /** The message decides; the poll's own id only where no message is named. */

@@ -1,6 +1,7 @@
 import type { Friendship, User } from '../../../../protocol/records';
 import type { SessionState } from '../state';
 import { type Change, type Effect, unchanged } from './change';
+import { renameSender } from './openMessages';
 import type { EventOf } from './sessionEvent';
 
 export function updatePresence(state: SessionState, event: EventOf<'user:presence'>): Change {
@@ -21,12 +22,15 @@ export function updatePresence(state: SessionState, event: EventOf<'user:presenc
 }
 
 /** A field that the news lack stays as it was. */
-export function updateUser(state: SessionState, { kind: _, ...patch }: EventOf<'user:updated'>): Change {
+export function updateUser(state: SessionState, event: EventOf<'user:updated'>): Change {
+  const { kind: _, ...patch } = event;
   const userId = patch.id;
   if (!userId) return unchanged(state);
 
   const effects: Effect[] = userId === state.user?.id ? [{ kind: 'mergeUser', patch }] : [];
-  const rooms = state.rooms.map((room) => {
+  const rooms = state.rooms.map((listed) => {
+    const last = listed.lastMessage;
+    const room = last?.senderId === userId ? { ...listed, lastMessage: renameSender(last, event) } : listed;
     if (room.dmPeer?.id !== userId) return room;
     const hasNewKey = patch.publicKeyJwk !== undefined && patch.publicKeyJwk !== room.dmPeer.publicKeyJwk;
     if (hasNewKey && state.open?.roomId === room.id) effects.push({ kind: 'reloadOpenRoom' });

@@ -58,9 +58,12 @@ export function createEventReader(core: SessionCore, { rooms, outbox, withOwnWis
       newLastMessage: newLastMessage && (await readMessage(core, newLastMessage)),
     }),
     'poll:updated': async ({ pollId, messageId, roomId, pollData }) => {
+      if (!isListed(roomId)) await core.reloadRooms();
       const room = findRoom(store.getState(), roomId);
-      const readable = await keyring.decryptPoll(pollData, room, findMessage(core, roomId, messageId)?.keyEpoch);
-      return readable && { kind: 'poll:updated', messageId, roomId, pollId: readable.id || pollId, pollData: readable };
+      const keyEpoch = findMessage(core, roomId, messageId)?.keyEpoch;
+      const readable = room && (await keyring.decryptPoll(pollData, room, keyEpoch));
+      if (!readable) return null;
+      return { kind: 'poll:updated', messageId, roomId, pollId: readable.id || pollId, pollData: readable };
     },
     'message:reactions-updated': ({ messageId, roomId, reactions }) => ({
       kind: 'message:reactions-updated',

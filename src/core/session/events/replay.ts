@@ -29,11 +29,7 @@ export function replayOnOpenRoom(open: OpenRoom, since: readonly JournalEntry[],
 }
 
 /** A single loaded message, or undefined when it has been deleted since. */
-export function replayOnMessage(
-  message: Message,
-  since: readonly JournalEntry[],
-  userId: string,
-): Message | undefined {
+export function replayOnMessage(message: Message, since: readonly JournalEntry[], userId: string): Message | undefined {
   const stretch = { roomId: message.roomId, messages: [message], hasMore: true, loadingOlder: false };
   return replayOnOpenRoom({ ...stretch, phase: 'ready' }, since, userId).messages.find(({ id }) => id === message.id);
 }

@@ -3,6 +3,7 @@ import { deriveGroupRoomKey } from '../../crypto/derive';
 import { deriveDmSharedKey } from '../../crypto/keyPair';
 import { decryptMessageRecord, decryptPollData, isMessageUnreadable } from '../../crypto/records';
 import { isUsableSecret } from '../../crypto/secrets';
+import { isUnreadable } from '../../crypto/texts';
 import type { Surroundings } from '../surroundings';
 import { createDerivations } from './derivations';
 import { isEpoch, type SecretsByEpoch } from './history';
@@ -69,7 +70,7 @@ export interface Keyring {
    * A message of a newer epoch than the record's needs a fresh record first.
    */
   decryptMessage(message: WireMessage, room: KeyedRoom | undefined): Promise<Message>;
-  /** `keyEpoch` is that of the poll's message. */
+  /** `keyEpoch` is that of the poll's message, where it is known. */
   decryptPoll(poll: PollData | string, room: KeyedRoom | undefined, keyEpoch?: number): Promise<PollData | null>;
   /** The room is gone for this person. Not for a change of its key. */
   forgetRoomKeys(roomId: string): void;
@@ -81,15 +82,19 @@ export interface KeyringEvents {
   onRoomsOutdated(): void;
 }
 
-/** What was read of a room's record. The texts say which record that was. */
+/** What was read of a room's record. */
 interface Reading {
-  texts: string;
   done: Promise<void>;
+  /** Signed out, forgotten, or under another key by now. */
+  isDropped?: boolean;
   /** Something didn't open: tried again once there is another key. */
   lacks?: boolean;
   /** The own copy could not be stored: tried again with the next record that comes from the server. */
   owesCopy?: boolean;
 }
+
+/** Of one room, as it has changed lately. */
+const MAX_RECORDS = 4;
 
 export function createKeyring({ server, vault }: Surroundings, events: KeyringEvents): Keyring {
   let user: OwnUser | null = null;
@@ -97,7 +102,8 @@ export function createKeyring({ server, vault }: Surroundings, events: KeyringEv
   const known = createKnownSecrets(vault, masterKey);
   const ownCopies = createOwnCopies(server, masterKey, () => user);
   const derivations = createDerivations();
-  const readings = new Map<string, Reading>();
+  /** By room, and by the texts of its record: while a new one is being read, somebody may still ask with the old one. */
+  const readings = new Map<string, Map<string, Reading>>();
   /** Secrets that very old servers keep in plain text, by room id. */
   const plainCodes = new Map<string, string>();
 
@@ -114,7 +120,16 @@ export function createKeyring({ server, vault }: Surroundings, events: KeyringEv
   }
 
   function dropReadings(isDue: (reading: Reading) => boolean | undefined) {
-    for (const [roomId, reading] of readings) if (isDue(reading)) readings.delete(roomId);
+    for (const roomId of readings.keys()) dropReadingsOf(roomId, isDue);
+  }
+
+  function dropReadingsOf(roomId: string, isDue: (reading: Reading) => boolean | undefined) {
+    const records = readings.get(roomId);
+    for (const [texts, reading] of records ?? []) {
+      if (!isDue(reading)) continue;
+      reading.isDropped = true;
+      records?.delete(texts);
+    }
   }
 
   /** Once for each record, whoever asks: reading an invitation also stores the own copy. */
@@ -122,11 +137,14 @@ export function createKeyring({ server, vault }: Surroundings, events: KeyringEv
     const { keyEpoch, encryptedCode, invitedEncryptedCode, inviterPublicKeyJwk, encryptedKeyHistory } = room;
     const wraps = [invitedEncryptedCode, inviterPublicKeyJwk, room.earlierCodes];
     const texts = JSON.stringify([keyEpoch, encryptedCode, encryptedKeyHistory, ...wraps]);
-    const last = readings.get(room.id);
-    if (last?.texts === texts) return last.done;
+    const records = readings.get(room.id) ?? new Map<string, Reading>();
+    readings.set(room.id, records);
+    const before = records.get(texts);
+    if (before) return before.done;
 
-    const reading: Reading = { texts, done: Promise.resolve() };
-    readings.set(room.id, reading);
+    const reading: Reading = { done: Promise.resolve() };
+    records.set(texts, reading);
+    for (const oldest of records.keys()) if (records.size > MAX_RECORDS) records.delete(oldest);
     // A malformed record is one without keys.
     reading.done = takeIn(room, reading).catch(() => undefined);
     return reading.done;
@@ -135,13 +153,12 @@ export function createKeyring({ server, vault }: Surroundings, events: KeyringEv
   async function takeIn(room: KeyedRoom, reading: Reading) {
     const key = await masterKey.get();
     if (!key || !user) {
-      if (readings.get(room.id) === reading) readings.delete(room.id);
+      dropReadingsOf(room.id, (other) => other === reading);
       return;
     }
     const owner = { masterKey: key, encryptedPrivateKey: user.encryptedPrivateKey };
     const [found] = await Promise.all([readRecordSecrets(room, owner), known.load()]);
-    // Signed out, forgotten, or under another key by now.
-    if (readings.get(room.id) !== reading) return;
+    if (reading.isDropped) return;
 
     const keyEpoch = epochOf(room);
     const secret = found.current ?? known.getCurrent(room.id, keyEpoch) ?? plainCodeOf(room);
@@ -169,7 +186,7 @@ export function createKeyring({ server, vault }: Surroundings, events: KeyringEv
 
   function noteRoom(room: WireRoom) {
     if (isUsableSecret(room.code)) plainCodes.set(room.id, room.code);
-    if (readings.get(room.id)?.owesCopy) readings.delete(room.id);
+    dropReadingsOf(room.id, (reading) => reading.owesCopy);
     if (room.type !== 'dm') void read(room);
   }
 
@@ -205,27 +222,41 @@ export function createKeyring({ server, vault }: Surroundings, events: KeyringEv
     return { current: known.get(room.id, keyEpoch) ?? null, earlier: known.before(room.id, keyEpoch) };
   }
 
-  async function decryptMessage(message: WireMessage, room: KeyedRoom | undefined): Promise<Message> {
-    if (!room || room.type === 'dm') return decryptMessageRecord(room ? await directKey(room) : null, message);
+  /** With the key of its epoch, or else with whichever key of the room opens it. */
+  async function openWithRoomKeys<Content>(
+    room: KeyedRoom | undefined,
+    epoch: number | undefined,
+    open: (key: CryptoKey | null) => Promise<Content>,
+    isLocked: (content: Content) => boolean,
+  ): Promise<{ content: Content; keyEpoch?: number }> {
+    if (!room || room.type === 'dm') return { content: await open(room ? await directKey(room) : null) };
 
     await read(room);
-    let unreadable: Message | null = null;
-    for (const keyEpoch of epochsToTry(message.keyEpoch, epochOf(room), known.epochs(room.id))) {
+    let locked: { content: Content } | null = null;
+    for (const keyEpoch of epochsToTry(epoch, epochOf(room), known.epochs(room.id))) {
       const key = await groupKey(room.id, keyEpoch);
       if (!key) continue;
-      const readable = await decryptMessageRecord(key, message);
-      if (!isMessageUnreadable(readable)) return { ...readable, keyEpoch };
-      unreadable ??= readable;
+      const content = await open(key);
+      if (!isLocked(content)) return { content, keyEpoch };
+      locked ??= { content };
     }
-    return unreadable ?? decryptMessageRecord(null, message);
+    return locked ?? { content: await open(null) };
   }
 
-  async function decryptPoll(poll: PollData | string, room: KeyedRoom | undefined, keyEpoch?: number) {
-    const found = room ? await roomKey(room, keyEpoch) : null;
-    return decryptPollData(found?.key ?? null, poll);
+  async function decryptMessage(message: WireMessage, room: KeyedRoom | undefined): Promise<Message> {
+    const open = (key: CryptoKey | null) => decryptMessageRecord(key, message);
+    const { content, keyEpoch } = await openWithRoomKeys(room, message.keyEpoch, open, isMessageUnreadable);
+    return keyEpoch ? { ...content, keyEpoch } : content;
+  }
+
+  async function decryptPoll(poll: PollData | string, room: KeyedRoom | undefined, epoch?: number) {
+    const open = (key: CryptoKey | null) => decryptPollData(key, poll);
+    const { content } = await openWithRoomKeys(room, epoch, open, (opened) => isUnreadable(opened?.question ?? ''));
+    return content;
   }
 
   function forgetRoomKeys(roomId: string) {
+    dropReadingsOf(roomId, () => true);
     readings.delete(roomId);
     plainCodes.delete(roomId);
     derivations.forget(roomId);
@@ -235,6 +266,7 @@ export function createKeyring({ server, vault }: Surroundings, events: KeyringEv
   function reset() {
     user = null;
     masterKey.set(null);
+    dropReadings(() => true);
     readings.clear();
     plainCodes.clear();
     derivations.reset();

@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
-import type { OwnUser, User, WireMessage } from '../../../../protocol/records';
+import type { OwnUser, PollData, User, WireMessage } from '../../../../protocol/records';
 import { deriveGroupRoomKey } from '../../crypto/derive';
 import { generateUserEcdhKeyPair } from '../../crypto/keyPair';
 import { generateGroupRoomSecret } from '../../crypto/secrets';
@@ -190,6 +190,16 @@ describe('a group whose key changes', () => {
     const message = await anna.keyring.decryptMessage(unlabelled as WireMessage, anna.room(roomId));
     expect(message).toMatchObject({ text: 'давно', keyEpoch: 1 });
   });
+
+  it('reads the votes of an old poll, also when its message is not here', async () => {
+    const [anna, boris, clara] = await arriveAll('anna', 'boris', 'clara');
+    const roomId = await openGroup(anna, boris, clara);
+    const { text: question } = await anna.write(roomId, 'Куда едем?');
+    await remove(anna, roomId, clara);
+
+    const poll = { id: 'p', question, options: [] } as unknown as PollData;
+    expect((await anna.keyring.decryptPoll(poll, anna.room(roomId)))?.question).toBe('Куда едем?');
+  });
 });
 
 describe('an invitation', () => {
@@ -247,6 +257,8 @@ describe('an invitation', () => {
     await anna.sharing.inviteToRoom(roomId, { ...account, publicKeyJwk: '' });
     expect(server.requestsTo('/invite')[0]?.body.encryptedCodeForTarget).toBe('');
     await anna.sharing.shareRoomKeys();
+    // Otherwise a late answer would put an old secret over a newer one.
+    expect(server.requestsTo('/rekey')[0]?.body.keyEpoch).toBe(1);
     await boris.context.reloadRooms();
     expect(await boris.read(await anna.write(roomId, 'вот'))).toBe('вот');
   });
@@ -288,6 +300,20 @@ describe('a server that wants to read along', () => {
     newDevice.keyring.noteRoom(onlyCode);
     expect(await newDevice.keyring.resolveRoomSecret(onlyCode)).toBe(chosen);
   });
+
+  it('opens although somebody still asks with the record of before', async () => {
+    const [anna, boris] = await arriveAll('anna', 'boris');
+    const roomId = await openGroup(anna);
+    await anna.sharing.inviteToRoom(roomId, { id: 'boris', publicKeyJwk: '' });
+    await boris.context.reloadRooms();
+    const before = boris.room(roomId);
+    await anna.sharing.shareRoomKeys();
+
+    const [after] = await boris.context.fetchRooms();
+    const message = await anna.write(roomId, 'привет');
+    const [opened] = await Promise.all([after, before].map((room) => boris.keyring.decryptMessage(message, room)));
+    expect(opened?.text).toBe('привет');
+  });
 });
 
 describe('a direct chat', () => {
@@ -315,6 +341,13 @@ describe('a direct chat', () => {
 });
 
 describe('the master key', () => {
+  it('must be there before anything is made that needs it later', async () => {
+    const stranger = openDevice(server);
+    const make = vi.fn(async () => 'a room whose secret nobody could keep');
+    await expect(stranger.keyring.withMasterKey(make)).rejects.toThrow('Не найден ключ шифрования');
+    expect(make).not.toHaveBeenCalled();
+  });
+
   it('is replaced only while nothing is being sealed with it', async () => {
     const anna = await arrive('anna');
     const order: string[] = [];

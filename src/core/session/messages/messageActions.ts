@@ -62,7 +62,9 @@ export function createMessageActions(core: SessionCore, fetchMessage: Session['f
         if (!wire) return null;
         return core.inTurn.run(roomId, async () => {
           const message = await readMessage(core, wire);
-          const isOutdated = since.some(({ event }) => event.kind === 'message:updated' && event.message.id === messageId);
+          const isOutdated = since.some(
+            ({ event }) => event.kind === 'message:updated' && event.message.id === messageId,
+          );
           if (message && !isOutdated) await core.apply({ kind: 'message:updated', message });
           return message;
         });

@@ -43,7 +43,8 @@ function openOutbox(policy: LayoutPolicy = compact, storage = createMemoryStorag
     emitWithAck,
     draft: () => drafts.store.getState().group?.text,
     type: (text: string) => drafts.setDraft('group', text, null),
-    send: (what = message, text: typeof typed | null = typed) => outbox.send(channel, what, text),
+    send: (what = message, text: typeof typed | null = typed, signal?: AbortSignal) =>
+      outbox.send(channel, what, text, signal),
     /** Gives the server's answer to the latest message. */
     answer: async (reply?: object) => {
       answers.at(-1)?.resolve(reply);
@@ -89,6 +90,31 @@ describe('the answer to a message', () => {
     await anna1.answer({ ok: false, error: 'Нельзя' });
     expect(anna1.draft()).toBe('Привет\nКак дела?');
     expect(anna1.notices).toEqual(['Нельзя']);
+  });
+});
+
+describe('cancelling', () => {
+  it('keeps a message from leaving', async () => {
+    await expect(anna1.send(file, null, AbortSignal.abort())).rejects.toThrow('Загрузка отменена');
+    expect(anna1.emitWithAck).not.toHaveBeenCalled();
+  });
+
+  it.each([
+    { layout: 'compact', policy: compact, outcome: 'sent', timesSent: 2 },
+    { layout: 'wide', policy: wide, outcome: 'Операция отменена', timesSent: 1 },
+  ])('in the $layout layout, a file that has left: $outcome', async ({ policy, outcome, timesSent }) => {
+    const { send, breakConnection, clock, outbox, emitWithAck } = openOutbox(policy);
+    const button = new AbortController();
+    const sent = send(file, null, button.signal).then(
+      () => 'sent',
+      (error: Error) => error.message,
+    );
+    button.abort();
+    await breakConnection();
+    clock.pass(policy.acknowledgeMs);
+    expect(await sent).toBe(outcome);
+    await outbox.settle();
+    expect(emitWithAck).toHaveBeenCalledTimes(timesSent);
   });
 });
 

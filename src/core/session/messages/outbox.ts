@@ -1,5 +1,5 @@
 import type { Message, OutgoingMessage, WireMessage } from '../../../../protocol/records';
-import { Failure } from '../../failure';
+import { createAbortError, Failure } from '../../failure';
 import type { SessionCore } from '../context';
 import type { DraftStore } from '../drafts';
 import { ServerRefusal } from '../serverAccess';
@@ -21,7 +21,7 @@ export interface Outbox {
    * Settles with the server's word, or once silence counts as success. Whatever turns out later is repaired:
    * a typed text returns to its draft with a notice, anything else goes out again.
    */
-  send(channel: EventChannel, message: OutgoingMessage, typed: TypedText | null): Promise<void>;
+  send(channel: EventChannel, message: OutgoingMessage, typed: TypedText | null, signal?: AbortSignal): Promise<void>;
   /** Keeps a typed text that has to wait, even if the client goes away. */
   hold(roomId: string, typed: TypedText): HeldText;
   /** A message came back from the server: it has arrived, whatever became of the answer. */
@@ -83,8 +83,9 @@ export function createOutbox(core: SessionCore, drafts: DraftStore): Outbox {
     core.notice(reason);
   };
 
-  const send: Outbox['send'] = (channel, message, typed) => {
-    const { acknowledgeMs, needsClearYes } = core.getPolicy();
+  const send: Outbox['send'] = async (channel, message, typed, signal) => {
+    const { acknowledgeMs, needsClearYes, cancelsSentMessages, texts } = core.getPolicy();
+    if (signal?.aborted) throw createAbortError(texts.cancelled);
     const { roomId } = message;
     const entry = add({ roomId, typed, mark: markOf(message), message, after: newestIn(roomId), isLost: false });
     return new Promise((resolve, reject) => {
@@ -93,6 +94,13 @@ export function createOutbox(core: SessionCore, drafts: DraftStore): Outbox {
         isAwaited = false;
         resolve();
       });
+      const cancel = () => {
+        if (!isAwaited) return;
+        callOff();
+        drop(entry);
+        reject(createAbortError(texts.cancelled));
+      };
+      if (cancelsSentMessages) signal?.addEventListener('abort', cancel, { once: true });
       const hear = (answer: { ok?: boolean; error?: string } | undefined) => {
         callOff();
         const isRefused = answer && (needsClearYes ? answer.ok !== true : answer.ok === false);

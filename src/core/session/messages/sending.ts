@@ -47,7 +47,7 @@ export function createSending(core: SessionCore, outbox: Outbox): Sending {
       const message = await seal(roomId, text, options);
       const connected = channel.connected();
       // In a record, since a bare promise would keep the next text waiting for the server's word.
-      if (connected) return { answer: outbox.send(connected, message, typed) };
+      if (connected) return { answer: outbox.send(connected, message, typed, options.signal) };
       if (!typed || !mayWait) throw new Failure(policy.texts.notConnected);
       held.push({ roomId, typed, options, kept: outbox.hold(roomId, typed) });
       return { answer: undefined };

@@ -60,7 +60,7 @@ export function createFileSending(core: SessionCore, outbox: Outbox): FileSendin
       fileMime: sealedMime,
       ...(request.duration || core.getPolicy().sendsNullFields ? { duration: request.duration ?? 0 } : {}),
     };
-    await outbox.send(connected, message, null);
+    await outbox.send(connected, message, null, signal);
   };
 
   return {

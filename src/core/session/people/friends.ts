@@ -89,5 +89,7 @@ export function createFriendActions(core: SessionCore, readRoom: (wire: WireRoom
 
 function matches({ type, displayName, name }: Room, query: string): boolean {
   const text = query.trim().replace(/^@/, '').toLowerCase();
-  return type !== 'dm' && [displayName, name].some((candidate) => candidate?.toLowerCase().includes(text));
+  return (
+    type !== 'dm' && text !== '' && [displayName, name].some((candidate) => candidate?.toLowerCase().includes(text))
+  );
 }

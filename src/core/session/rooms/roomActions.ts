@@ -3,6 +3,7 @@ import { generateGroupRoomSecret } from '../../crypto/secrets';
 import { encryptString } from '../../crypto/texts';
 import { Failure } from '../../failure';
 import type { SessionCore } from '../context';
+import { replayOnRooms } from '../events/replay';
 import type { KeyRotation } from '../keys/rotation';
 import type { KeySharing } from '../keys/sharing';
 import { nameOfPicture, uploadPicture } from '../people/pictures';
@@ -47,13 +48,29 @@ export function createRoomActions(
   const ownId = () => store.getState().user?.id ?? '';
   const pathOf = (roomId: string, action = '') => `/api/rooms/${encodeURIComponent(roomId)}${action}`;
 
-  /** A room that the server gave in answer stands in the list before the caller goes on. */
-  const takeRoom = async ({ room: wire }: RoomAnswer, failure: string): Promise<Room> => {
-    if (!wire) throw new Failure(failure);
-    const room = await list.readRoom(wire);
-    await core.apply({ kind: 'room:added', room });
-    return room;
-  };
+  /** A room that the server gives in answer stands in the list before the caller goes on. */
+  const takeRoom = (ask: () => Promise<RoomAnswer>, failure: string): Promise<Room> =>
+    core.journal.during(async (since) => {
+      const { room: wire } = await ask();
+      if (!wire) throw new Failure(failure);
+      const answered = await list.readRoom(wire);
+      const current = replayOnRooms(store.getState(), [answered], since, core.getPolicy());
+      const room = current.find(({ id }) => id === answered.id);
+      if (room) await core.apply({ kind: 'room:added', room });
+      return room ?? answered;
+    });
+
+  /** News travel in order, answers don't: one that comes after news of the room is out of date. */
+  const changeRoom = (roomId: string, ask: () => Promise<Partial<Room>>): Promise<void> =>
+    core.journal.during(async (since) => {
+      const patch = await ask();
+      const isOutdated = since.some(
+        ({ event }) =>
+          (event.kind === 'room:updated' && event.id === roomId) ||
+          (event.kind === 'room:pinned' && event.roomId === roomId),
+      );
+      if (!isOutdated) core.patchRoom(roomId, patch);
+    });
 
   /** Without the master key nobody could keep the new room's secret, and its messages would be lost at the next start. */
   const createWithSecret = (path: string, fields: object) =>
@@ -63,15 +80,15 @@ export function createRoomActions(
     });
 
   return {
-    openDM: async (userId) =>
+    openDM: (userId) =>
       takeRoom(
-        await server.apiFetch<RoomAnswer>('/api/rooms/dm', { userId: ownId(), targetUserId: userId }),
+        () => server.apiFetch<RoomAnswer>('/api/rooms/dm', { userId: ownId(), targetUserId: userId }),
         'Не удалось открыть чат',
       ),
 
     createRoom: async (name, type, friendIds) => {
-      const answer = await createWithSecret('/api/rooms/create', { userId: ownId(), name, type });
-      const room = await takeRoom(answer, 'Не удалось создать беседу');
+      const create = () => createWithSecret('/api/rooms/create', { userId: ownId(), name, type });
+      const room = await takeRoom(create, 'Не удалось создать беседу');
       const invited = store.getState().friends.flatMap(({ user }) => (friendIds.includes(user.id) ? [user] : []));
       const results = await Promise.allSettled(invited.map((user) => keys.inviteToRoom(room.id, user)));
       return { room, notInvited: invited.filter((_, index) => results[index]?.status === 'rejected') };
@@ -80,11 +97,12 @@ export function createRoomActions(
     openSavedMessages: async () => {
       const saved = store.getState().rooms.find(({ type }) => type === 'saved');
       if (saved) return saved;
-      openingSaved ??= createWithSecret('/api/rooms/saved', {})
-        .then((answer) => takeRoom(answer, 'Не удалось открыть «Избранное»'))
-        .finally(() => {
-          openingSaved = null;
-        });
+      openingSaved ??= takeRoom(
+        () => createWithSecret('/api/rooms/saved', {}),
+        'Не удалось открыть «Избранное»',
+      ).finally(() => {
+        openingSaved = null;
+      });
       return openingSaved;
     },
 
@@ -95,18 +113,20 @@ export function createRoomActions(
       return members ?? [];
     },
 
-    renameRoom: async (roomId, name) => {
-      const { room } = await server.apiFetch<RoomAnswer>(pathOf(roomId, '/rename'), { userId: ownId(), name });
-      core.patchRoom(roomId, { name: room?.name ?? name, displayName: room?.displayName ?? name });
-    },
+    renameRoom: (roomId, name) =>
+      changeRoom(roomId, async () => {
+        const { room } = await server.apiFetch<RoomAnswer>(pathOf(roomId, '/rename'), { userId: ownId(), name });
+        return { name: room?.name ?? name, displayName: room?.displayName ?? name };
+      }),
 
-    uploadRoomAvatar: async (roomId, picture) => {
-      const form = new FormData();
-      form.append('userId', ownId());
-      form.append('avatar', picture, nameOfPicture('avatar', picture));
-      const { room } = await uploadPicture<RoomAnswer>(server, pathOf(roomId, '/avatar'), form, 'Ошибка загрузки');
-      if (room) core.patchRoom(roomId, { displayAvatar: room.displayAvatar });
-    },
+    uploadRoomAvatar: (roomId, picture) =>
+      changeRoom(roomId, async () => {
+        const form = new FormData();
+        form.append('userId', ownId());
+        form.append('avatar', picture, nameOfPicture('avatar', picture));
+        const { room } = await uploadPicture<RoomAnswer>(server, pathOf(roomId, '/avatar'), form, 'Ошибка загрузки');
+        return room ? { displayAvatar: room.displayAvatar } : {};
+      }),
 
     kickMember: async (roomId, userId) => {
       const removal = () => server.apiFetch(pathOf(roomId, '/kick'), { userId: ownId(), targetUserId: userId });
@@ -122,17 +142,19 @@ export function createRoomActions(
       await core.apply({ kind: 'room:deleted', roomId });
     },
 
-    pinMessage: async (roomId, messageId) => {
-      const answer = await server.apiFetch<PinAnswer>(pathOf(roomId, '/pin'), { messageId });
-      core.patchRoom(roomId, {
-        pinnedMessageId: answer.pinnedMessageId ?? messageId,
-        pinnedBy: answer.pinnedBy ?? ownId(),
-        pinnedAt: answer.pinnedAt ?? surroundings.clock.now(),
-      });
-    },
-    unpinMessage: async (roomId) => {
-      await server.apiFetch(pathOf(roomId, '/pin'), undefined, 'DELETE');
-      core.patchRoom(roomId, { pinnedMessageId: null, pinnedBy: null, pinnedAt: 0 });
-    },
+    pinMessage: (roomId, messageId) =>
+      changeRoom(roomId, async () => {
+        const answer = await server.apiFetch<PinAnswer>(pathOf(roomId, '/pin'), { messageId });
+        return {
+          pinnedMessageId: answer.pinnedMessageId ?? messageId,
+          pinnedBy: answer.pinnedBy ?? ownId(),
+          pinnedAt: answer.pinnedAt ?? surroundings.clock.now(),
+        };
+      }),
+    unpinMessage: (roomId) =>
+      changeRoom(roomId, async () => {
+        await server.apiFetch(pathOf(roomId, '/pin'), undefined, 'DELETE');
+        return { pinnedMessageId: null, pinnedBy: null, pinnedAt: 0 };
+      }),
   };
 }

@@ -4,9 +4,9 @@ import type { User } from '../../../../protocol/records';
 import { findInvitable, type RoomActions } from '../../../chat/roomActions';
 import { haptic } from '../../../core/native/haptic';
 import { Sheet } from '../../../widgets/kit/Sheet';
+import { PersonRow } from '../../../widgets/people/PersonRow';
 import { useSessionState } from '../../../widgets/session/SessionProvider';
 import inviteCss from '../../friends/InviteSheet.module.css';
-import { PersonRow } from '../../PersonRow';
 
 interface InviteToRoomSheetProps {
   roomActions: RoomActions;

@@ -1,0 +1,229 @@
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Locator, Page } from 'playwright';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import {
+  countOpen,
+  countVoices,
+  measureGain,
+  nameMicrophone,
+  readLoudness,
+  removeMicrophone,
+  watchDevices,
+  writeVoice,
+} from './listening';
+import { openTown, PASSWORD, signIn, type Town } from './people';
+import { befriend, register } from './session/person';
+
+const PATIENCE = { timeout: 15_000 };
+const folder = mkdtempSync(join(tmpdir(), 'qel-calls-'));
+let town: Town;
+let anna: Page;
+let boris: Page;
+let vera: Page;
+
+beforeAll(async () => {
+  const voice = join(folder, 'voice.wav');
+  writeVoice(voice);
+  town = await openTown();
+  const names = { anna: 'Анна', boris: 'Борис', vera: 'Вера' };
+  const people = await Promise.all(
+    Object.entries(names).map(([name, displayName]) =>
+      register(town.server, name, { displayName, password: PASSWORD }),
+    ),
+  );
+  const [first, ...friends] = people;
+  for (const friend of friends) {
+    if (!first) break;
+    await befriend(first, friend);
+    await first.session.openDM(friend.id);
+  }
+  for (const person of people) person.close();
+
+  [anna, boris, vera] = await Promise.all([town.speakingPhone(voice), town.speakingPhone(voice), town.phone()]);
+  await Promise.all(
+    [anna, boris, vera].map(async (page, index) => {
+      await signIn(page, Object.keys(names)[index] ?? '');
+      await watchDevices(page);
+    }),
+  );
+});
+afterAll(async () => {
+  await town?.close();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+const button = (page: Page | Locator, name: string | RegExp) => page.getByRole('button', { name, exact: true });
+const tab = (page: Page, name: string) => page.getByRole('navigation').getByRole('button', { name });
+const call = (page: Page) => page.getByRole('dialog', { name: 'Звонок' });
+const card = (page: Page, name: string) => call(page).getByRole('article').filter({ hasText: name });
+const film = (page: Page, kind: 'camera' | 'screen') => page.locator(`[data-qel-mobile-video-tile=${kind}]`);
+const hears = (page: Page, people: number) => expect.poll(() => countVoices(page), PATIENCE).toBe(people);
+
+/** More than one picture has come. */
+async function moves(tile: Locator): Promise<void> {
+  const countFrames = () =>
+    tile.locator('video').evaluate((video: HTMLVideoElement) => video.getVideoPlaybackQuality().totalVideoFrames);
+  await expect.poll(countFrames, PATIENCE).toBeGreaterThan(3);
+}
+
+async function enter(page: Page): Promise<void> {
+  await tab(page, 'Звонки').tap();
+  await button(page, 'Открыть канал Мастерская').tap();
+  await page.locator('[data-qel-voice-lobby-join]').tap();
+  await call(page)
+    .getByText(/^\d\d:\d\d/)
+    .waitFor();
+}
+
+it('two people meet in a voice channel and hear each other', async () => {
+  await button(anna, 'Создать канал').tap();
+  await anna.getByPlaceholder('Название канала').fill('Мастерская');
+  await button(anna, 'Голосовой').tap();
+  for (const name of ['Борис', 'Вера']) await anna.getByRole('checkbox', { name }).tap();
+  await button(anna, 'Создать').tap();
+  await anna.getByText('В канале пока никого нет').waitFor();
+  await anna.locator('[data-qel-voice-lobby-join]').tap();
+  await card(anna, 'Анна').waitFor();
+  await enter(boris);
+  await Promise.all([hears(anna, 1), hears(boris, 1)]);
+});
+
+it('camera and screen show beside each other, outlive a network gap, and the voice goes on', async () => {
+  await button(anna, 'Включить камеру').tap();
+  await film(boris, 'camera').filter({ hasText: 'Анна • Камера' }).waitFor();
+  await moves(film(boris, 'camera'));
+  await button(anna, 'Демонстрация экрана').tap();
+  await film(boris, 'screen').filter({ hasText: 'Анна • Экран' }).waitFor();
+  await moves(film(boris, 'screen'));
+  await hears(boris, 2); // her, and her screen
+
+  const tileBefore = await film(boris, 'screen').elementHandle();
+  town.server.dropConnections();
+  await expect.poll(() => tileBefore?.evaluate((tile) => tile.isConnected), PATIENCE).toBe(false);
+  await Promise.all([moves(film(boris, 'screen')), moves(film(boris, 'camera'))]);
+  await button(anna, 'Остановить экран').tap();
+  await film(boris, 'screen').waitFor({ state: 'detached' });
+  await button(anna, 'Выключить камеру').tap();
+  await film(boris, 'camera').waitFor({ state: 'detached' });
+  await hears(boris, 1);
+});
+
+it('muting and deafening give back what was before', async () => {
+  await button(anna, 'Выключить микрофон').tap();
+  await card(boris, 'Анна').getByTitle('Микрофон выкл').waitFor();
+  await hears(boris, 0);
+  await button(anna, 'Отключить звук').tap();
+  await card(boris, 'Анна').getByTitle('Звук выкл').waitFor();
+  await hears(anna, 0);
+  await button(anna, 'Включить звук').tap();
+  await hears(anna, 1);
+  await button(anna, 'Включить микрофон').tap();
+  await hears(boris, 1);
+});
+
+it('without a microphone a third person listens and reads so, gets one and is heard, and goes at once', async () => {
+  await tab(vera, 'Звонки 1 идущий звонок').waitFor();
+  await vera.locator('[data-qel-room-row]').filter({ hasText: 'Идёт звонок • 2 чел.' }).waitFor();
+  await removeMicrophone(vera);
+  await enter(vera);
+  await call(vera).getByText('Микрофон недоступен — вы в режиме прослушивания.').waitFor();
+  await hears(vera, 2);
+  await button(vera, 'Включить микрофон').tap();
+  await vera.getByRole('status').getByText('Нет доступа к микрофону — вы в режиме прослушивания').waitFor();
+
+  await removeMicrophone(vera, false);
+  await button(vera, /^Шумоподавление/).tap(); // her browser only beeps
+  await button(vera, 'Выбрать устройство звука').tap();
+  await vera.getByRole('radio', { name: 'Микрофон по умолчанию' }).tap();
+  await vera.goBack();
+  await button(vera, 'Выключить микрофон').waitFor();
+  await Promise.all([hears(anna, 2), hears(boris, 2)]);
+
+  await button(vera, 'Завершить звонок').tap();
+  await Promise.all([anna, boris].map((page) => card(page, 'Вера').waitFor({ state: 'detached', timeout: 2000 })));
+  expect(await countOpen(vera)).toBe(0);
+});
+
+it('a recording holds both voices, also when the call ends before it', async () => {
+  const record = async (end: Locator) => {
+    await button(anna, 'Запись звонка').tap();
+    await anna.getByText('REC 00:02').waitFor();
+    await button(anna, 'Выключить микрофон').tap();
+    await anna.getByText('REC 00:04').waitFor();
+    const [file] = await Promise.all([anna.waitForEvent('download'), end.tap()]);
+    return file;
+  };
+  const stopped = await record(button(anna, 'Остановить запись'));
+  expect(stopped.suggestedFilename()).toMatch(/^qel-call-Мастерская-\d+\.webm$/);
+  await button(anna, 'Включить микрофон').tap();
+  const ended = await record(button(anna, 'Завершить звонок'));
+  expect(ended.suggestedFilename()).toMatch(/^qel-call-\d+\.webm$/);
+  for (const file of [stopped, ended]) {
+    const loudness = await readLoudness(anna, readFileSync(await file.path()), 4);
+    for (const part of loudness) expect(part).toBeGreaterThan(0.003);
+  }
+});
+
+it('chats go on beside a call, and a voice note is not heard in it', async () => {
+  await enter(anna);
+  await button(anna, 'Свернуть звонок').tap();
+  const bar = anna.getByRole('region', { name: 'Звонок' });
+  await bar.getByText('В эфире').waitFor();
+
+  await tab(anna, 'Чаты').tap();
+  await anna.locator('[data-qel-room-row]').filter({ hasText: 'Борис' }).tap();
+  await button(boris, 'Свернуть звонок').tap();
+  await tab(boris, 'Чаты').tap();
+  await boris.locator('[data-qel-room-row]').filter({ hasText: 'Анна' }).tap();
+  await boris.getByRole('textbox', { name: 'Сообщение' }).fill('Слышно хорошо');
+  await button(boris, 'Отправить сообщение').tap();
+  await anna.getByRole('log').getByText('Слышно хорошо').waitFor();
+
+  await button(anna, 'Записать голосовое сообщение').tap();
+  await bar.getByText('Микрофон выключен').waitFor();
+  await button(anna, 'Начать запись').tap();
+  await anna.getByRole('dialog').getByText('0:01').waitFor();
+  await button(anna, 'Отправить').tap();
+  await bar.getByText('В эфире').waitFor();
+  await Promise.all([hears(anna, 1), hears(boris, 1)]);
+  for (const page of [anna, boris]) await button(page, 'Завершить звонок').tap();
+});
+
+it('a person’s volume is kept, and the chosen microphone is the one that is sent', async () => {
+  for (const page of [anna, boris]) await page.goBack();
+  await tab(anna, 'Профиль').tap();
+  await anna.getByRole('tab', { name: 'Настройки' }).tap();
+  await button(anna, /^Звук и тест микрофона/).tap();
+  await anna.getByLabel('Микрофон', { exact: true }).selectOption({ label: 'Fake Audio Input 2' });
+  await anna.goBack();
+  await Promise.all([enter(anna), enter(boris)]);
+  expect(await nameMicrophone(anna)).toBe('Fake Audio Input 2');
+
+  const volume = () => card(anna, 'Борис').getByRole('slider');
+  const gain = () => expect.poll(() => measureGain(anna), PATIENCE);
+  await gain().toBeCloseTo(1, 1);
+  await volume().fill('200');
+  await gain().toBeGreaterThan(1.7);
+  await volume().fill('0');
+  await hears(anna, 0);
+  await anna.reload();
+  await watchDevices(anna);
+  await enter(anna);
+  expect(await volume().inputValue()).toBe('0');
+  await hears(boris, 1);
+  await hears(anna, 0);
+});
+
+it('coming and going leaves nothing behind', async () => {
+  await button(anna, 'Завершить звонок').tap();
+  for (let round = 0; round < 5; round += 1) {
+    await enter(anna);
+    await button(anna, 'Завершить звонок').tap();
+    expect(await countOpen(anna)).toBe(0);
+  }
+  await card(boris, 'Анна').waitFor({ state: 'detached' });
+  await button(boris, 'Завершить звонок').tap();
+  await anna.getByText('Сейчас никто не говорит в голосовых комнатах').waitFor();
+});

@@ -1,0 +1,30 @@
+import { expect, it } from 'vitest';
+
+const said: unknown[] = [];
+let listed = { routes: [] as { id: string; label: string }[], active: 'speaker' };
+const list = (active: string, ...ids: string[]) => ({ active, routes: ids.map((id) => ({ id, label: id })) });
+
+// The shell puts itself on the window before anything is loaded.
+const say = async (word: unknown) => void said.push(word);
+const QelCall = { getAudioRoutes: async () => listed, startCall: say, endCall: () => say('end') };
+Object.assign(globalThis, { qelShell: { platform: 'android', plugins: { QelCall } } });
+const { createShellCall } = await import('./shellCall');
+
+it.each([
+  ['bluetooth', list('earpiece', 'speaker', 'earpiece'), 'earpiece'],
+  ['bluetooth', list('wired', 'speaker', 'earpiece'), 'speaker'],
+  ['bluetooth', list('speaker', 'speaker', 'bluetooth'), 'bluetooth'],
+  ['bluetooth', list('speaker'), 'bluetooth'],
+])('%s with %o is heard from %s', async (chosen, routes, used) => {
+  listed = routes;
+  expect(await createShellCall().start(chosen)).toBe(used);
+  expect(said.pop()).toEqual({ route: used });
+});
+
+it('the end of one call does not overtake the beginning of the next', async () => {
+  const shell = createShellCall();
+  void shell.start('speaker');
+  shell.end();
+  await shell.start('earpiece');
+  expect(said).toEqual([{ route: 'speaker' }, 'end', { route: 'earpiece' }]);
+});

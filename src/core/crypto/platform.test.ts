@@ -1,0 +1,14 @@
+import { afterEach, expect, it, vi } from 'vitest';
+
+afterEach(() => vi.unstubAllGlobals());
+
+it('a browser without cryptography says how to get it', async () => {
+  vi.stubGlobal('crypto', {});
+  vi.resetModules();
+  const { deriveAuthPassword } = await import('./derive');
+  const { failureText } = await import('../failure');
+  const problem = await deriveAuthPassword('password').catch((error: unknown) => error);
+  expect(failureText(problem, 'a word of the platform')).toBe(
+    'Откройте QEL по https: иначе браузер не разрешает шифрование.',
+  );
+});
