@@ -3,11 +3,10 @@ import '../src/settings/themes/css/ocean.css';
 import '../src/settings/themes/themes.css';
 import '../src/widgets/look/ground.css';
 import '../src/widgets/look/scale.css';
-import { callStore } from '../src/calls/session/callState';
 import { openConversation, write } from '../src/chat/testConversation';
-import { createMemoryStorage } from '../src/core/native/memoryStorage';
-import { createFrame, FrameProvider } from '../src/mobile/frame';
-import { ChatRoomScreen } from '../src/mobile/room/ChatRoomScreen';
+import { type Frame, FrameProvider } from '../src/mobile/frame';
+import { Composer } from '../src/mobile/room/Composer';
+import { MessageList } from '../src/mobile/room/MessageList';
 import { SessionProvider } from '../src/widgets/session/SessionProvider';
 
 const MINUTE_MS = 60_000;
@@ -23,10 +22,6 @@ const messageAt = (index: number) =>
 /** Milliseconds that one frame takes: scrolling a step, typing a letter, receiving a message. */
 export async function working(count: number): Promise<Record<'scroll' | 'letter' | 'message', number>> {
   const { session, conversation, show, leave } = openConversation();
-  Object.assign(session.surroundings, {
-    storage: createMemoryStorage(),
-    server: { resolveUrl: (path: string) => path },
-  });
   const place = document.createElement('div');
   place.style.cssText = 'display: flex; flex-direction: column; width: 390px; height: 844px; overflow: hidden';
   document.body.append(place);
@@ -36,17 +31,19 @@ export async function working(count: number): Promise<Record<'scroll' | 'letter'
   const root = createRoot(place);
   root.render(
     <SessionProvider session={session}>
-      <FrameProvider frame={createFrame(session, { store: callStore, join: async () => undefined }, () => undefined)}>
-        <ChatRoomScreen roomId={conversation.roomId} onBack={() => undefined} onOpenDetails={() => undefined} />
+      <FrameProvider frame={{} as Frame}>
+        <MessageList conversation={conversation} />
+        <Composer conversation={conversation} isDirect={false} />
       </FrameProvider>
     </SessionProvider>,
   );
   const find = async <Found extends Element>(selector: string): Promise<Found> => {
-    for (;;) {
+    for (let frame = 0; frame < 600; frame += 1) {
       const found = place.querySelector<Found>(selector);
       if (found) return found;
       await timeFrame(() => undefined);
     }
+    throw new Error(`No ${selector} on the page`);
   };
   const list = await find<HTMLElement>('[role=log]');
   const field = await find<HTMLTextAreaElement>('textarea');

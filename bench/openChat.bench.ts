@@ -5,7 +5,7 @@ import { findBrowser } from '../scripts/browser.mjs';
 import { startTestServer } from '../server/testing';
 import { report } from './page';
 
-const ROUNDS = 12;
+const ROUNDS = 25;
 const TEXT = 'Увидимся в семь у метро, карта и палатка у меня.';
 const PHONE = { viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true };
 

@@ -1,6 +1,7 @@
 import type { PollData, User } from '../../protocol/records';
 import { isMessageUnreadable } from '../../src/core/crypto/records';
 import { compact, wide } from '../../src/core/session/policy';
+import { ServerRefusal } from '../../src/core/session/serverAccess';
 import { isEntitled } from './entitlement';
 import type { Name, Step } from './history';
 import { findOwn, type Ledger, SECRET_WORD, type Written } from './ledger';
@@ -115,9 +116,16 @@ export const deeds: Record<Step['deed'], Deed> = {
     const guest = town.citizens.get(step.whom);
     if (!guest || room.type !== 'text' || room.createdBy !== id || !isMember(town, room.id, guest.id)) return null;
     return async () => {
-      seat.removals.push({ roomId: room.id, userId: guest.id, keyEpoch: room.keyEpoch });
-      const { keyRotated } = await seat.session.kickMember(room.id, guest.id);
-      if (isQuiet && !keyRotated) throw new Error('The key was not changed');
+      const removal = { roomId: room.id, userId: guest.id, keyEpoch: room.keyEpoch };
+      seat.removals.push(removal);
+      try {
+        const { keyRotated } = await seat.session.kickMember(room.id, guest.id);
+        if (isQuiet && !keyRotated) throw new Error('The key was not changed');
+      } catch (error) {
+        // Without an answer it may have happened all the same.
+        if (error instanceof ServerRefusal) seat.removals.splice(seat.removals.indexOf(removal), 1);
+        throw error;
+      }
     };
   }),
 
@@ -207,11 +215,11 @@ export const deeds: Record<Step['deed'], Deed> = {
     const newest = lastOpen(seat);
     return newest?.roomId === room.id ? () => seat.session.pinMessage(room.id, newest.id) : null;
   }),
-  renameSelf: atPage(
-    ({ step }, seat) =>
-      () =>
-        seat.session.updateProfile({ displayName: `${step.who} ${step.number}` }),
-  ),
+  renameSelf: atPage(({ step, isQuiet }, seat) => {
+    // A message of the same moment would keep the old name until it is loaded again.
+    if (!isQuiet) return null;
+    return () => seat.session.updateProfile({ displayName: `${step.who} ${step.number}` });
+  }),
 
   look: atPage(({ town, step }, seat) => {
     const room = findPlace(town, step.place, step.who, step.whom);

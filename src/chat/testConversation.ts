@@ -19,8 +19,9 @@ export const write = (id: string, fields: Partial<Message> = {}) =>
 export function openConversation(operations: Partial<Session> = {}, { policy = compact, user = me } = {}) {
   const clock = createManualClock();
   const store = createStore<SessionState>(() => ({ ...signedOut, user, connected: true, rooms: [room] }));
+  const storage = createMemoryStorage();
   const drafts = createDraftStore({
-    storage: createMemoryStorage(),
+    storage,
     draftKeepsReply: () => policy.draftKeepsReply,
   });
   drafts.loadDrafts(user.id);
@@ -33,6 +34,8 @@ export function openConversation(operations: Partial<Session> = {}, { policy = c
     drafts,
     surroundings: {
       clock,
+      storage,
+      server: { resolveUrl: (path) => path },
       objectUrls: {
         create: () => {
           const address = `blob:${Math.random()}`;

@@ -14,14 +14,25 @@ interface ScreenProps {
   busy?: boolean;
   /** Whoever comes back to this tab finds its list where he left it. */
   keepsPlaceOf?: Tab;
+  /** Names what the body shows: anything else begins at its top. */
+  shows?: string;
   children: ReactNode;
 }
 
+function Title({ text }: { text: string }) {
+  return (
+    <h1 className={css.title}>
+      <span>{text}</span>
+    </h1>
+  );
+}
+
 /** The frame of every tab: its title, and a body that scrolls. */
-export function Screen({ title, actions, top, floating, busy, keepsPlaceOf, children }: ScreenProps) {
+export function Screen({ title, actions, top, floating, busy, keepsPlaceOf, shows, children }: ScreenProps) {
   const { scrolled } = useFrame();
   const body = useRef<HTMLDivElement>(null);
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whatever is shown next has a place of its own
   useLayoutEffect(() => {
     const { current } = body;
     if (!current) return undefined;
@@ -30,12 +41,12 @@ export function Screen({ title, actions, top, floating, busy, keepsPlaceOf, chil
     const keep = () => scrolled.set(keepsPlaceOf, current.scrollTop);
     current.addEventListener('scroll', keep, { passive: true });
     return () => current.removeEventListener('scroll', keep);
-  }, [scrolled, keepsPlaceOf]);
+  }, [scrolled, keepsPlaceOf, shows]);
 
   return (
     <main className={css.screen}>
       <header className={css.header}>
-        {typeof title === 'string' ? <h1>{title}</h1> : title}
+        {typeof title === 'string' ? <Title text={title} /> : title}
         {actions}
       </header>
       {top}

@@ -24,7 +24,7 @@ function openFrame(state: Parameters<typeof standInSession>[0]) {
 }
 
 it('a notification opens its chat as soon as the list holds it, and the chat closes when it is deleted', () => {
-  const { frame, refresh, session, openRoomId } = openFrame({ roomsPhase: 'ready', rooms: [room('a')] });
+  const { frame, refresh, toast, session, openRoomId } = openFrame({ roomsPhase: 'ready', rooms: [room('a')] });
   frame.openRoom('a');
   expect(refresh).not.toHaveBeenCalled();
   frame.openRoom('b');
@@ -33,8 +33,10 @@ it('a notification opens its chat as soon as the list holds it, and the chat clo
 
   session.store.setState({ rooms: [room('b'), room('a')] });
   expect(openRoomId()).toBe('b');
+  expect(toast).not.toHaveBeenCalled();
   session.store.setState({ rooms: [room('a')] });
   expect(openRoomId()).toBeNull();
+  expect(toast).toHaveBeenCalledWith('Этот чат больше недоступен');
 });
 
 it('a failure is told in its own words, raw errors in ours, and cancelling in none', async () => {

@@ -94,7 +94,10 @@ export function createFrame(session: Session, calls: FrameCalls, toast: (text: s
             scrolled.clear();
             go({ kind: 'signedOut' });
           } else if (user && rooms !== before.rooms) {
+            const { openRoomId, roomDetailsShown } = navigation.getState();
             go({ kind: 'roomsChanged' });
+            // In its details it is the person himself who leaves, and reads that he did.
+            if (openRoomId && !roomDetailsShown && !isListed(openRoomId)) toast('Этот чат больше недоступен');
             if (awaited && isListed(awaited.roomId)) openRoom(awaited.roomId, awaited.joinsCall);
           }
         }),

@@ -84,6 +84,13 @@ describe('microphone test', () => {
     await expect.element(screen.getByRole('alert')).toHaveTextContent(text);
     expect(onToast).toHaveBeenCalledWith(text);
   });
+
+  it('says so where there is no way to a microphone', async () => {
+    vi.spyOn(navigator, 'mediaDevices', 'get').mockReturnValue(undefined as never);
+    const screen = await show();
+    await screen.getByRole('button', { name: 'Тест микрофона' }).click();
+    await expect.element(screen.getByRole('alert')).toHaveTextContent('Браузер не поддерживает запись с микрофона.');
+  });
 });
 
 it('keeps what is chosen', async () => {

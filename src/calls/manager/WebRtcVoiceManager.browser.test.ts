@@ -121,6 +121,18 @@ describe('a call', () => {
     await soon(() => room.participants).toEqual([]);
   });
 
+  it('tells the others no secrets of the account', async () => {
+    const socket = room.connect('a');
+    const emit = vi.spyOn(socket, 'emit');
+    const account = { id: 'user a', username: 'a', displayName: 'a', avatarUrl: '', encryptedPrivateKey: 'secret' };
+    await join('b');
+    await join('c', { socket, currentUser: account });
+    const said = () => JSON.stringify(emit.mock.calls);
+    await soon(said).toContain('"offer"');
+    expect(said()).toContain('"displayName":"a"');
+    expect(said()).not.toContain('secret');
+  });
+
   it('that is left while the microphone opens was never joined', async () => {
     const joining = join('a');
     people[0]?.manager.leave();

@@ -1,5 +1,7 @@
 import { nativeGetAudioRoutes } from '../../core/native/callAudio';
 import { isNative } from '../../core/native/shell';
+import { audioPreferences } from '../preferences';
+import { findRoute } from '../session/shellCall';
 
 export interface AudioDeviceOption {
   id: string;
@@ -49,8 +51,12 @@ async function listDevices(): Promise<MediaDeviceInfo[]> {
 
 /** In the Android shell the phone decides where a call is heard. */
 async function listRoutes(): Promise<AudioDeviceOption[]> {
-  const { routes } = await nativeGetAudioRoutes();
-  return routes.length > 0 ? routes : [SPEAKER, EARPIECE];
+  const known = await nativeGetAudioRoutes();
+  const { outputId } = audioPreferences.getState();
+  const used = findRoute(outputId, known);
+  // Headphones that went away have left the sound to something else.
+  if (used !== outputId) audioPreferences.set({ outputId: used });
+  return known.routes.length > 0 ? known.routes : [SPEAKER, EARPIECE];
 }
 
 function optionsOf(devices: MediaDeviceInfo[], wanted: MediaDeviceKind, nameless: string): AudioDeviceOption[] {

@@ -20,6 +20,8 @@ export async function openMicrophone(deviceId: string, signal: AbortSignal): Pro
 }
 
 export function explainMicrophoneFailure(error: unknown): string {
+  // Also where the page came without encryption.
+  if (!navigator.mediaDevices) return 'Браузер не поддерживает запись с микрофона.';
   if (isMissing(error)) return 'Микрофон не найден или отключён.';
   return hasName(error, ['NotAllowedError', 'PermissionDeniedError'])
     ? 'Доступ к микрофону запрещён. Разрешите микрофон в настройках.'

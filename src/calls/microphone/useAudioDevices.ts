@@ -1,8 +1,11 @@
 import { useEffect, useState } from 'react';
 import { expectedAudioDevices, loadAudioDevices, onAudioDevicesChange } from './audioDevices';
 
-/** Follows what is plugged in. Names come with the permission to use a microphone, so they are asked for again after it. */
-export function useAudioDevices(hasMicrophone: boolean) {
+/**
+ * Follows what is plugged in. Names come with the permission to use a microphone, and the Android shell doesn't tell of
+ * new headphones: with each other occasion the devices are asked for again.
+ */
+export function useAudioDevices(occasion: unknown) {
   const [devices, setDevices] = useState(expectedAudioDevices);
   // biome-ignore lint/correctness/useExhaustiveDependencies: it changes what the platform tells
   useEffect(() => {
@@ -14,6 +17,6 @@ export function useAudioDevices(hasMicrophone: boolean) {
       isShown = false;
       stopWatching();
     };
-  }, [hasMicrophone]);
+  }, [occasion]);
   return devices;
 }

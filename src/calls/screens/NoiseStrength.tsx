@@ -1,3 +1,4 @@
+import { haptic } from '../../core/native/haptic';
 import { Segments } from '../../widgets/kit/Segments';
 import { Slider } from '../../widgets/kit/Slider';
 import { audioPreferences, useAudioPreference } from '../preferences';
@@ -12,6 +13,7 @@ const PRESETS_IN_PERCENT = PRESETS.map(({ value, label }) => ({ value, label: `$
 interface NoiseStrengthProps {
   /** Of the slider, read aloud. */
   label: string;
+  /** In settings there is room for it. The bar under a call does without, and has marks for journeys. */
   showsPercent?: boolean;
 }
 
@@ -19,14 +21,18 @@ interface NoiseStrengthProps {
 export function NoiseStrength({ label, showsPercent }: NoiseStrengthProps) {
   const level = useAudioPreference('noiseSuppressionLevel');
   const choose = (noiseSuppressionLevel: number) => audioPreferences.set({ noiseSuppressionLevel });
+  const choosePreset = (preset: number) => {
+    haptic();
+    choose(preset);
+  };
   return (
     <>
       <Segments
         label="Сила шумодава"
         segments={showsPercent ? PRESETS_IN_PERCENT : PRESETS}
         value={level}
-        onChange={choose}
-        mark="data-qel-ns-preset"
+        onChange={choosePreset}
+        mark={showsPercent ? undefined : 'data-qel-ns-preset'}
       />
       <Slider
         label={label}
@@ -37,7 +43,7 @@ export function NoiseStrength({ label, showsPercent }: NoiseStrengthProps) {
         step={5}
         value={level}
         onChange={choose}
-        data-qel-ns-level-slider="true"
+        data-qel-ns-level-slider={showsPercent ? undefined : 'true'}
       />
     </>
   );

@@ -29,9 +29,10 @@ interface VoiceCallScreenProps {
 /** The running call over the whole screen: people above, the hand below. */
 export default function VoiceCallScreen({ onMinimize, onOpenUser }: VoiceCallScreenProps) {
   const screen = useRef<HTMLDivElement>(null);
-  const devices = useAudioDevices(useVoice((state) => state.joined));
+  const joined = useVoice((state) => state.joined);
   const outputId = useAudioPreference('outputId');
   const [devicesShown, setDevicesShown] = useState(false);
+  const devices = useAudioDevices(`${joined} ${devicesShown}`);
   useHeldFocus(screen);
 
   const leave = () => {
@@ -87,7 +88,7 @@ function Head({ onMinimize }: Pick<VoiceCallScreenProps, 'onMinimize'>) {
 const QUALITY_WORDS = { excellent: 'Отличная связь', good: 'Хорошая связь', poor: 'Слабая связь' };
 
 function LinkQuality() {
-  const stats = useVoice((state) => state.connectionStats);
+  const stats = useVoice(({ joined, connectionStats }) => (joined ? connectionStats : null));
   const isDev = useSessionState(({ user }) => user?.isDev);
   if (!stats) return null;
   const { quality, bitrateKbps, rttMs, packetLossPct } = stats;

@@ -225,6 +225,20 @@ describe('a running call', () => {
     expect(state().micError).toBeNull();
   });
 
+  it('what happened once is said for a while, what lasts stays', async () => {
+    const { clock, state } = scene;
+    const { config } = await scene.join();
+    config.onError?.('Другой микрофон');
+    expect(state().micError).toBe('Другой микрофон');
+    clock.pass(10_000);
+    expect(state().micError).toBeNull();
+
+    config.onLocalStateChange?.(listening);
+    config.onError?.('Микрофон отключён');
+    clock.pass(10_000);
+    expect(state().micError).toBe('Микрофон недоступен — вы в режиме прослушивания.');
+  });
+
   it('a cancelled picker says nothing, also after a share that failed', async () => {
     const { call, toasts, state } = scene;
     const manager = await scene.join();

@@ -12,6 +12,8 @@ import { type CallState, outsideOfCall } from './callState';
 import { nameRecording } from './recordingFile';
 import type { ShellCall } from './shellCall';
 
+const READING_MS = 10_000;
+
 /** What a call needs besides the session. */
 export interface CallParts {
   store: StoreApi<CallState>;
@@ -215,9 +217,9 @@ export class CallSession {
       onLocalVideoChange: set,
       onRemoteVideosChange: (remoteVideos) => set({ remoteVideos }),
       onRecordingChange: (recording, recordingStartedAt) => set({ recording, recordingStartedAt }),
-      onError: (micError) => {
+      onError: (text) => {
         this.#problemCount += 1;
-        set({ micError });
+        if (this.#call === call) this.#showProblem(text);
       },
       onInputDeviceChanged: (inputId) => {
         call.inputId = inputId;
@@ -283,8 +285,16 @@ export class CallSession {
   }
 
   #complain(text: string): void {
-    this.store.setState({ micError: text });
+    this.#showProblem(text);
     this.#toasts.tell(text);
+  }
+
+  /** What happened once is read once; what lasts stands there again afterwards. */
+  #showProblem(text: string): void {
+    this.store.setState({ micError: text });
+    this.#session.surroundings.clock.after(READING_MS, () => {
+      if (this.store.getState().micError === text) this.#clearProblem();
+    });
   }
 
   #clearProblem(): void {

@@ -9,6 +9,8 @@ const say = async (word: unknown) => void said.push(word);
 const QelCall = { getAudioRoutes: async () => listed, startCall: say, endCall: () => say('end') };
 Object.assign(globalThis, { qelShell: { platform: 'android', plugins: { QelCall } } });
 const { createShellCall } = await import('./shellCall');
+const { loadAudioDevices } = await import('../microphone/audioDevices');
+const { audioPreferences } = await import('../preferences');
 
 it.each([
   ['bluetooth', list('earpiece', 'speaker', 'earpiece'), 'earpiece'],
@@ -19,6 +21,13 @@ it.each([
   listed = routes;
   expect(await createShellCall().start(chosen)).toBe(used);
   expect(said.pop()).toEqual({ route: used });
+});
+
+it('headphones that went away during a call are not chosen any more', async () => {
+  audioPreferences.set({ outputId: 'bluetooth' });
+  listed = list('earpiece', 'speaker', 'earpiece');
+  expect((await loadAudioDevices()).outputs).toEqual(listed.routes);
+  expect(audioPreferences.getState().outputId).toBe('earpiece');
 });
 
 it('the end of one call does not overtake the beginning of the next', async () => {

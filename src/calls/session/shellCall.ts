@@ -1,4 +1,4 @@
-import { nativeCallEnd, nativeCallStart, nativeGetAudioRoutes } from '../../core/native/callAudio';
+import { type AudioRoutes, nativeCallEnd, nativeCallStart, nativeGetAudioRoutes } from '../../core/native/callAudio';
 
 /** The Android shell keeps a call alive in the background and decides where it is heard. */
 export interface ShellCall {
@@ -18,7 +18,7 @@ export function createShellCall(): ShellCall {
   return {
     start: (route) =>
       inTurn(async () => {
-        const usable = await findRoute(route);
+        const usable = findRoute(route, await nativeGetAudioRoutes());
         await nativeCallStart(usable);
         return usable;
       }),
@@ -26,8 +26,8 @@ export function createShellCall(): ShellCall {
   };
 }
 
-async function findRoute(chosen: string): Promise<string> {
-  const { routes, active } = await nativeGetAudioRoutes();
+/** What was chosen, as long as it is there. */
+export function findRoute(chosen: string, { routes, active }: AudioRoutes): string {
   const isListed = (route: string) => routes.some(({ id }) => id === route);
   if (routes.length === 0 || isListed(chosen)) return chosen;
   return isListed(active) ? active : 'speaker';

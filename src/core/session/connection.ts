@@ -34,6 +34,11 @@ export function createConnectionLife(core: SessionCore, parts: ConnectionParts):
   let refreshedAt = Number.NEGATIVE_INFINITY;
 
   const refresh = () => {
+    // Whoever tries again sees that it runs.
+    store.setState(({ roomsPhase, friendsPhase }) => ({
+      roomsPhase: roomsPhase === 'failed' ? 'loading' : roomsPhase,
+      friendsPhase: friendsPhase === 'failed' ? 'loading' : friendsPhase,
+    }));
     void core.reloadRooms();
     void friends.loadFriends();
   };

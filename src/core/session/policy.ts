@@ -26,8 +26,6 @@ export interface LayoutPolicy {
   /** Messages of the open room count as read while the page is visible, or only while it has the focus too. */
   readsWhile: 'visible' | 'focused';
 
-  /** Counts people who leave by itself, whatever number the server names. */
-  countsLeavers: boolean;
   /** News of somebody who left without a name mean this person. */
   namelessLeaverIsSelf: boolean;
   /** News of members may name the owner, and bring a reload when they say nothing at all. */
@@ -66,7 +64,6 @@ export const compact: LayoutPolicy = {
   newMessageMovesRoomUp: true,
   draftKeepsReply: false,
   readsWhile: 'visible',
-  countsLeavers: true,
   namelessLeaverIsSelf: true,
   memberNewsNameOwner: true,
   emptyOwnerClears: true,
@@ -94,7 +91,6 @@ export const wide: LayoutPolicy = {
   newMessageMovesRoomUp: false,
   draftKeepsReply: true,
   readsWhile: 'focused',
-  countsLeavers: false,
   namelessLeaverIsSelf: false,
   memberNewsNameOwner: false,
   emptyOwnerClears: false,

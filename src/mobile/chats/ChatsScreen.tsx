@@ -47,6 +47,7 @@ export function ChatsScreen() {
   return (
     <Screen
       keepsPlaceOf={filter === 'all' && !hasQuery ? 'chats' : undefined}
+      shows={hasQuery ? query : filter}
       busy={isLoading}
       title={
         searchOpen ? (

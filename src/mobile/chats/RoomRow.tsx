@@ -85,7 +85,7 @@ function LastMessage({ room, meId }: Pick<RoomRowProps, 'room' | 'meId'>) {
 
   return (
     <span className={classes(css.last, isInCall && css.call, isLocked && css.locked)}>
-      {lastMessage?.senderId === meId && !isInCall && <Ticks isRead={lastMessage.isRead} />}
+      {lastMessage?.senderId === meId && <Ticks isRead={lastMessage.isRead} />}
       {sender}
       {sign && <Sign text={`${sign} `} icon={SIGNS[sign]} />}
       {text}

@@ -1,5 +1,5 @@
 import { ArrowUp, Check, Mic, Paperclip, Smile, Video } from 'lucide-react';
-import { type FormEvent, type SyntheticEvent, useState } from 'react';
+import { type FormEvent, memo, type SyntheticEvent, useState } from 'react';
 import { useStore } from 'zustand';
 import type { Conversation } from '../../chat/conversation';
 import { haptic } from '../../core/native/haptic';
@@ -22,7 +22,7 @@ interface ComposerProps {
   isDirect: boolean;
 }
 
-export function Composer({ conversation, isDirect }: ComposerProps) {
+export const Composer = memo(function Composer({ conversation, isDirect }: ComposerProps) {
   const { composer, transfers, follow } = conversation;
   const edited = useStore(composer.store, (state) => state.edited);
   const isSaving = useStore(composer.store, (state) => state.isSaving);
@@ -72,7 +72,7 @@ export function Composer({ conversation, isDirect }: ComposerProps) {
               />
             </>
           )}
-          <ComposerField conversation={conversation} hasKeyboard={!hasEmojis} onTouch={closeEmojis} />
+          <ComposerField conversation={conversation} hasKeyboard={!hasEmojis} onWantKeyboard={closeEmojis} />
           {edited || canSubmit ? (
             <IconButton
               type="submit"
@@ -109,7 +109,7 @@ export function Composer({ conversation, isDirect }: ComposerProps) {
       )}
     </form>
   );
-}
+});
 
 /** The keyboard would close and open again. */
 function keepFocus(event: SyntheticEvent) {

@@ -1,3 +1,5 @@
+import type { MouseEvent } from 'react';
+import { flushSync } from 'react-dom';
 import { useStore } from 'zustand';
 import type { Conversation } from '../../chat/conversation';
 import { useComposerField } from '../../chat/useComposerField';
@@ -5,18 +7,27 @@ import css from './ComposerField.module.css';
 
 interface ComposerFieldProps {
   conversation: Conversation;
-  /** Without it the field takes the focus and the emojis keep the keyboard's place. */
+  /** While the emojis show, they stand in the keyboard's place. */
   hasKeyboard: boolean;
-  onTouch: () => void;
+  /** The person touches the field to type again. */
+  onWantKeyboard: () => void;
 }
 
 /** Apart from the buttons beside it: a typed letter draws only this. */
-export function ComposerField({ conversation, hasKeyboard, onTouch }: ComposerFieldProps) {
+export function ComposerField({ conversation, hasKeyboard, onWantKeyboard }: ComposerFieldProps) {
   const field = useComposerField(conversation);
   const placeholder = useStore(conversation.composer.store, ({ edited, replyTo }) => {
     if (edited) return 'Изменить сообщение...';
     return replyTo ? 'Ваш ответ...' : 'Сообщение...';
   });
+  const bringKeyboard = ({ currentTarget }: MouseEvent<HTMLTextAreaElement>) => {
+    if (hasKeyboard) return;
+    flushSync(onWantKeyboard);
+    // Phones ask only on a new focus whether the field wants a keyboard.
+    currentTarget.blur();
+    currentTarget.focus();
+  };
+
   return (
     <textarea
       {...field}
@@ -29,7 +40,7 @@ export function ComposerField({ conversation, hasKeyboard, onTouch }: ComposerFi
       spellCheck
       enterKeyHint="enter"
       inputMode={hasKeyboard ? undefined : 'none'}
-      onPointerDown={onTouch}
+      onClick={bringKeyboard}
     />
   );
 }

@@ -1,4 +1,5 @@
 import { ArrowDown, LockKeyhole, MessageCircle, Reply } from 'lucide-react';
+import { memo } from 'react';
 import { useStore } from 'zustand';
 import type { Conversation } from '../../chat/conversation';
 import { MessageRows } from '../../chat/MessageRows';
@@ -17,7 +18,7 @@ import { useRoomScreen } from './roomScreen';
 import { useRowGestures } from './useRowGestures';
 
 /** The room's messages, or what stands there while there are none. */
-export function MessageList({ conversation }: { conversation: Conversation }) {
+export const MessageList = memo(function MessageList({ conversation }: { conversation: Conversation }) {
   const { list } = conversation;
   const phase = useStore(list.store, (state) => state.phase);
   const isEmpty = useStore(list.store, ({ messages }) => messages.length === 0);
@@ -29,7 +30,7 @@ export function MessageList({ conversation }: { conversation: Conversation }) {
       {phase === 'failed' ? <ErrorLine onRetry={list.retry}>Не удалось загрузить сообщения</ErrorLine> : <NothingYet />}
     </div>
   );
-}
+});
 
 function Messages({ conversation }: { conversation: Conversation }) {
   const { follow, composer } = conversation;

@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react';
 import { useStore } from 'zustand';
 import type { MediaHistory } from '../../chat/mediaHistory';
 import { PhotoViewer } from '../../chat/PhotoViewer';
-import { type RoomRights, roomRights } from '../../chat/roomActions';
+import { type RoomActions, type RoomRights, roomRights } from '../../chat/roomActions';
 import { useChat } from '../../chat/useChat';
 import { useRoom } from '../../chat/useRoom';
 import { haptic } from '../../core/native/haptic';
@@ -131,19 +131,21 @@ export default function RoomInfoSheet({ roomId, onClose }: RoomInfoSheetProps) {
   );
 }
 
+/** Lists that are still on their way have no count yet. */
 function useTabs(
   rights: RoomRights | null | undefined,
   media: MediaHistory,
-  { store }: ReturnType<ReturnType<typeof useChat>['conversation']>['roomActions'],
+  { store }: RoomActions,
 ): { id: Tab; label: string; count?: number }[] {
-  const { photos, videos, notes, files } = useStore(media.store);
-  const members = useStore(store, (state) => state.members.length);
+  const { phase, photos, videos, notes, files } = useStore(media.store);
+  const members = useStore(store, (state) => (state.phase === 'ready' ? state.members.length : undefined));
+  const count = ({ length }: readonly unknown[]) => (phase === 'ready' ? length : undefined);
   return [
     ...(rights?.isGroup ? [{ id: 'members', label: 'Участники', count: members } as const] : []),
     ...(rights?.canManage ? [{ id: 'settings', label: 'Настройки' } as const] : []),
-    { id: 'images', label: 'Фото', count: photos.length },
-    { id: 'videos', label: 'Видео', count: videos.length },
-    { id: 'voice', label: 'Голосовые', count: notes.length },
-    { id: 'files', label: 'Файлы', count: files.length },
+    { id: 'images', label: 'Фото', count: count(photos) },
+    { id: 'videos', label: 'Видео', count: count(videos) },
+    { id: 'voice', label: 'Голосовые', count: count(notes) },
+    { id: 'files', label: 'Файлы', count: count(files) },
   ];
 }

@@ -63,7 +63,9 @@ export function useRowGestures({ onReply, onMenu }: RowGestures) {
   const onTouchMove = useEffectEvent((event: globalThis.TouchEvent) => {
     const finger = event.touches[0];
     const now = held.current;
-    if (!finger || !now || now.isPressed) return;
+    if (!finger || !now) return;
+    // Nothing scrolls under the open menu.
+    if (now.isPressed) return event.preventDefault();
     const { clientX, clientY } = finger;
     const { startX, startY, isReply } = now.swipe;
     if (Math.max(Math.abs(clientX - startX), Math.abs(clientY - startY)) > STILL_PX) clearTimeout(longPress.current);

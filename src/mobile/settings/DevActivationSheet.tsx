@@ -1,4 +1,4 @@
-import { useId, useState } from 'react';
+import { type Dispatch, type SetStateAction, useId } from 'react';
 import { describeError } from '../../chat/context';
 import { haptic } from '../../core/native/haptic';
 import { PrimaryBtn } from '../../widgets/kit/PrimaryBtn';
@@ -8,18 +8,33 @@ import { useFrame } from '../frame';
 import { PasswordField } from './PasswordField';
 import { SettingsForm } from './SettingsForm';
 
-export function DevActivationSheet({ onClose }: { onClose: () => void }) {
+export interface DevActivation {
+  code: string;
+  error: string | null;
+}
+
+export const emptyActivation: DevActivation = { code: '', error: null };
+
+interface DevActivationSheetProps {
+  /** A refused code is still there when the sheet opens again. */
+  activation: DevActivation;
+  onChange: Dispatch<SetStateAction<DevActivation>>;
+  onClose: () => void;
+}
+
+export function DevActivationSheet({ activation, onChange, onClose }: DevActivationSheetProps) {
   const session = useSession();
   const { toast } = useFrame();
   const id = useId();
-  const [code, setCode] = useState('');
-  const [error, setError] = useState<string | null>(null);
+  const { code, error } = activation;
+  const setError = (text: string | null) => onChange((current) => ({ ...current, error: text }));
 
   const activate = async () => {
     setError(null);
     haptic();
     try {
       await session.activateDev(code);
+      onChange(emptyActivation);
       onClose();
       toast('Режим Разработчика активирован!');
     } catch (refusal) {
@@ -50,7 +65,7 @@ export function DevActivationSheet({ onClose }: { onClose: () => void }) {
           placeholder="Секретный код"
           autoComplete="off"
           value={code}
-          onChange={setCode}
+          onChange={(typed) => onChange({ code: typed, error })}
         />
       </SettingsForm>
     </Sheet>

@@ -5,7 +5,7 @@ import { useSession, useSessionState } from '../../widgets/session/SessionProvid
 import { DevUsersSheet } from '../dev/DevUsersSheet';
 import { AudioTestSheet } from './AudioTestSheet';
 import { ChangePasswordSheet } from './ChangePasswordSheet';
-import { DevActivationSheet } from './DevActivationSheet';
+import { DevActivationSheet, emptyActivation } from './DevActivationSheet';
 import { LogoutConfirmSheet } from './LogoutConfirmSheet';
 import { PushStatusNote } from './PushStatusNote';
 import { ServerAddressSheet } from './ServerAddressSheet';
@@ -21,10 +21,15 @@ export function SettingsList() {
   const isDev = useSessionState(({ user }) => user?.isDev === true);
   const push = usePushNotifications();
   const [sheet, setSheet] = useState<OpenSheet | null>(null);
+  const [activation, setActivation] = useState(emptyActivation);
   const close = () => setSheet(null);
   const open = (next: OpenSheet) => () => {
     haptic();
     setSheet(next);
+  };
+  const openEmptyActivation = () => {
+    setActivation(emptyActivation);
+    open('developer')();
   };
 
   return (
@@ -84,13 +89,13 @@ export function SettingsList() {
         hint="Завершить текущую сессию на этом устройстве"
         onClick={open('logout')}
       />
-      <VersionBadge onFifthTap={open('developer')} />
+      <VersionBadge onFifthTap={openEmptyActivation} />
 
       {sheet === 'themes' && <ThemesSheet onClose={close} />}
       {sheet === 'audio' && <AudioTestSheet onClose={close} />}
       {sheet === 'password' && <ChangePasswordSheet onClose={close} />}
       {sheet === 'users' && <DevUsersSheet onClose={close} />}
-      {sheet === 'developer' && <DevActivationSheet onClose={close} />}
+      {sheet === 'developer' && <DevActivationSheet activation={activation} onChange={setActivation} onClose={close} />}
       {sheet === 'server' && <ServerAddressSheet onClose={close} />}
       {sheet === 'logout' && <LogoutConfirmSheet onClose={close} />}
     </div>

@@ -210,19 +210,17 @@ const roomCases: Case[] = [
     compact: null,
   },
   {
-    when: 'somebody leaves, and the server counts too',
+    when: 'somebody leaves',
     event: { kind: 'room:member-left', roomId: 'group', userId: 'boris', memberCount: 7, newOwnerId: 'vera' },
     see: (change) => [group(change)?.memberCount, group(change)?.createdBy, effects(change)],
-    compact: [2, 'vera', 'tellMembersChanged'],
-    wide: [7, 'vera', 'tellMembersChanged'],
+    compact: [7, 'vera', 'tellMembersChanged'],
   },
   {
     when: 'the last other member leaves',
     state: { rooms: [makeRoom('group', { memberCount: 1 })] },
     event: { kind: 'room:member-left', roomId: 'group', userId: 'boris' },
     see: (change) => group(change)?.memberCount,
-    compact: 0,
-    wide: 1,
+    compact: 1,
   },
   {
     when: 'one leaves on another device',

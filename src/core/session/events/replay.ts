@@ -49,11 +49,6 @@ function missingIn(state: SessionState, event: SessionEvent): SessionEvent | nul
       const isOutdated = event.readerId === state.user?.id && last != null && last.createdAt > event.readAt;
       return isOutdated ? null : event;
     }
-    case 'room:member-left': {
-      const { roomId, userId, memberCount, newOwnerId } = event;
-      const isSelf = !userId || userId === state.user?.id;
-      return isSelf ? event : { kind: 'room:members-changed', roomId, memberCount, newOwnerId };
-    }
     default:
       return event;
   }

@@ -88,9 +88,8 @@ export function memberLeft(state: SessionState, event: EventOf<'room:member-left
   if (!room) return unchanged(state);
   if (userId ? userId === state.user?.id : policy.namelessLeaverIsSelf) return removeRoom(state, { roomId });
 
-  const memberCount = policy.countsLeavers
-    ? Math.max(0, room.memberCount - 1)
-    : (event.memberCount ?? Math.max(1, room.memberCount - 1));
+  // Counting by itself would go wrong where a loaded list knows of it already.
+  const memberCount = event.memberCount ?? Math.max(1, room.memberCount - 1);
   return {
     state: patchRoom(state, roomId, { memberCount, createdBy: newOwnerId || room.createdBy }),
     effects: [{ kind: 'tellMembersChanged', roomId }],

@@ -1,0 +1,19 @@
+import { expect, test } from 'vitest';
+import { describeHistory, type History, inventHistory } from './history';
+import { live } from './life';
+import { shorten } from './shorten';
+
+/** More of them: npm run simulate -- --seeds 1000 */
+const SEEDS = Array.from({ length: 12 }, (_, index) => index + 1);
+
+test.concurrent.each(SEEDS)('nobody loses a message or a key in the life of seed %i', async (seed) => {
+  const { lived, problem } = await live(inventHistory(seed));
+  expect(problem, `npm run simulate -- --seed ${seed}\n${describeHistory(lived)}`).toBeNull();
+});
+
+test('a failing history shrinks to what it needs to fail', async () => {
+  const history = inventHistory(1);
+  const needed = [history[3]?.[0], history[40]?.[0]];
+  const fails = async (shorter: History) => needed.every((step) => step && shorter.flat().includes(step));
+  expect((await shorten(history, fails)).flat()).toEqual(needed);
+});

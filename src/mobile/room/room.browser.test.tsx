@@ -1,0 +1,77 @@
+import { expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import type { Message } from '../../../protocol/records';
+import { openConversation, write } from '../../chat/testConversation';
+import { Failure } from '../../core/failure';
+import type { Session } from '../../core/session/session';
+import { SessionProvider } from '../../widgets/session/SessionProvider';
+import { type Frame, FrameProvider } from '../frame';
+import { Composer } from './Composer';
+import { MessageList } from './MessageList';
+import { MessageMenu } from './MessageMenu';
+
+const frame = { toast: () => undefined } as Partial<Frame> as Frame;
+
+async function showChat(messages: Message[], operations: Partial<Session> = {}, menuFor: string | null = null) {
+  const opened = openConversation(operations);
+  const { session, conversation } = opened;
+  opened.show(messages);
+  await render(
+    <SessionProvider session={session}>
+      <FrameProvider frame={frame}>
+        <MessageList conversation={conversation} />
+        <Composer conversation={conversation} isDirect />
+        <MessageMenu messageId={menuFor} conversation={conversation} onClose={() => undefined} />
+      </FrameProvider>
+    </SessionProvider>,
+  );
+  return opened;
+}
+
+test('a picture that the browser cannot show can still be saved', async () => {
+  const release = vi.fn();
+  const photo = write('1', { type: 'file', fileUrl: '/uploads/1', fileName: 'озеро.heic', fileSize: 2048, text: '' });
+  const { notices } = await showChat([photo], {
+    openCachedFile: () => ({ url: 'data:image/heic;base64,AAAA', release }),
+  });
+  await page
+    .getByRole('log')
+    .getByRole('button', { name: /озеро\.heic.*2 КБ • Скачать/ })
+    .click();
+  await vi.waitFor(() => expect(notices).toEqual(['Сохранено: озеро.heic']));
+});
+
+test('a recording that could not be sent waits for another try', async () => {
+  const sendMedia = vi.fn<Session['sendMedia']>(async () => {
+    throw new Failure('Нет подключения к серверу');
+  });
+  const { conversation } = await showChat([], { sendMedia });
+  conversation.transfers.sendNote(new Blob(['голос'], { type: 'audio/webm' }), 65, 'voice');
+  await expect.element(page.getByText('Не отправлено • 01:05')).toBeVisible();
+  sendMedia.mockResolvedValue();
+  await page.getByRole('button', { name: 'Повторить' }).click();
+  await expect.element(page.getByText('Не отправлено')).not.toBeInTheDocument();
+  expect(sendMedia).toHaveBeenCalledTimes(2);
+});
+
+test('the menu of a message goes with it', async () => {
+  const { show } = await showChat([write('1'), write('2')], {}, '1');
+  const menu = page.getByRole('dialog', { name: 'Действия с сообщением' });
+  await expect.element(menu).toBeVisible();
+  show([write('2')]);
+  await expect.element(menu).not.toBeInTheDocument();
+});
+
+test('emojis stand in the keyboard’s place until the field is touched', async () => {
+  await showChat([]);
+  const field = page.getByRole('textbox');
+  await page.getByRole('button', { name: 'Смайлики и стикеры' }).click();
+  await page.getByRole('button', { name: '😎' }).click();
+  await expect.element(field).toHaveValue('😎');
+  await expect.element(field).toHaveAttribute('inputmode', 'none');
+  await field.click();
+  await expect.element(page.getByRole('button', { name: '😎' })).not.toBeInTheDocument();
+  await expect.element(field).not.toHaveAttribute('inputmode');
+  await expect.element(field).toHaveFocus();
+});
