@@ -72,19 +72,17 @@ async function enter(name: string): Promise<Page> {
   return page;
 }
 
-/** Everybody sees everybody, themselves too. */
-async function untilSeen(page: Page): Promise<void> {
-  const films = `[...document.querySelectorAll('[data-qel-mobile-video-tile] video')]`;
-  await page.waitForFunction(`${films}.filter((film) => film.videoWidth > 0).length === ${NAMES.length}`, undefined, {
-    timeout: 60_000,
-  });
-}
-
 try {
   await prepareChannel();
-  const pages: Page[] = [];
-  for (const name of NAMES) pages.push(await enter(name));
-  await Promise.all(pages.map(untilSeen));
+  const pages = await Promise.all(NAMES.map(enter));
+  const films = (page: Page) => page.locator('[data-qel-mobile-video-tile]');
+  await Promise.all(
+    pages.map((page) =>
+      films(page)
+        .nth(NAMES.length - 1)
+        .waitFor({ timeout: 60_000 }),
+    ),
+  );
 
   const before = await Promise.all(pages.map(readUsage));
   const start = performance.now();

@@ -5,7 +5,7 @@ import type { ChatContext } from './context';
 import type { Marks } from './marks';
 import type { MessageList } from './messageList';
 import { createNearness, type Nearness } from './nearness';
-import { countUnseen, isAtEnd } from './reading';
+import { countUnseen, isAtEnd, type ScrollMetrics } from './reading';
 
 export interface FollowState {
   /** The reader is away from the end: the button "Вниз" shows. */
@@ -43,6 +43,8 @@ export function createFollow(context: ChatContext, list: MessageList, marks: Sto
   const nearness = createNearness();
   let scroller: HTMLElement | null = null;
   let scrollTop = 0;
+  /** As last laid out. */
+  let heights: Omit<ScrollMetrics, 'scrollTop'> = { scrollHeight: 0, clientHeight: 0 };
   let lastSeen: MessagePlace | null = null;
   let endRing = () => {};
   /** A row that must not move while older ones appear above it. */
@@ -73,7 +75,7 @@ export function createFollow(context: ChatContext, list: MessageList, marks: Sto
 
   const onScroll = () => {
     if (!scroller) return;
-    const before = { scrollTop, isAtEnd: !store.getState().isAway };
+    const before = { scrollTop, ...heights, isAtEnd: !store.getState().isAway };
     setAtEnd(isAtEnd(scroller, before, getPolicy().nearBottomPx));
     scrollTop = scroller.scrollTop;
     const { phase, hasMore, isLoadingOlder } = list.store.getState();
@@ -86,6 +88,7 @@ export function createFollow(context: ChatContext, list: MessageList, marks: Sto
     if (held?.row.isConnected) moveTo(scroller.scrollTop + held.row.getBoundingClientRect().top - held.top);
     held = null;
     if (!store.getState().isAway) moveTo(scroller.scrollHeight);
+    heights = { scrollHeight: scroller.scrollHeight, clientHeight: scroller.clientHeight };
   };
 
   const scrollToEnd = () => {

@@ -7,15 +7,19 @@ const view = (scrollTop: number, scrollHeight = 2000, clientHeight = 500) => ({
   scrollHeight,
   clientHeight,
 });
-const atEnd = { scrollTop: 1500, isAtEnd: true };
+const atEnd = { ...view(1500), isAtEnd: true };
+const away = { ...view(900), isAtEnd: false };
 
 test.each([
   ['a little above the end', view(1381), atEnd, true],
   ['further up', view(1380), atEnd, false],
   ['pictures arrived below', view(1500, 2600), atEnd, true],
   ['the keyboard opened', view(1500, 2000, 200), atEnd, true],
-  ['coming back, but not there yet', view(1200), { scrollTop: 900, isAtEnd: false }, false],
-  ['back at the end', view(1400), { scrollTop: 900, isAtEnd: false }, true],
+  ['the browser moved the list a little while rows arrived', view(1498, 2600), atEnd, true],
+  ['the reader moved up while rows arrived', view(1300, 2600), atEnd, false],
+  ['coming back, but not there yet', view(1200), away, false],
+  ['older rows moved the list down', view(2900, 4000), away, false],
+  ['back at the end', view(1400), away, true],
 ])('%s', (_, now, before, expected) => {
   expect(isAtEnd(now, before, 120)).toBe(expected);
 });

@@ -9,11 +9,17 @@ export interface ScrollMetrics {
 
 /**
  * Whether the reader is at the end of the list. Only moving up leaves it: when pictures arrive or the keyboard
- * opens, the end moves away from the reader, not the reader from the end.
+ * opens, the end moves away from the reader, not the reader from the end. Browsers move a list a little by
+ * themselves, and by the time they tell, it may have grown: that way up counts in the list as it was.
  */
-export function isAtEnd(now: ScrollMetrics, before: { scrollTop: number; isAtEnd: boolean }, nearPx: number): boolean {
-  const distance = now.scrollHeight - now.scrollTop - now.clientHeight;
-  return distance < nearPx || (before.isAtEnd && now.scrollTop >= before.scrollTop);
+export function isAtEnd(now: ScrollMetrics, before: ScrollMetrics & { isAtEnd: boolean }, nearPx: number): boolean {
+  if (distanceToEnd(now) < nearPx) return true;
+  const isStill = now.scrollTop >= before.scrollTop || distanceToEnd({ ...before, scrollTop: now.scrollTop }) < nearPx;
+  return before.isAtEnd && isStill;
+}
+
+function distanceToEnd({ scrollHeight, scrollTop, clientHeight }: ScrollMetrics): number {
+  return scrollHeight - scrollTop - clientHeight;
 }
 
 /** How many messages of others came after this one. */

@@ -3,15 +3,16 @@ import { createStore } from 'zustand/vanilla';
 import type { OwnUser, Room } from '../../protocol/records';
 import { type CallState, outsideOfCall } from '../calls/session/callState';
 import { Failure } from '../core/failure';
+import type { Session } from '../core/session/session';
 import { standInSession } from '../widgets/gallery/standInSession';
 import { createFrame } from './frame';
 
 const room = (id: string) => ({ id }) as Room;
 
-function openFrame(state: Parameters<typeof standInSession>[0]) {
+function openFrame(state: Parameters<typeof standInSession>[0], operations: Partial<Session> = {}) {
   const refresh = vi.fn();
   const toast = vi.fn();
-  const session = standInSession({ user: { id: 'me' } as OwnUser, ...state }, { refresh });
+  const session = standInSession({ user: { id: 'me' } as OwnUser, ...state }, { refresh, ...operations });
   const store = createStore<CallState>(() => outsideOfCall);
   const calls = {
     store,
@@ -37,6 +38,24 @@ it('a notification opens its chat as soon as the list holds it, and the chat clo
   session.store.setState({ rooms: [room('a')] });
   expect(openRoomId()).toBeNull();
   expect(toast).toHaveBeenCalledWith('Этот чат больше недоступен');
+});
+
+it('a listed chat opens without asking the server, a new one unless the person went elsewhere meanwhile', async () => {
+  const created = { id: 'new', type: 'dm' } as Room;
+  const openDM = vi.fn(async () => created);
+  const rooms = [{ id: 'chat', type: 'dm', dmPeer: { id: 'anna' } } as Room, created];
+  const { frame, openRoomId } = openFrame({ rooms }, { openDM });
+  frame.openChat('anna');
+  expect(openRoomId()).toBe('chat');
+  expect(openDM).not.toHaveBeenCalled();
+
+  frame.openChat('boris');
+  await vi.waitFor(() => expect(openRoomId()).toBe('new'));
+  frame.go({ kind: 'closeRoom' });
+  frame.openChat('boris');
+  frame.go({ kind: 'openTab', tab: 'friends' });
+  await openDM.mock.results.at(-1)?.value;
+  expect(openRoomId()).toBeNull();
 });
 
 it('a failure is told in its own words, raw errors in ours, and cancelling in none', async () => {

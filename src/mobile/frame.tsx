@@ -1,6 +1,7 @@
 import { createContext, type ReactNode, useContext } from 'react';
 import { useStore } from 'zustand';
 import { createStore, type StoreApi } from 'zustand/vanilla';
+import type { Room } from '../../protocol/records';
 import type { CallState } from '../calls/session/callState';
 import { describeError } from '../chat/context';
 import { isAbortError } from '../core/failure';
@@ -14,6 +15,10 @@ export interface Frame {
   go(step: Step): boolean;
   /** Opens the chat, or the way into a voice channel. A room that the list doesn't hold yet is waited for. */
   openRoom(roomId: string, joinsCall?: boolean): void;
+  /** Opens the chat with somebody: at once when it is listed, else as soon as the server has made it. */
+  openChat(userId: string): void;
+  /** Opens one's notes to oneself. */
+  openSaved(): void;
   /** Shows the room's call, and joins it if need be. */
   openCall(roomId: string): void;
   /** Shows somebody's card, with whatever the caller knows of him; the rest is fetched. */
@@ -66,21 +71,38 @@ export function createFrame(session: Session, calls: FrameCalls, toast: (text: s
     else if (isChannel) go({ kind: 'openLobby', roomId });
   };
 
+  const attempt: Frame['attempt'] = async (work, failure) => {
+    try {
+      await work();
+      return true;
+    } catch (error) {
+      if (!isAbortError(error)) toast(describeError(error, failure));
+      return false;
+    }
+  };
+
+  const openFetched = (fetch: () => Promise<Room>, failure: string) => {
+    const before = navigation.getState();
+    void attempt(async () => {
+      const { id } = await fetch();
+      // Whoever has gone elsewhere meanwhile is left alone.
+      if (navigation.getState() === before) openRoom(id);
+    }, failure);
+  };
+
   return {
     navigation,
     go,
     toast,
     scrolled,
-    attempt: async (work, failure) => {
-      try {
-        await work();
-        return true;
-      } catch (error) {
-        if (!isAbortError(error)) toast(describeError(error, failure));
-        return false;
-      }
-    },
+    attempt,
     openRoom,
+    openChat: (userId) => {
+      const listed = session.store.getState().rooms.find(({ dmPeer }) => dmPeer?.id === userId);
+      if (listed) openRoom(listed.id);
+      else openFetched(() => session.openDM(userId), 'Ошибка открытия чата');
+    },
+    openSaved: () => openFetched(session.openSavedMessages, 'Ошибка открытия «Избранного»'),
     openCall,
     openUser: (user) => {
       go({ kind: 'showUser', user });

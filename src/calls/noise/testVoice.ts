@@ -25,18 +25,21 @@ export function createTestVoice(seconds: number, rate = 48_000): Float32Array<Ar
   let airBefore = 0;
 
   for (let i = 0; i < voice.length; i++) {
+    const phrase = Math.floor(i / rate / (PHRASE_SECONDS + PAUSE_SECONDS));
     const time = (i / rate) % (PHRASE_SECONDS + PAUSE_SECONDS);
     const syllable = Math.floor(time / SYLLABLE_SECONDS);
+    // What repeats itself sounds like a machine.
+    const chance = Math.sin(12.9 * syllable + 78.2 * phrase + 1);
     const part = (time % SYLLABLE_SECONDS) / SYLLABLE_SECONDS;
     const isSpeaking = syllable < SYLLABLES;
     const air = random();
 
     // The vocal folds open slowly and close at once; the pitch sinks towards the end of a phrase.
-    turn = (turn + (135 - 6 * syllable + 15 * Math.sin(Math.PI * part)) / rate) % 1;
+    turn = (turn + (140 - 6 * syllable + 18 * chance + 15 * Math.sin(Math.PI * part)) / rate) % 1;
     const folds = turn < 0.6 ? turn * Math.sin((Math.PI * turn) / 0.6) ** 2 : 0;
     const isVowel = isSpeaking && part > CONSONANT;
     const loudness = isVowel ? Math.sin((Math.PI * (part - CONSONANT)) / (1 - CONSONANT)) ** 0.5 : 0;
-    const vowel = mouth((folds + 0.02 * air) * loudness, VOWELS[syllable % VOWELS.length] ?? []);
+    const vowel = mouth((folds + 0.02 * air) * loudness, VOWELS[(3 * phrase + syllable) % VOWELS.length] ?? []);
 
     // Some consonants burst, others swell.
     const swelling = part / CONSONANT;

@@ -1,5 +1,19 @@
-/** A short rising chirp. True when it can be heard: before the first touch browsers keep pages silent. */
+const LASTS_MS = 450;
+let isHeard = false;
+let endsAt = 0;
+
+/**
+ * A short rising chirp. True when it can be heard: before the first touch browsers keep pages silent.
+ * Messages that come together share one: each would cost tens of milliseconds.
+ */
 export function playNotificationSound(): boolean {
+  if (performance.now() < endsAt) return isHeard;
+  endsAt = performance.now() + LASTS_MS;
+  isHeard = play();
+  return isHeard;
+}
+
+function play(): boolean {
   try {
     const audio = new AudioContext();
     const now = audio.currentTime;
@@ -17,10 +31,10 @@ export function playNotificationSound(): boolean {
     tone.start(now);
     tone.stop(now + 0.36);
 
-    const isHeard = audio.state === 'running';
-    if (!isHeard) audio.resume().catch(() => {});
-    setTimeout(() => void audio.close().catch(() => {}), 450);
-    return isHeard;
+    const isRunning = audio.state === 'running';
+    if (!isRunning) audio.resume().catch(() => {});
+    setTimeout(() => void audio.close().catch(() => {}), LASTS_MS);
+    return isRunning;
   } catch {
     return false;
   }

@@ -78,6 +78,8 @@ it('leaves it to the desktop shell, which sounds only when the page was silent',
 
   showNotification.mockRejectedValue(new Error('gone'));
   vi.stubGlobal('AudioContext', undefined);
+  // The first sound is over by then.
+  vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 1000);
   await showPushNotification({ title: 'Анна', body: 'Привет' });
   expect(showNotification.mock.lastCall?.[0].silent).toBe(false);
   expect(shown).toHaveLength(1);

@@ -20,7 +20,7 @@ import { SearchResults } from './SearchResults';
 
 export function ChatsScreen() {
   const session = useSession();
-  const { attempt, openRoom } = useFrame();
+  const { openRoom, openSaved } = useFrame();
   const isConnected = useSessionState(({ connected }) => connected);
   const isLoading = useSessionState(({ roomsPhase }) => roomsPhase === 'loading');
   const [filter, setFilter] = useState<RoomFilter>('all');
@@ -39,9 +39,9 @@ export function ChatsScreen() {
 
   const openListed = useCallback(({ id }: Room) => openRoom(id), [openRoom]);
   const openActions = useCallback(({ id }: Room) => setActionRoomId(id), []);
-  const openSaved = () => {
+  const openNotes = () => {
     haptic();
-    void attempt(async () => openRoom((await session.openSavedMessages()).id), 'Ошибка открытия «Избранного»');
+    openSaved();
   };
 
   return (
@@ -69,7 +69,7 @@ export function ChatsScreen() {
       actions={
         <>
           {!searchOpen && (
-            <IconButton icon={Bookmark} label="Избранное" data-qel-mobile-open-saved="true" onClick={openSaved} />
+            <IconButton icon={Bookmark} label="Избранное" data-qel-mobile-open-saved="true" onClick={openNotes} />
           )}
           <IconButton
             icon={searchOpen ? X : Search}

@@ -1,5 +1,5 @@
 import { LogOut, Trash2 } from 'lucide-react';
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import type { Room } from '../../../protocol/records';
 import { roomRights } from '../../chat/roomActions';
 import { useChat } from '../../chat/useChat';
@@ -22,6 +22,11 @@ export function RoomActionSheet({ roomId, onClose }: { roomId: string; onClose: 
   const { roomActions } = useChat().conversation(roomId);
   const [farewell, setFarewell] = useState<Farewell | null>(null);
   const [isBusy, setBusy] = useState(false);
+  const isOver = !room;
+  // Or it would be back as soon as somebody invites the person again.
+  useEffect(() => {
+    if (isOver) onClose();
+  }, [isOver, onClose]);
   if (!room || !user) return null;
 
   const { isGroup, canDelete } = roomRights(room, user);

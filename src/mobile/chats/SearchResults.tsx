@@ -56,23 +56,22 @@ export function SearchResults({ search, onLeave, onMenu }: SearchResultsProps) {
       <RoomList rooms={others} onOpen={open} onMenu={onMenu} />
       {users.length > 0 && <ListHead>Пользователи</ListHead>}
       {users.map((user) => (
-        <FoundUser key={user.id} user={user} onOpenRoom={open} />
+        <FoundUser key={user.id} user={user} />
       ))}
       {isEmpty && phase === 'idle' && <Notice icon={SearchX} title="Ничего не найдено" />}
     </div>
   );
 }
 
-function FoundUser({ user, onOpenRoom }: { user: User; onOpenRoom: (room: Room) => void }) {
+function FoundUser({ user }: { user: User }) {
   const session = useSession();
-  const { attempt, openUser, toast } = useFrame();
+  const { attempt, openChat, openUser, toast } = useFrame();
   const isKnown = useSessionState(({ friends, outgoing }) =>
     [...friends, ...outgoing].some((friendship) => friendship.user.id === user.id),
   );
 
   const befriend = () =>
     attempt(async () => toast(await session.friendRequest({ targetUserId: user.id })), 'Ошибка отправки запроса');
-  const chat = () => attempt(async () => onOpenRoom(await session.openDM(user.id)), 'Ошибка открытия чата');
 
   return (
     <PersonRow
@@ -83,7 +82,7 @@ function FoundUser({ user, onOpenRoom }: { user: User; onOpenRoom: (room: Room) 
       actions={
         <>
           {!isKnown && <IconButton icon={UserPlus} label={`Добавить @${user.username} в друзья`} onClick={befriend} />}
-          <Button size="small" onClick={chat}>
+          <Button size="small" onClick={() => openChat(user.id)}>
             Чат
           </Button>
         </>

@@ -5,7 +5,6 @@ import { haptic } from '../../core/native/haptic';
 import { Button } from '../../widgets/kit/Button';
 import { IconButton } from '../../widgets/kit/IconButton';
 import { PersonRow } from '../../widgets/people/PersonRow';
-import { useSession } from '../../widgets/session/SessionProvider';
 import { useFrame } from '../frame';
 import css from './FriendRow.module.css';
 
@@ -17,15 +16,13 @@ interface FriendRowProps {
 
 /** The person first, what to do with him below. */
 export const FriendRow = memo(function FriendRow({ friendship, onRemove, onInvite }: FriendRowProps) {
-  const session = useSession();
-  const { attempt, openRoom, openUser } = useFrame();
+  const { openChat, openUser } = useFrame();
   const { user } = friendship;
 
   const withHaptic = (action: () => unknown) => () => {
     haptic();
     void action();
   };
-  const chat = () => attempt(async () => openRoom((await session.openDM(user.id)).id), 'Ошибка открытия чата');
 
   return (
     <div className={css.friend}>
@@ -56,7 +53,7 @@ export const FriendRow = memo(function FriendRow({ friendship, onRemove, onInvit
         }
       />
       <div className={css.actions}>
-        <Button size="small" onClick={withHaptic(chat)}>
+        <Button size="small" onClick={withHaptic(() => openChat(user.id))}>
           Чат
         </Button>
         <Button

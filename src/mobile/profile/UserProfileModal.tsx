@@ -58,12 +58,11 @@ export function UserProfileModal({ user: given, onClose }: { user: KnownUser; on
 }
 
 function Actions({ user, onClose }: { user: KnownUser; onClose: () => void }) {
-  const session = useSession();
-  const { attempt, openRoom } = useFrame();
+  const { openChat } = useFrame();
 
   const write = () => {
     onClose();
-    void attempt(async () => openRoom((await session.openDM(user.id)).id), 'Ошибка открытия чата');
+    openChat(user.id);
   };
 
   return (

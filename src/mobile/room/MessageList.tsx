@@ -15,6 +15,7 @@ import { useSessionState } from '../../widgets/session/SessionProvider';
 import css from './MessageList.module.css';
 import { MessageRow } from './MessageRow';
 import { useRoomScreen } from './roomScreen';
+import { moveBetweenRows } from './rowKeys';
 import { useRowGestures } from './useRowGestures';
 
 /** The room's messages, or what stands there while there are none. */
@@ -46,7 +47,15 @@ function Messages({ conversation }: { conversation: Conversation }) {
   });
 
   return (
-    <div ref={follow.attach} role="log" aria-label="Сообщения" className={css.scroller}>
+    <div
+      ref={follow.attach}
+      role="log"
+      aria-label="Сообщения"
+      // biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys choose a message
+      tabIndex={0}
+      className={css.scroller}
+      onKeyDown={moveBetweenRows}
+    >
       <div ref={list} className={css.content} {...handlers}>
         {hasMore && (
           <Button

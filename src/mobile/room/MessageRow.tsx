@@ -20,7 +20,7 @@ import { useRoomScreen } from './roomScreen';
 /** One message in its place: whose it is, what it answers, and what others say to it. */
 export function MessageRow({ row, conversation }: RowProps) {
   const { message, isOwn, day, isGrouped } = row;
-  const { isDirect } = useRoomScreen();
+  const { isDirect, openMenu } = useRoomScreen();
   const { ring, query } = useRowMark(conversation, message.id);
   const { replyTo, forwardedFrom } = message;
   const hasFace = !isOwn && !isDirect;
@@ -55,6 +55,14 @@ export function MessageRow({ row, conversation }: RowProps) {
           <MessageBody message={message} isOwn={isOwn} query={query} conversation={conversation} />
           {message.reactions.length > 0 && <Reactions row={row} conversation={conversation} />}
           {hasOwnLine(message) && <MessageMeta message={message} isOwn={isOwn} className={css.metaLine} />}
+          <button
+            type="button"
+            tabIndex={-1}
+            className={css.menu}
+            aria-label="Действия с сообщением"
+            data-row-menu
+            onClick={() => openMenu(message.id)}
+          />
         </div>
       </div>
     </>

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { page } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import type { Message } from '../../../protocol/records';
 import { openConversation, write } from '../../chat/testConversation';
@@ -10,17 +10,25 @@ import { type Frame, FrameProvider } from '../frame';
 import { Composer } from './Composer';
 import { MessageList } from './MessageList';
 import { MessageMenu } from './MessageMenu';
+import { RoomScreenContext } from './roomScreen';
 
 const frame = { toast: () => undefined } as Partial<Frame> as Frame;
 
-async function showChat(messages: Message[], operations: Partial<Session> = {}, menuFor: string | null = null) {
+async function showChat(
+  messages: Message[],
+  operations: Partial<Session> = {},
+  menuFor: string | null = null,
+  openMenu: (messageId: string) => void = () => undefined,
+) {
   const opened = openConversation(operations);
   const { session, conversation } = opened;
   opened.show(messages);
   await render(
     <SessionProvider session={session}>
       <FrameProvider frame={frame}>
-        <MessageList conversation={conversation} />
+        <RoomScreenContext value={{ isDirect: true, openMenu }}>
+          <MessageList conversation={conversation} />
+        </RoomScreenContext>
         <Composer conversation={conversation} isDirect />
         <MessageMenu messageId={menuFor} conversation={conversation} onClose={() => undefined} />
       </FrameProvider>
@@ -61,6 +69,16 @@ test('the menu of a message goes with it', async () => {
   await expect.element(menu).toBeVisible();
   show([write('2')]);
   await expect.element(menu).not.toBeInTheDocument();
+});
+
+test('the keyboard goes from message to message and opens the menu', async () => {
+  const openMenu = vi.fn();
+  await showChat([write('1'), write('2'), write('3')], {}, null, openMenu);
+  (page.getByRole('log').element() as HTMLElement).focus();
+  await userEvent.keyboard('{ArrowUp}{ArrowUp}{Enter}');
+  expect(openMenu).toHaveBeenLastCalledWith('2');
+  await userEvent.keyboard('{ArrowDown}{ArrowDown}{Enter}');
+  expect(openMenu).toHaveBeenLastCalledWith('3');
 });
 
 test('emojis stand in the keyboard’s place until the field is touched', async () => {

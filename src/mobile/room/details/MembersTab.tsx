@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { useStore } from 'zustand';
 import type { Room, RoomMember } from '../../../../protocol/records';
 import type { RoomActions, RoomRights } from '../../../chat/roomActions';
+import { haptic } from '../../../core/native/haptic';
 import { Bone } from '../../../widgets/kit/Bone';
 import { ErrorLine } from '../../../widgets/kit/ErrorLine';
 import { Icon } from '../../../widgets/kit/Icon';
@@ -106,6 +107,7 @@ interface KickSheetProps {
 function KickSheet({ member, roomActions, onClose }: KickSheetProps) {
   const [isBusy, setBusy] = useState(false);
   const kick = async () => {
+    haptic(20);
     setBusy(true);
     const isGone = await roomActions.kick(member);
     setBusy(false);
