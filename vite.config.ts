@@ -14,7 +14,8 @@ export default defineConfig({
   },
   // The relay that calls fall back on: QEL_RELAY_HOST, QEL_RELAY_USER and QEL_RELAY_CREDENTIAL.
   envPrefix: ['VITE_', 'QEL_RELAY_'],
-  build: { target: 'es2022', assetsInlineLimit: 0 },
+  // The noise suppression is one large file that loads by itself, after everything else.
+  build: { target: 'es2022', assetsInlineLimit: 0, chunkSizeWarningLimit: 5000 },
   server: {
     port: 5173,
     proxy: {

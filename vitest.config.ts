@@ -8,11 +8,13 @@ const define = () => ({ __QEL_VERSION__: '"test"', __QEL_DEFAULT_SERVER__: '""' 
 
 export default defineConfig({
   test: {
+    // One kind after the other: journeys measure time as people feel it and want the machine for themselves.
     projects: [
       {
         define: define(),
         test: {
           name: 'logic',
+          sequence: { groupOrder: 0 },
           environment: 'node',
           include: ['{protocol,src,server}/**/*.test.{ts,tsx}'],
           exclude: ['**/*.browser.test.*', '**/node_modules/**'],
@@ -25,6 +27,7 @@ export default defineConfig({
         plugins: [react()],
         test: {
           name: 'browser',
+          sequence: { groupOrder: 1 },
           include: ['src/**/*.browser.test.{ts,tsx}'],
           browser: {
             enabled: true,
@@ -48,6 +51,7 @@ export default defineConfig({
         define: define(),
         test: {
           name: 'journeys',
+          sequence: { groupOrder: 2 },
           environment: 'node',
           include: ['e2e/**/*.test.ts'],
           testTimeout: 60_000,

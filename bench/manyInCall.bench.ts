@@ -8,7 +8,7 @@ import { openTown, PASSWORD, signIn } from '../e2e/people';
 import { befriend, register } from '../e2e/session/person';
 
 const NAMES = ['anna', 'boris', 'vera', 'gleb', 'dasha', 'egor'];
-const SECONDS = 10;
+const SECONDS = 5;
 
 interface Frames {
   received: number;
@@ -27,6 +27,13 @@ const COUNT_FRAMES = `(async () => {
   }
   return frames;
 })()`;
+
+/** In the page, as text: one machine can't draw and pack thirty large films at once, as six phones can. */
+const SMALL_CAMERA = `{
+  const open = navigator.mediaDevices.getUserMedia.bind(navigator.mediaDevices);
+  const video = { width: 320, height: 180, frameRate: 15 };
+  navigator.mediaDevices.getUserMedia = (wanted) => open(wanted.video ? { video } : wanted);
+}`;
 
 /** What a person's whole browser has used, and what the process of the page holds. */
 async function readUsage(page: Page) {
@@ -60,9 +67,12 @@ async function prepareChannel(): Promise<void> {
 
 async function enter(name: string): Promise<Page> {
   const page = await town.speakingPhone(voice);
+  // Without a graphics card every moving sign costs more than a film.
+  await page.emulateMedia({ reducedMotion: 'reduce' });
   await signIn(page, name);
   // Functions arrive in the page with a helper of this side's compiler.
   await page.evaluate('globalThis.__name = (named) => named');
+  await page.evaluate(SMALL_CAMERA);
   await watchDevices(page);
   await page.getByRole('navigation').getByRole('button', { name: 'Звонки' }).tap();
   await page.getByRole('button', { name: 'Открыть канал Шестеро' }).tap();
@@ -80,7 +90,7 @@ try {
     pages.map((page) =>
       films(page)
         .nth(NAMES.length - 1)
-        .waitFor({ timeout: 60_000 }),
+        .waitFor({ timeout: 90_000 }),
     ),
   );
 
@@ -90,7 +100,7 @@ try {
   const after = await Promise.all(pages.map(readUsage));
   const seconds = (performance.now() - start) / 1000;
 
-  console.log('Six people in one call with cameras:');
+  console.log('Six people in one call, with small cameras:');
   for (const [index, now] of after.entries()) {
     const then = before[index] ?? now;
     const cores = (now.seconds - then.seconds) / seconds;

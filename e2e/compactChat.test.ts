@@ -187,6 +187,9 @@ test('notes are recorded, heard and seen; a voice plays on outside of its chat',
   await button(boris, 'Пауза видеокружочка').waitFor();
   await button(boris, 'Воспроизвести').tap();
   await messages(anna).getByText('Прослушано', { exact: true }).waitFor();
+  await hold(button(boris, /видеокружоч/), sheet(boris));
+  await boris.goBack();
+  await sheet(boris).waitFor({ state: 'detached' });
   await button(boris, 'Назад').tap();
   await boris.locator('[data-qel-voice-mini-player]').getByText('Анна').waitFor();
   await button(boris, 'Закрыть плеер').tap();
@@ -256,13 +259,16 @@ test('a long chat opens at its end, and older messages come without a jump', asy
   await message(anna, 'Точка 130.').waitFor();
   const fromEnd = () => messages(anna).evaluate((list) => list.scrollHeight - list.scrollTop - list.clientHeight);
   expect(Math.abs(await fromEnd())).toBeLessThan(2);
-  const topOf = async (text: string) => Math.round((await message(anna, text).boundingBox())?.y ?? 0);
 
-  await messages(anna).evaluate((list) => list.scrollTo(0, 70));
-  const before = await topOf('Точка 83.');
+  // At once: a moment later the older ones may be there already.
+  const before = await message(anna, 'Точка 83.').evaluate((row) => {
+    row.closest('[role=log]')?.scrollTo(0, 70);
+    return row.getBoundingClientRect().top;
+  });
   await message(anna, 'Точка 32.').waitFor({ state: 'attached' });
   await anna.evaluate(() => new Promise(requestAnimationFrame));
-  expect(Math.abs((await topOf('Точка 83.')) - before)).toBeLessThan(2);
+  const after = await message(anna, 'Точка 83.').evaluate((row) => row.getBoundingClientRect().top);
+  expect(Math.abs(after - before)).toBeLessThan(2);
 
   await vera.session.sendText(id, 'Пришли');
   const down = button(anna, 'Прокрутить вниз');

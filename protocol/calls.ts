@@ -37,6 +37,8 @@ export interface CallUser {
 export interface SessionSignal {
   type: 'offer' | 'answer';
   sdp: string;
+  /** Which description of the other side came before. A connection's first offer has none. */
+  inReplyTo?: string;
 }
 
 export interface CandidateSignal {

@@ -129,7 +129,7 @@ function succeeded({ status, body }: Answer) {
 }
 
 /** Makes an account with the password "пароль" and connects a first device. */
-export async function register(server: TestServer, username: string, more: object = {}): Promise<Device> {
+export async function register(server: Pick<TestServer, 'url'>, username: string, more: object = {}): Promise<Device> {
   const account = {
     username,
     displayName: username,
@@ -144,13 +144,13 @@ export async function register(server: TestServer, username: string, more: objec
   return connect(server, user, token);
 }
 
-export async function signIn(server: TestServer, username: string, password = 'пароль'): Promise<Device> {
+export async function signIn(server: Pick<TestServer, 'url'>, username: string, password = 'пароль'): Promise<Device> {
   const answer = await call(server, '', 'POST', '/api/auth/login', { username, ...verifiers(password) });
   const { user, token } = succeeded(answer);
   return connect(server, user, token);
 }
 
-async function connect(server: TestServer, user: OwnUser, token: string): Promise<Device> {
+async function connect(server: Pick<TestServer, 'url'>, user: OwnUser, token: string): Promise<Device> {
   const device = new Device(server, user, token);
   await new Promise<void>((resolve) => device.socket.once('connect', resolve));
   return device;

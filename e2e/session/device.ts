@@ -96,7 +96,8 @@ export function createDevice(serverUrl: string, { clock = systemClock, travel }:
       isOffline = true;
       for (const channel of channels) {
         aim(channel);
-        breakOff(channel);
+        // One that its session has closed would open again.
+        if (channel.active) breakOff(channel);
       }
     },
     comeBack: () => {

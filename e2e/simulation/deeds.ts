@@ -29,10 +29,10 @@ export interface Scene {
 type Deed = (scene: Scene) => (() => Promise<unknown> | unknown) | null;
 
 export const deeds: Record<Step['deed'], Deed> = {
-  register: ({ town, step }) => {
+  register: ({ town, step, isQuiet }) => {
     const known = town.citizens.get(step.who);
     return async () => {
-      if (known) return arriveAt(town, step, known);
+      if (known) return arriveAt(town, step, known, isQuiet);
       const password = passwordOf(step);
       const seat = await takeSeat(town, step.who, step.device);
       const request = { mode: 'register' as const, username: step.who, password, displayName: '' };
@@ -46,11 +46,7 @@ export const deeds: Record<Step['deed'], Deed> = {
   signInElsewhere: ({ town, step, isQuiet }) => {
     const citizen = town.citizens.get(step.who);
     if (!citizen || findSeat(town, step)?.deviceName === step.device) return null;
-    return async () => {
-      const seat = await arriveAt(town, step, citizen);
-      // The old password may have opened the door while it was being changed.
-      if (!isQuiet) seat.changes = -1;
-    };
+    return () => arriveAt(town, step, citizen, isQuiet);
   },
 
   signOut: atPage(({ town }, seat) => () => {
@@ -249,7 +245,8 @@ export const deeds: Record<Step['deed'], Deed> = {
   closePage: atPage((_, seat) => () => closePage(seat)),
   openPage: ({ town, step }) => {
     const seat = findSeat(town, step);
-    return seat && !seat.isOpen ? () => openPage(seat) : null;
+    // Somebody else may open it in the same moment.
+    return seat && !seat.isOpen ? () => seat.isOpen || openPage(seat) : null;
   },
   dropConnections: ({ town, step }) => {
     const citizen = town.citizens.get(step.who);
@@ -265,32 +262,41 @@ export const deeds: Record<Step['deed'], Deed> = {
     },
 };
 
-export async function arriveAt(town: Town, { who, device }: Pick<Step, 'who' | 'device'>, citizen: Citizen) {
+/** Signs in at a new device. */
+export async function arriveAt(
+  town: Town,
+  { who, device }: Pick<Step, 'who' | 'device'>,
+  citizen: Citizen,
+  isQuiet: boolean,
+): Promise<void> {
   const seat = await takeSeat(town, who, device);
   const isOld = town.server.rows('SELECT 1 FROM users WHERE id = ? AND kdfVersion < 4', citizen.id).length > 0;
-  await signIn(seat, citizen);
+  const password = await signIn(seat, citizen);
+  if (isQuiet) citizen.passwords = [password];
   // New keys for an old account end its other sessions, as a new password does.
-  if (isOld) {
-    citizen.changes += 1;
-    seat.changes = -1;
-  }
+  if (isOld) citizen.changes += 1;
+  // The old password may have opened the door while it was being changed.
+  if (isOld || !isQuiet) seat.changes = -1;
   town.seats.push(seat);
-  return seat;
 }
 
-function signIn({ name, session }: Seat, { passwords }: Citizen): Promise<void> {
+function signIn({ name, session }: Seat, { passwords }: Citizen): Promise<string> {
   return tryEach(passwords, (password) => session.auth({ mode: 'login', username: name, password, displayName: '' }));
 }
 
 /** Whoever doesn't know whether a change went through tries the new password first, then the old one. */
-async function tryEach(passwords: string[], use: (password: string) => Promise<void>): Promise<void> {
-  for (const [index, password] of passwords.entries()) {
+async function tryEach(passwords: string[], use: (password: string) => Promise<void>): Promise<string> {
+  for (const password of passwords.slice(0, -1)) {
     try {
-      return await use(password);
-    } catch (error) {
-      if (index === passwords.length - 1) throw error;
+      await use(password);
+      return password;
+    } catch {
+      // It may be the one before.
     }
   }
+  const [last = ''] = passwords.slice(-1);
+  await use(last);
+  return last;
 }
 
 export function returnOnline(seat: Seat): void {

@@ -107,5 +107,5 @@ async function gather(town: Town): Promise<void> {
 
 /** And signs in once more, where nothing is remembered. */
 async function startAnew(town: Town): Promise<void> {
-  for (const [who, citizen] of town.citizens) await arriveAt(town, { who, device: 'tablet' }, citizen);
+  for (const [who, citizen] of town.citizens) await arriveAt(town, { who, device: 'tablet' }, citizen, true);
 }

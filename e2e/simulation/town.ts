@@ -92,7 +92,6 @@ export async function leaveTown({ server, seats }: Town): Promise<void> {
 /** Sits down at a new device. Nobody has signed in there yet. */
 export async function takeSeat(town: Town, name: Name, deviceName: DeviceName): Promise<Seat> {
   const device = createDevice(town.server.url, { clock: hurriedClock, travel });
-  (globalThis as any).traceDevice?.(device, `${name}/${deviceName}`); // TRACE
   const session = createSession(device.surroundings, compact);
   const changes = town.citizens.get(name)?.changes ?? 0;
   const seat: Seat = {
@@ -108,7 +107,6 @@ export async function takeSeat(town: Town, name: Name, deviceName: DeviceName): 
     removals: [],
   };
   session.onNotice((text) => seat.notices.push(text));
-  (globalThis as any).traceStore?.(seat); // TRACE
   await session.start();
   return seat;
 }

@@ -47,6 +47,8 @@ export function createFollow(context: ChatContext, list: MessageList, marks: Sto
   let heights: Omit<ScrollMetrics, 'scrollTop'> = { scrollHeight: 0, clientHeight: 0 };
   let lastSeen: MessagePlace | null = null;
   let endRing = () => {};
+  /** Banners above the list push it down. */
+  let place = 0;
   /** A row that must not move while older ones appear above it. */
   let held: { row: HTMLElement; top: number } | null = null;
 
@@ -88,6 +90,8 @@ export function createFollow(context: ChatContext, list: MessageList, marks: Sto
     if (held?.row.isConnected) moveTo(scroller.scrollTop + held.row.getBoundingClientRect().top - held.top);
     held = null;
     if (!store.getState().isAway) moveTo(scroller.scrollHeight);
+    else if (scroller.offsetTop !== place) moveTo(scroller.scrollTop + scroller.offsetTop - place);
+    place = scroller.offsetTop;
     heights = { scrollHeight: scroller.scrollHeight, clientHeight: scroller.clientHeight };
   };
 

@@ -11,7 +11,8 @@ export function createForward(context: ChatContext, queue: TransferQueue): Forwa
   const { session, getPolicy } = context;
 
   const copyFile = (message: Message, rooms: Room[]) => {
-    const subject = { kind: 'forward', fileName: message.fileName, place: 1, count: rooms.length } as const;
+    const { fileName, fileSize } = message;
+    const subject = { kind: 'forward', fileName, fileSize, place: 1, count: rooms.length } as const;
     return queue.add('elsewhere', subject, (signal, report) =>
       forwardToRooms(session, message, rooms, {
         signal,

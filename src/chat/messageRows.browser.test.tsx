@@ -80,6 +80,12 @@ test('who reads further up is left alone until he writes himself', async () => {
   expect(topOf('30')).toBe(before);
   expect(follow.store.getState()).toEqual({ isAway: true, unseen: 3 });
 
+  // A banner appears above the list.
+  list.style.top = '40px';
+  list.style.height = '360px';
+  await nextFrame();
+  expect(topOf('30')).toBe(before);
+
   show([...history(0, 63), write('mine', { createdAt: 5000, senderId: 'me' })]);
   await vi.waitFor(() => expect(fromEnd()).toBe(0));
   expect(follow.store.getState()).toEqual({ isAway: false, unseen: 0 });

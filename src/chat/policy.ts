@@ -5,6 +5,7 @@ import type { AttachmentKind } from './attachmentKind';
 export interface TransferSubject {
   kind: 'file' | 'voice' | 'video_note' | 'forward';
   fileName: string;
+  fileSize: number;
   /** Counted from 1. */
   place: number;
   count: number;

@@ -96,7 +96,7 @@ function continues(previous: Message, message: Message): boolean {
     previous.senderId === message.senderId &&
     previous.type !== 'system' &&
     message.type !== 'system' &&
-    Math.abs(message.createdAt - previous.createdAt) <= GROUP_WITHIN_MS
+    message.createdAt - previous.createdAt <= GROUP_WITHIN_MS
   );
 }
 

@@ -67,7 +67,7 @@ export function createTransferQueue({ session, getPolicy }: ChatContext): Transf
         store.setState((transfers) => transfers.filter((entry) => entry.id !== id), true);
       };
 
-      store.setState((transfers) => [...transfers, describe(beginning(0))], true);
+      store.setState((transfers) => [...transfers, describe(beginning(first.fileSize))], true);
       const work = lines[line].then(start);
       lines[line] = work.then(
         () => undefined,

@@ -89,7 +89,8 @@ export function createTransfers(
     store.setState({ staged: [], caption: '' });
     draft.set({ text: isTextCaption ? '' : text, replyTo: null });
 
-    const subject = { kind: 'file', fileName: staged[0]?.file.name ?? '', place: 1, count: staged.length } as const;
+    const { name: fileName = '', size: fileSize = 0 } = staged[0]?.file ?? {};
+    const subject = { kind: 'file', fileName, fileSize, place: 1, count: staged.length } as const;
     let sent = 0;
     try {
       await queue.add('here', subject, async (signal, report) => {
@@ -129,7 +130,7 @@ export function createTransfers(
 
   const sendNote = async (note: UnsentNote) => {
     const { mode, recording, duration, replyTo } = note;
-    const subject = { kind: mode, fileName: '', place: 1, count: 1 };
+    const subject = { kind: mode, fileName: '', fileSize: recording.size, place: 1, count: 1 };
     try {
       await queue.add('here', subject, async (signal, report) => {
         report({ progress: beginning(recording.size) });

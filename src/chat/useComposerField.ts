@@ -40,10 +40,13 @@ export function useComposerField({ composer, transfers }: Conversation) {
     rows: 1,
     style: { fieldSizing: 'content', minHeight: fieldPx.min, maxHeight: fieldPx.max } as CSSProperties,
     onChange: (event: ChangeEvent<HTMLTextAreaElement>) => composer.setText(event.currentTarget.value),
-    onKeyDown: (event: KeyboardEvent) => {
+    onKeyDown: (event: KeyboardEvent<HTMLTextAreaElement>) => {
       if (!isSubmitKey(event) || window.innerWidth <= enterSendsAbovePx) return;
       event.preventDefault();
-      composer.submit();
+      const { form } = event.currentTarget;
+      // As the button does: the screen may have something to close.
+      if (form) form.requestSubmit();
+      else composer.submit();
     },
     onPaste: (event: ClipboardEvent) => {
       const { files } = event.clipboardData;

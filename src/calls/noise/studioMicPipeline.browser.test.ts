@@ -1,6 +1,9 @@
 import { afterEach, expect, it, vi } from 'vitest';
 import { createStudioMicPipeline, type StudioMicPipeline } from './studioMicPipeline';
 
+// Several megabytes are loaded first.
+vi.setConfig({ testTimeout: 60_000 });
+
 const cleanups: (() => void)[] = [];
 afterEach(() => {
   for (const clean of cleanups.splice(0)) clean();

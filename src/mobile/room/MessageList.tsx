@@ -28,7 +28,13 @@ export const MessageList = memo(function MessageList({ conversation }: { convers
   if (phase === 'loading') return <Bones />;
   return (
     <div className={css.empty}>
-      {phase === 'failed' ? <ErrorLine onRetry={list.retry}>Не удалось загрузить сообщения</ErrorLine> : <NothingYet />}
+      <div className={css.words}>
+        {phase === 'failed' ? (
+          <ErrorLine onRetry={list.retry}>Не удалось загрузить сообщения</ErrorLine>
+        ) : (
+          <NothingYet />
+        )}
+      </div>
     </div>
   );
 });

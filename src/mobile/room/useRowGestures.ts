@@ -78,8 +78,14 @@ export function useRowGestures({ onReply, onMenu }: RowGestures) {
   });
   useEffect(() => {
     const { current } = list;
+    // A held finger means the menu. The mouse selects text as everywhere.
+    const keepUnselected = (event: Event) => held.current && event.preventDefault();
     current?.addEventListener('touchmove', onTouchMove, { passive: false });
-    return () => current?.removeEventListener('touchmove', onTouchMove);
+    current?.addEventListener('selectstart', keepUnselected);
+    return () => {
+      current?.removeEventListener('touchmove', onTouchMove);
+      current?.removeEventListener('selectstart', keepUnselected);
+    };
   }, []);
 
   const onTouchEnd = (event: TouchEvent) => {
@@ -121,7 +127,7 @@ export function useRowGestures({ onReply, onMenu }: RowGestures) {
 function rowUnderFinger(target: EventTarget): HTMLElement | null {
   const element = target as Element;
   // Films and sounds have sliders of their own.
-  return element.closest('video, audio') ? null : element.closest<HTMLElement>(ROW);
+  return element.closest('[controls]') ? null : element.closest<HTMLElement>(ROW);
 }
 
 function messageIdOf(row: HTMLElement): string {

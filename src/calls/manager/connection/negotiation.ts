@@ -1,4 +1,4 @@
-import type { CallSignal } from '../../../../protocol/calls';
+import type { CallSignal, SessionSignal } from '../../../../protocol/calls';
 import type { Clock } from '../../../core/session/surroundings';
 
 /** An answer that takes longer is lost, or its offer was. */
@@ -8,6 +8,8 @@ export interface Negotiation {
   /** The connection asks for it by itself, only later. */
   offer(): Promise<void>;
   receive(signal: CallSignal): Promise<void>;
+  /** It comes from another connection than the one that this side has agreed with: nothing fits any more. */
+  isOutOfStep(signal: SessionSignal): boolean;
   close(): void;
 }
 
@@ -24,6 +26,10 @@ interface NegotiationParts {
   onAgreed(): void;
 }
 
+/** The connection and which of its descriptions this is. It stays the same when candidates are added. */
+const nameOf = (sdp = '') => /^o=\S+ (\S+ \S+)/m.exec(sdp)?.[1] ?? '';
+const connectionOf = (name: string) => name.split(' ')[0];
+
 /**
  * Agrees with one other device on what flows between the two. The connection itself remembers that an offer is owed:
  * it says so whenever it is stable and something isn't agreed upon yet, also after an offer that was taken back.
@@ -32,9 +38,15 @@ export function createNegotiation(parts: NegotiationParts): Negotiation {
   const { connection, clock, isPolite, send, tune, onOffer, onAgreed } = parts;
   let lastTurn = Promise.resolve();
   let isClosed = false;
+  let tellClosed = () => {};
+  const closed = new Promise<void>((resolve) => {
+    tellClosed = resolve;
+  });
   let isIgnoringOffer = false;
   let callOffReminder = () => {};
   const earlyCandidates: RTCIceCandidateInit[] = [];
+  let ownOffer: SessionSignal | null = null;
+  let ownAnswer: SessionSignal | null = null;
 
   /** Half an answer must never meet the next signal. */
   function inTurn(task: () => Promise<void>): Promise<void> {
@@ -43,23 +55,35 @@ export function createNegotiation(parts: NegotiationParts): Negotiation {
       .catch((error) => {
         if (!isClosed) console.warn('[WebRTC] Negotiation failed:', error);
       });
-    return lastTurn;
+    // A closed connection never answers what it was asked before.
+    return Promise.race([lastTurn, closed]);
   }
 
-  async function describe(type: 'offer' | 'answer'): Promise<void> {
-    const description = type === 'offer' ? await connection.createOffer() : await connection.createAnswer();
-    const sdp = tune(description.sdp ?? '');
-    await connection.setLocalDescription({ type, sdp });
+  const isForThis = (name: string) => connectionOf(name) === connectionOf(nameOf(connection.localDescription?.sdp));
+
+  async function sendOffer(): Promise<void> {
+    const sdp = tune((await connection.createOffer()).sdp ?? '');
+    await connection.setLocalDescription({ type: 'offer', sdp });
     if (isClosed) return;
-    send({ type, sdp });
-    if (type === 'offer') callOffReminder = clock.after(ANSWER_PATIENCE_MS, remind);
+    const inReplyTo = nameOf(connection.remoteDescription?.sdp);
+    ownOffer = { type: 'offer', sdp, ...(inReplyTo && { inReplyTo }) };
+    send(ownOffer);
+    callOffReminder = clock.after(ANSWER_PATIENCE_MS, remind);
   }
 
   function remind(): void {
-    const offer = connection.localDescription;
-    if (connection.signalingState !== 'have-local-offer' || !offer) return;
-    send({ type: 'offer', sdp: offer.sdp });
+    const sdp = connection.localDescription?.sdp;
+    if (connection.signalingState !== 'have-local-offer' || !ownOffer || !sdp) return;
+    send({ ...ownOffer, sdp });
     callOffReminder = clock.after(ANSWER_PATIENCE_MS, remind);
+  }
+
+  async function sendAnswer(inReplyTo: string): Promise<void> {
+    const sdp = tune((await connection.createAnswer()).sdp ?? '');
+    await connection.setLocalDescription({ type: 'answer', sdp });
+    if (isClosed) return;
+    ownAnswer = { type: 'answer', sdp, inReplyTo };
+    send(ownAnswer);
   }
 
   async function accept(type: 'offer' | 'answer', sdp: string): Promise<void> {
@@ -84,7 +108,7 @@ export function createNegotiation(parts: NegotiationParts): Negotiation {
 
   const offer = () =>
     inTurn(async () => {
-      if (connection.signalingState === 'stable') await describe('offer');
+      if (connection.signalingState === 'stable') await sendOffer();
     });
   connection.onnegotiationneeded = offer;
   connection.onicecandidate = ({ candidate }) => {
@@ -93,26 +117,39 @@ export function createNegotiation(parts: NegotiationParts): Negotiation {
 
   return {
     offer,
+    isOutOfStep: ({ type, sdp, inReplyTo }) => {
+      const known = connectionOf(nameOf(connection.remoteDescription?.sdp));
+      if (!known || known === connectionOf(nameOf(sdp))) return false;
+      return inReplyTo ? isForThis(inReplyTo) : type === 'offer';
+    },
     receive: (signal) =>
       inTurn(async () => {
         if (signal.type === 'candidate') return addCandidate(signal.candidate);
+        const { inReplyTo } = signal;
+        // Meant for a connection that this one has replaced.
+        if (inReplyTo && !isForThis(inReplyTo)) return;
         const isStable = connection.signalingState === 'stable';
 
         if (signal.type === 'answer') {
-          if (isStable) return;
+          // The answer to a reminder, after the offer was answered.
+          if (isStable || (inReplyTo && inReplyTo !== nameOf(ownOffer?.sdp))) return;
           await accept('answer', signal.sdp);
         } else {
+          const offer = nameOf(signal.sdp);
+          // A reminder: the answer was late or got lost. Meanwhile more may have been agreed upon.
+          if (ownAnswer?.inReplyTo === offer) return send(ownAnswer);
           isIgnoringOffer = !isStable && !isPolite();
           if (isIgnoringOffer) return;
           // Takes back an own offer that is still open.
           await accept('offer', signal.sdp);
           onOffer();
-          await describe('answer');
+          await sendAnswer(offer);
         }
         if (!isClosed) onAgreed();
       }),
     close: () => {
       isClosed = true;
+      tellClosed();
       callOffReminder();
       connection.onnegotiationneeded = null;
       connection.onicecandidate = null;

@@ -171,7 +171,7 @@ function createDice(seed: number): (sides: number) => number {
   };
 }
 
-it('whatever three people switch on and off at the same moment, each gets what the others send', async () => {
+it('whatever three people switch on and off, and however slowly, each gets what the others send', async () => {
   const names: SourceName[] = ['voice', 'camera', 'screen', 'screenSound'];
   for (let seed = 1; seed <= 60; seed += 1) {
     const dice = createDice(seed);
@@ -188,8 +188,14 @@ it('whatever three people switch on and off at the same moment, each gets what t
       }
       if (dice(2)) await quiet();
       await call.room.deliver(dice);
+      // Slow devices are reminded of what they have long got, and the impatient join again at once.
+      if (dice(10) === 0) call.clock.pass(5000);
+      if (dice(20) === 0 && caller) call.room.enter({ socketId: caller.id });
     }
-    await call.room.settle(dice);
+    for (const wait of [0, 5000, 5000]) {
+      call.clock.pass(wait);
+      await call.room.settle(dice);
+    }
     for (const caller of callers) {
       for (const other of callers.filter((one) => one !== caller)) {
         const streams = [...(sent.get(other) ?? [])].map((name) => `${name.replace('Sound', '')} of ${other.id}`);

@@ -38,8 +38,6 @@ interface Peer {
   negotiation: Negotiation;
   sending: Sending;
   restarts: Restarts;
-  /** Names the other side's connection: another one means that it started anew. */
-  origin?: string;
 }
 
 export interface Peers {
@@ -62,6 +60,8 @@ export function createPeers(parts: PeersParts): Peers {
   const peers = new Map<string, Peer>();
   const participants = new Map<string, VoiceParticipant>();
   const sources = new Map<SourceName, MediaStreamTrack>();
+  /** Each device's signals are handled one after the other, also when one of them makes a new connection. */
+  const handled = new Map<string, Promise<void>>();
 
   function signalTo(to: string, signal: CallSignal): void {
     // Kept back until the connection returns, it would only confuse: by then everything is built anew.
@@ -99,6 +99,12 @@ export function createPeers(parts: PeersParts): Peers {
     return peer;
   }
 
+  function call(socketId: string): void {
+    const { sending, negotiation } = open(socketId);
+    sending.open(sources);
+    void negotiation.offer();
+  }
+
   function close(socketId: string): void {
     const peer = peers.get(socketId);
     if (!peer) return;
@@ -122,24 +128,29 @@ export function createPeers(parts: PeersParts): Peers {
     for (const participant of readParticipants(payload.peers)) {
       if (participant.isBot || participant.socketId === channel.id) continue;
       participants.set(participant.socketId, participant);
-      const { sending, negotiation } = open(participant.socketId);
-      sending.open(sources);
-      void negotiation.offer();
+      call(participant.socketId);
     }
     parts.onJoined();
   };
 
   const hear: CallEventsToClient['voice:signal'] = ({ from, signal }) => {
+    const turn = (handled.get(from) ?? Promise.resolve()).then(() => handle(from, signal));
+    handled.set(from, turn);
+  };
+
+  async function handle(from: string, signal: CallSignal): Promise<void> {
     // Whoever isn't in the call gets no answer: it would carry the microphone.
     if (!signal || !participants.has(from) || from === channel.id || participants.get(from)?.isBot) return;
-    const origin = signal.type === 'candidate' ? undefined : /^o=\S+ \S+/m.exec(signal.sdp)?.[0];
-    if (signal.type === 'offer' && peers.get(from)?.origin && peers.get(from)?.origin !== origin) close(from);
-    if (signal.type === 'answer' && !peers.has(from)) return;
-
-    const peer = peers.get(from) ?? open(from);
-    peer.origin ??= origin;
-    void peer.negotiation.receive(signal);
-  };
+    if (signal.type !== 'candidate') {
+      if (peers.get(from)?.negotiation.isOutOfStep(signal)) {
+        close(from);
+        // It has agreed with what this side offered before it took an older offer.
+        if (signal.inReplyTo) return call(from);
+      }
+      if (!peers.has(from) && (signal.inReplyTo || signal.type === 'answer')) return;
+    }
+    await (peers.get(from) ?? open(from)).negotiation.receive(signal);
+  }
 
   const bid: CallEventsToClient['voice:peer-left'] = ({ socketId }) => {
     participants.delete(socketId);
@@ -186,6 +197,7 @@ export function createPeers(parts: PeersParts): Peers {
       channel.off('voice:peer-left', bid);
       channel.off('voice:room-state', update);
       channel.off('connect', rearm);
+      participants.clear();
       closeAll();
     },
   };

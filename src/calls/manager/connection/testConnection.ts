@@ -83,6 +83,7 @@ export class TestConnection {
   ontrack: ((event: object) => void) | null = null;
   readonly #lines: TestLine[] = [];
   readonly #id = String(Math.random()).slice(2);
+  #version = 0;
   #wantsRestart = false;
   #isLastOwnAnAnswer = false;
 
@@ -141,6 +142,9 @@ export class TestConnection {
     await this.#pause();
     if (type === 'answer' && this.signalingState !== 'have-local-offer') throw new Error('An answer to nothing');
     if (type === 'offer' && this.signalingState === 'have-local-offer') this.#rollBack();
+    const mids = readLines(sdp).map(({ mid }) => mid);
+    if (this.#lines.some(({ agreed, mid }) => agreed && !mids.includes(mid ?? '')))
+      throw new Error('A line is missing');
     this.remoteDescription = { type, sdp };
     for (const line of readLines(sdp)) this.#receive(line, type === 'offer');
     if (type === 'offer') this.signalingState = 'have-remote-offer';
@@ -163,7 +167,8 @@ export class TestConnection {
 
   async #pause(): Promise<void> {
     for (let tick = 0; tick < 3; tick += 1) await Promise.resolve();
-    if (this.signalingState === 'closed') throw new Error('Closed');
+    // A closed connection leaves whoever waits for it without a word.
+    if (this.signalingState === 'closed') await new Promise(() => undefined);
   }
 
   #describe(isAnswer: boolean): Description {
@@ -174,7 +179,7 @@ export class TestConnection {
       const mid = line.mid ?? `${this.#id}-${index}`;
       return { mid, kind: line.kind, direction, trackId: line.track?.id ?? '', streamId: isSent ? line.streamId : '' };
     });
-    const sdp = `v=0\r\no=- ${this.#id} 2 IN IP4 127.0.0.1\r\n${JSON.stringify(lines)}`;
+    const sdp = `v=0\r\no=- ${this.#id} ${++this.#version} IN IP4 127.0.0.1\r\n${JSON.stringify(lines)}`;
     return { type: isAnswer ? 'answer' : 'offer', sdp };
   }
 

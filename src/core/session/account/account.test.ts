@@ -288,6 +288,18 @@ describe('signing out', () => {
     await vi.waitFor(() => expect(server.tokens.size).toBe(0));
   });
 
+  it('ends the search for an answer that was lost', async () => {
+    const device = await registered();
+    server.intercept = ({ path }) => {
+      if (!path.endsWith('/change-password')) return undefined;
+      device.account.logout();
+      return 'lose answer';
+    };
+    await expect(device.account.changePassword(PASSWORD, 'battery staple')).rejects.toThrow();
+    await new Promise((resolve) => setTimeout(resolve, 0));
+    expect(device.timers).toEqual([]);
+  });
+
   it('happens by itself when the key is gone from the browser, and keeps the drafts', async () => {
     const browser = openBrowser();
     await registered(browser);

@@ -36,6 +36,8 @@ export function createKeyCheck(context: SessionContext, onKeyLost: () => void): 
   async function findOut(user: OwnUser, change: NewKey, problem: unknown): Promise<OwnUser> {
     const current = await fetchOwnUser(server, user.id).catch(() => null);
     if (current?.kdfSalt === change.kdfSalt) return current;
+    // Signed out meanwhile: nobody would end the search.
+    if (store.getState().user?.id !== user.id) throw problem;
     unanswered = change;
     void confirm(current ? LANDING_MS : RETRY_MS);
     if (current) throw problem;

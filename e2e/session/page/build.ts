@@ -1,0 +1,13 @@
+import { fileURLToPath } from 'node:url';
+import { build } from 'vite';
+
+/** Builds the page without a screen into a folder, for a test server to serve. */
+export async function buildSessionPage(folder: string): Promise<void> {
+  await build({
+    root: fileURLToPath(new URL('.', import.meta.url)),
+    configFile: false,
+    logLevel: 'error',
+    define: { __QEL_VERSION__: '"test"', __QEL_DEFAULT_SERVER__: '""' },
+    build: { outDir: folder, emptyOutDir: true, target: 'es2022' },
+  });
+}

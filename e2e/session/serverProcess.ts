@@ -1,0 +1,28 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { createInterface } from 'node:readline';
+
+export interface ServerProcess {
+  url: string;
+  port: number;
+  /** At any moment, as a power cut would. */
+  kill(): Promise<void>;
+}
+
+/** A server in a process of its own. */
+export async function startServerProcess(dataFolder: string, port = 0): Promise<ServerProcess> {
+  const options = ['--data', dataFolder, '--port', `${port}`];
+  const server: ChildProcess = spawn(process.execPath, ['--import', 'tsx', 'server/main.ts', ...options]);
+  // The last line says where to go.
+  const [line] = await once(createInterface(server.stdout as NodeJS.ReadableStream), 'line');
+  const url = String(line).match(/http:\/\/localhost:\d+$/)?.[0] ?? '';
+  return {
+    url,
+    port: Number(new URL(url).port),
+    async kill() {
+      if (server.exitCode !== null || server.signalCode !== null) return;
+      server.kill('SIGKILL');
+      await once(server, 'exit');
+    },
+  };
+}

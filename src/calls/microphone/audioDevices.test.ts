@@ -1,0 +1,52 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+
+const plugged = [
+  { kind: 'audioinput', deviceId: 'default', label: 'Default' },
+  { kind: 'audioinput', deviceId: 'a', label: 'Гарнитура' },
+  { kind: 'audioinput', deviceId: 'b', label: '' },
+  { kind: 'audioinput', deviceId: '', label: '' },
+  { kind: 'videoinput', deviceId: 'c', label: '' },
+  { kind: 'audiooutput', deviceId: 'd', label: '' },
+  { kind: 'audiooutput', deviceId: 'e', label: '' },
+];
+const enumerateDevices = vi.fn();
+
+beforeEach(() => {
+  vi.resetModules();
+  vi.stubGlobal('navigator', { mediaDevices: { enumerateDevices } });
+});
+afterEach(() => {
+  vi.unstubAllGlobals();
+});
+
+async function load() {
+  const { loadAudioDevices } = await import('./audioDevices');
+  const { inputs, outputs } = await loadAudioDevices();
+  return { inputs: inputs.map(({ label }) => label), outputs: outputs.map(({ id, label }) => `${id}: ${label}`) };
+}
+
+it('names the devices of a computer, and numbers those that tell no name', async () => {
+  enumerateDevices.mockResolvedValue(plugged);
+  expect(await load()).toEqual({
+    inputs: ['Микрофон по умолчанию', 'Гарнитура', 'Микрофон #1'],
+    outputs: ['default: По умолчанию в системе', 'd: Динамики / Наушники #1', 'e: Динамики / Наушники #2'],
+  });
+});
+
+it('offers the defaults where the platform tells nothing', async () => {
+  enumerateDevices.mockRejectedValue(new Error('Forbidden'));
+  expect(await load()).toEqual({
+    inputs: ['Микрофон по умолчанию'],
+    outputs: ['default: По умолчанию в системе'],
+  });
+});
+
+it.each([
+  [[{ id: 'bluetooth', label: 'Наушники' }], ['bluetooth: Наушники']],
+  [[], ['speaker: Динамик (громкая связь)', 'earpiece: Разговорный динамик (ухо)']],
+])('takes the routes of the Android shell instead of its devices: %j', async (routes, expected) => {
+  enumerateDevices.mockResolvedValue(plugged);
+  const getAudioRoutes = async () => ({ routes, active: 'speaker' });
+  vi.stubGlobal('qelShell', { platform: 'android', plugins: { QelCall: { getAudioRoutes } } });
+  expect((await load()).outputs).toEqual(expected);
+});
