@@ -1,4 +1,4 @@
-import { describe, expect, it } from 'vitest';
+import { describe, expect, it, vi } from 'vitest';
 import type { CallSignal } from '../../../../protocol/calls';
 import type { SourceName } from './sending';
 import { createTestCall, send, type TestCaller } from './testCall';
@@ -120,6 +120,19 @@ describe('signals', () => {
     call.room.post('b', 'voice:signal', { from: 'a', signal: { type: 'answer', sdp: 'late' } });
     await call.room.settle();
     expect(heardBy(boris, anna)).toEqual(['voice of a']);
+  });
+
+  it('without sense change nothing', async () => {
+    const warn = vi.spyOn(console, 'warn').mockReturnValue();
+    const call = createTestCall();
+    const [anna, boris] = [call.join('a'), call.join('b')];
+    await call.room.settle();
+    call.room.post('a', 'voice:signal', { from: 'b', signal: { type: 'offer', inReplyTo: 5 } });
+    send(boris, 'camera');
+    await call.room.settle();
+    expect(heardBy(anna, boris)).toEqual(['camera of b', 'voice of b']);
+    expect(warn).toHaveBeenCalledOnce();
+    warn.mockRestore();
   });
 
   it.each(['offer', 'answer'] as const)('that are lost are asked for again: %s', async (type) => {

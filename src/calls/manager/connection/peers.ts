@@ -135,7 +135,10 @@ export function createPeers(parts: PeersParts): Peers {
 
   const hear: CallEventsToClient['voice:signal'] = ({ from, signal }) => {
     const turn = (handled.get(from) ?? Promise.resolve()).then(() => handle(from, signal));
-    handled.set(from, turn);
+    handled.set(
+      from,
+      turn.catch((error) => console.warn('[WebRTC] A signal makes no sense:', error)),
+    );
   };
 
   async function handle(from: string, signal: CallSignal): Promise<void> {
