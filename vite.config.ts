@@ -15,7 +15,17 @@ export default defineConfig({
   // The relay that calls fall back on: QEL_RELAY_HOST, QEL_RELAY_USER and QEL_RELAY_CREDENTIAL.
   envPrefix: ['VITE_', 'QEL_RELAY_'],
   // The noise suppression is one large file that loads by itself, after everything else.
-  build: { target: 'es2022', assetsInlineLimit: 0, chunkSizeWarningLimit: 5000 },
+  build: {
+    target: 'es2022',
+    assetsInlineLimit: 0,
+    chunkSizeWarningLimit: 5000,
+    rolldownOptions: {
+      // What the first screen needs comes as one file: thirty small ones cost more than their bytes.
+      output: {
+        codeSplitting: { groups: [{ name: 'start', tags: ['$initial'], includeDependenciesRecursively: false }] },
+      },
+    },
+  },
   server: {
     port: 5173,
     proxy: {

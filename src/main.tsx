@@ -9,24 +9,28 @@ import { browserStorage } from './core/native/storage';
 import { browserSession } from './core/session/browserSession';
 import { installServerUrlFetchInterceptor } from './core/session/browserSurroundings';
 import { chooseLayout } from './core/session/layoutChoice';
-import { loadLayout, loadSignedIn, policies } from './layouts';
+import { loadSignedIn, policies } from './layouts';
 import { RootApp } from './RootApp';
 import { showSavedTheme } from './settings/themes/themeStore';
 import { NotLoaded } from './widgets/kit/NotLoaded';
 
 installServerUrlFetchInterceptor();
 
-// Nothing is drawn before all of it can be: no other theme and no empty screen flashes up.
-const layout = chooseLayout(readLayoutFacts(false));
-const wasSignedIn = browserStorage.getItem('qel_user') !== null;
-const [first] = await Promise.all([loadLayout(layout), showSavedTheme(), wasSignedIn && loadSignedIn()]).catch(
-  () => [],
-);
-
-if (first) {
-  browserSession.setPolicy(policies[layout]);
-  void browserSession.start();
+/** Nothing is drawn before all of it can be: no other theme and no empty screen flashes up. */
+async function open(): Promise<void> {
+  const layout = chooseLayout(readLayoutFacts(false));
+  const wasSignedIn = browserStorage.getItem('qel_user') !== null;
+  const isLoaded = await Promise.all([showSavedTheme(), wasSignedIn && loadSignedIn()]).then(
+    () => true,
+    () => false,
+  );
+  if (isLoaded) {
+    browserSession.setPolicy(policies[layout]);
+    void browserSession.start();
+  }
+  const place = document.getElementById('root');
+  if (place) createRoot(place).render(<StrictMode>{isLoaded ? <RootApp first={layout} /> : <NotLoaded />}</StrictMode>);
 }
 
-const place = document.getElementById('root');
-if (place) createRoot(place).render(<StrictMode>{first ? <RootApp first={first} /> : <NotLoaded />}</StrictMode>);
+// Not awaited here: what loads later needs this file, and would wait for it for ever.
+void open();

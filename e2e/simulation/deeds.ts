@@ -9,6 +9,7 @@ import {
   type Citizen,
   closePage,
   findPlace,
+  hasOldKeys,
   isMember,
   openPage,
   type RoomTruth,
@@ -270,10 +271,9 @@ export async function arriveAt(
   isQuiet: boolean,
 ): Promise<void> {
   const seat = await takeSeat(town, who, device);
-  const isOld = town.server.rows('SELECT 1 FROM users WHERE id = ? AND kdfVersion < 4', citizen.id).length > 0;
+  const isOld = hasOldKeys(town, citizen);
   const password = await signIn(seat, citizen);
   if (isQuiet) citizen.passwords = [password];
-  // New keys for an old account end its other sessions, as a new password does.
   if (isOld) citizen.changes += 1;
   // The old password may have opened the door while it was being changed.
   if (isOld || !isQuiet) seat.changes = -1;

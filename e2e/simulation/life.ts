@@ -3,8 +3,8 @@ import { arriveAt, deeds, findSeat, returnOnline } from './deeds';
 import type { History, Step } from './history';
 import { type Ledger, SECRET_WORD } from './ledger';
 import { stretchPasswordsLess } from './quickPasswords';
-import { lookAround, Problem } from './reading';
-import { closePage, foundTown, leaveTown, openPage, type Seat, type Town } from './town';
+import { lookAround, Problem, readSecrets } from './reading';
+import { closePage, foundTown, hasOldKeys, leaveTown, openPage, type Seat, type Town } from './town';
 
 export interface LifeResult {
   /** Steps that were possible when their time came. */
@@ -35,6 +35,8 @@ export async function live(history: History, { patienceMs = 10_000 }: LifeOption
     await lookEverywhere(town, ledger, patienceMs);
     await startAnew(town);
     await lookEverywhere(town, ledger, patienceMs);
+    const secrets = await Promise.all(town.seats.map(readSecrets));
+    for (const secret of new Set(secrets.flatMap(Object.values<string>))) requireHidden(town, secret);
     return { lived, problem: null };
   } catch (error) {
     return { lived, problem: error instanceof Error ? error : new Error(String(error)) };
@@ -69,8 +71,12 @@ async function happen(town: Town, ledger: Ledger, moment: Step[]): Promise<Step[
 async function lookEverywhere(town: Town, ledger: Ledger, patienceMs: number): Promise<void> {
   const deadline = Date.now() + patienceMs;
   await Promise.all(town.seats.map((seat) => lookUntilFine(town, ledger, seat, deadline)));
-  const places = town.server.findTraces(SECRET_WORD);
-  if (places.length > 0) throw new Problem(`The server can read ${places.join(', ')}`);
+  requireHidden(town, SECRET_WORD);
+}
+
+function requireHidden({ server }: Town, text: string): void {
+  const places = server.findTraces(text);
+  if (places.length > 0) throw new Problem(`The server can read "${text}" in ${places.join(', ')}`);
 }
 
 async function lookUntilFine(town: Town, ledger: Ledger, seat: Seat, deadline: number): Promise<void> {
@@ -78,8 +84,10 @@ async function lookUntilFine(town: Town, ledger: Ledger, seat: Seat, deadline: n
     if (!seat.isOpen || seat.isOffline) return;
     try {
       if (!seat.session.store.getState().user) return standUp(town, seat);
+      const citizen = town.citizens.get(seat.name);
+      const mayEnd = !citizen || hasOldKeys(town, citizen);
       await lookAround(town, ledger, seat);
-      seat.changes = town.citizens.get(seat.name)?.changes ?? 0;
+      if (!mayEnd) seat.changes = citizen.changes;
       return;
     } catch (error) {
       if (Date.now() > deadline) throw new Problem(`${seat.name}/${seat.deviceName} ${(error as Error).message}`);

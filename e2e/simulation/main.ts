@@ -61,6 +61,7 @@ function liveAll(seeds: number[], workers: number): void {
     reports.push(report);
     if (report.problem) console.log(`\n✗ Seed ${report.seed}: ${report.problem}\n${report.history}\n`);
     next(worker);
+    if (reports.length % 100 === 0) console.log(`${reports.length} of ${seeds.length}`);
     if (reports.length < seeds.length) return;
     const steps = reports.reduce((sum, one) => sum + one.steps, 0);
     const seconds = Math.round((Date.now() - started) / 1000);
@@ -78,6 +79,8 @@ function liveAll(seeds: number[], workers: number): void {
 }
 
 if (process.send) {
+  // Of broken connections, which belong to life here.
+  console.warn = () => undefined;
   process.on('message', async (task: Task) => process.send?.(await liveSeed(task)));
 } else {
   const number = { type: 'string' } as const;

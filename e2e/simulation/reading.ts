@@ -57,16 +57,20 @@ function requireNewKeys(
 }
 
 /** Nobody holds the key of an epoch in which they were not a member. */
-async function requireOwnSecrets(town: Town, { name, device }: Seat): Promise<void> {
+async function requireOwnSecrets(town: Town, seat: Seat): Promise<void> {
+  const userId = town.citizens.get(seat.name)?.id ?? '';
+  for (const label of Object.keys(await readSecrets(seat))) {
+    const [roomId = '', keyEpoch] = label.split(':');
+    if (hasBeenThere(town, roomId, userId, Number(keyEpoch))) continue;
+    throw new Problem(`holds the key of epoch ${keyEpoch}, when its owner was not there`);
+  }
+}
+
+/** The secrets of rooms that this device has stored, by room and key epoch. */
+export async function readSecrets({ device }: Seat): Promise<Record<string, string>> {
   const { vault } = device.surroundings;
   const content = await vault.loadMasterKey();
-  const secrets = await vault.loadRoomCodes(content.state === 'found' ? content.key : null);
-  for (const label of Object.keys(secrets)) {
-    const [roomId = '', keyEpoch] = label.split(':');
-    if (!hasBeenThere(town, roomId, town.citizens.get(name)?.id ?? '', Number(keyEpoch))) {
-      throw new Problem(`holds the key of epoch ${keyEpoch}, when its owner was not there`);
-    }
-  }
+  return vault.loadRoomCodes(content.state === 'found' ? content.key : null);
 }
 
 async function readRoom(town: Town, ledger: Ledger, seat: Seat, room: Room): Promise<void> {

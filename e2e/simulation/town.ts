@@ -146,6 +146,11 @@ export function findPlace(town: Town, place: Place, who: Name, whom: Name): Room
   return town.server.rows<RoomTruth>(`SELECT * FROM rooms WHERE ${column} = ?`, value)[0];
 }
 
+/** Their renewal, at a sign-in, will end the account's other sessions as a new password does. */
+export function hasOldKeys(town: Town, { id }: Citizen): boolean {
+  return town.server.rows('SELECT 1 FROM users WHERE id = ? AND kdfVersion < 4', id).length > 0;
+}
+
 export function isMember(town: Town, roomId: string, userId: string): boolean {
   return town.server.rows('SELECT 1 FROM members WHERE roomId = ? AND userId = ?', roomId, userId).length > 0;
 }
