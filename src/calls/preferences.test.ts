@@ -11,6 +11,7 @@ const usual = {
   volume: 100,
   peerVolumes: {},
   quality: 'studio',
+  camera: 'user',
 };
 
 describe('audio preferences', () => {
@@ -34,6 +35,14 @@ describe('audio preferences', () => {
       { peerVolumes: { [anna]: 150, 'bad-2': 200 } },
     ],
     [{ qel_m_peer_vols: 'null' }, {}],
+    [
+      { qel_voice_quality: 'saver', qel_ns_level: '42.6', qel_call_default_camera: 'environment' },
+      { quality: 'saver', noiseSuppressionLevel: 43, camera: 'environment' },
+    ],
+    [
+      { qel_voice_quality: 'toString', qel_ns_level: '150', qel_call_default_camera: 'front' },
+      { noiseSuppressionLevel: 100 },
+    ],
   ])('reads %j', (texts, expected) => {
     expect(createAudioPreferences(createMemoryStorage(texts)).getState()).toEqual({ ...usual, ...expected });
   });

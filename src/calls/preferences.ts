@@ -3,10 +3,11 @@ import { createStore } from 'zustand/vanilla';
 import { isNative } from '../core/native/shell';
 import { browserStorage } from '../core/native/storage';
 import type { TextStorage } from '../core/session/surroundings';
-import { readLevel } from './manager/choices';
 import { isVoiceQuality, type VoiceQuality } from './manager/quality';
 
-/** What a person has chosen for the sound of calls on this device. */
+export type CameraFacing = 'user' | 'environment';
+
+/** What a person has chosen for calls on this device. */
 export interface AudioPreferences {
   /** A device's id, or "default". */
   inputId: string;
@@ -20,6 +21,8 @@ export interface AudioPreferences {
   /** Of single persons, by their ids. */
   peerVolumes: Record<string, number>;
   quality: VoiceQuality;
+  /** The camera that a call opens first. */
+  camera: CameraFacing;
 }
 
 export interface AudioPreferenceStore {
@@ -48,6 +51,10 @@ const level: Form<number> = { read: (text) => readLevel(text, 75), write: String
 /** Who once turned everything off would take the next call for broken. */
 const volume: Form<number> = { read: (text) => (Number(text) > 0 ? Math.min(200, Number(text)) : 100), write: String };
 const volumes: Form<Record<string, number>> = { read: readVolumes, write: JSON.stringify };
+const camera: Form<CameraFacing> = {
+  read: (text) => (text === 'environment' ? 'environment' : 'user'),
+  write: String,
+};
 const quality: Form<VoiceQuality> = { read: (text) => (isVoiceQuality(text) ? text : 'studio'), write: String };
 
 const PREFERENCES: { [Name in keyof AudioPreferences]: Preference<AudioPreferences[Name]> } = {
@@ -94,6 +101,7 @@ const PREFERENCES: { [Name in keyof AudioPreferences]: Preference<AudioPreferenc
     ],
   },
   quality: { usual: 'studio', keys: [['qel_voice_quality', quality]] },
+  camera: { usual: 'user', keys: [['qel_call_default_camera', camera]] },
 };
 const NAMES = Object.keys(PREFERENCES) as (keyof AudioPreferences)[];
 
@@ -124,6 +132,12 @@ export function createAudioPreferences(storage: TextStorage): AudioPreferenceSto
       for (const name of NAMES) if (name in chosen) save(name, store.getState()[name]);
     },
   };
+}
+
+/** A whole number from 0 to 100, whatever comes. */
+export function readLevel(value: unknown, otherwise: number): number {
+  const level = Number(value);
+  return Number.isFinite(level) ? Math.min(100, Math.max(0, Math.round(level))) : otherwise;
 }
 
 /** People have long ids with hyphens; what stands under others belonged to connections that are gone. */

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { Card } from '../../widgets/kit/Card';
 import { Segments } from '../../widgets/kit/Segments';
 import { getDefaultCircleCamera, setDefaultCircleCamera } from '../../widgets/recorder/circleCamera';
-import { type CameraFacing, getDefaultCallCamera, setDefaultCallCamera } from '../manager/choices';
+import { audioPreferences, type CameraFacing } from '../preferences';
 import css from './AudioSettings.module.css';
 
 const CAMERAS = [
@@ -17,8 +17,8 @@ export function CameraCard() {
       <div className={css.cameras}>
         <CameraChoice
           label="Для звонков"
-          read={getDefaultCallCamera}
-          write={setDefaultCallCamera}
+          read={() => audioPreferences.getState().camera}
+          write={(camera) => audioPreferences.set({ camera })}
           data-qel-default-cam-calls="true"
         />
         <CameraChoice

@@ -1,14 +1,7 @@
 import type { CallReport, CallUser } from '../../../protocol/calls';
 import { systemClock } from '../../core/native/clock';
 import { createListeners } from '../../core/session/listeners';
-import {
-  type CameraFacing,
-  getSavedNoiseSuppressionLevel,
-  getSavedVoiceQuality,
-  readLevel,
-  saveNoiseSuppressionLevel,
-  saveVoiceQuality,
-} from './choices';
+import { audioPreferences, type CameraFacing, readLevel } from '../preferences';
 import type { VoiceManagerConfig } from './config';
 import { ICE_SERVERS } from './connection/iceServers';
 import { createPeers, type Peers } from './connection/peers';
@@ -65,7 +58,7 @@ export class WebRtcVoiceManager {
     // The record of a signed-in person also holds the encrypted key, which is nobody's business.
     this.#user = { id, username, displayName, avatarUrl };
     this.#roomId = config.roomId;
-    this.#quality = config.qualityPreset ?? getSavedVoiceQuality();
+    this.#quality = config.qualityPreset ?? audioPreferences.getState().quality;
     this.#bitrate = new BitrateLadder(QUALITY_PRESETS[this.#quality].bitrate);
     this.#isNoiseSuppression = config.noiseSuppression ?? true;
 
@@ -108,7 +101,7 @@ export class WebRtcVoiceManager {
       muted: config.muted ?? false,
       deafened: config.deafened ?? false,
       noiseSuppression: this.#isNoiseSuppression,
-      noiseSuppressionLevel: readLevel(config.noiseSuppressionLevel, getSavedNoiseSuppressionLevel()),
+      noiseSuppressionLevel: readLevel(config.noiseSuppressionLevel, audioPreferences.getState().noiseSuppressionLevel),
       onError: (text) => config.onError?.(text),
       onInputReplaced: (deviceId) => config.onInputDeviceChanged?.(deviceId),
       onChange: () => {
@@ -246,13 +239,10 @@ export class WebRtcVoiceManager {
   }
 
   setNoiseSuppressionLevel(value: number): void {
-    const level = readLevel(value, 0);
-    saveNoiseSuppressionLevel(level);
-    this.#voice.microphone.setNoiseSuppressionLevel(level);
+    this.#voice.microphone.setNoiseSuppressionLevel(readLevel(value, 0));
   }
 
   setQualityPreset(quality: VoiceQuality): void {
-    saveVoiceQuality(quality);
     this.#quality = quality;
     this.#bitrate.choose(QUALITY_PRESETS[quality].bitrate);
     this.#peers.applyVoiceBitrate();

@@ -1,5 +1,5 @@
 import { openOtherCamera } from '../../../widgets/recorder/cameras';
-import { type CameraFacing, getDefaultCallCamera } from '../choices';
+import { audioPreferences, type CameraFacing } from '../../preferences';
 import { WantedSource, type WantedSourceParts } from './wantedSource';
 
 const CALL_PICTURE = {
@@ -12,7 +12,7 @@ const CALL_PICTURE = {
 export class Camera {
   readonly source: WantedSource;
   readonly #ended = new AbortController();
-  #facing = getDefaultCallCamera();
+  #facing = audioPreferences.getState().camera;
 
   constructor(parts: Omit<WantedSourceParts, 'capture'>) {
     this.source = new WantedSource({ ...parts, capture: () => this.#open() });
@@ -43,7 +43,7 @@ export class Camera {
   }
 
   async #open(): Promise<MediaStream> {
-    this.#facing = getDefaultCallCamera();
+    this.#facing = audioPreferences.getState().camera;
     const video = { ...CALL_PICTURE, facingMode: this.#facing };
     const stream = await navigator.mediaDevices.getUserMedia({ video }).catch((error) => {
       if (error.name === 'NotAllowedError') throw error;

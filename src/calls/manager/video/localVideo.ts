@@ -1,6 +1,6 @@
 import type { CallReport } from '../../../../protocol/calls';
 import { failureText } from '../../../core/failure';
-import type { CameraFacing } from '../choices';
+import type { CameraFacing } from '../../preferences';
 import type { SourceName, StreamNames } from '../connection/sending';
 import { Camera } from './camera';
 import { type AcquireScreenStream, captureScreen } from './screen';
