@@ -124,6 +124,18 @@ it('reads, hears and counts', async () => {
   ]);
 });
 
+it('counts as read whatever a newcomer sees, as clients do', async () => {
+  await anna.send(roomId, 'early');
+  const gleb = await register(server, 'gleb');
+  await anna.post(`/api/rooms/${roomId}/invite`, { targetUserId: gleb.id, encryptedCodeForTarget: 'wrap' });
+  await anna.send(roomId, 'late');
+  gleb.socket.emit('messages:read', { roomId, userId: gleb.id });
+  await gleb.events();
+  const { messages } = await anna.get(`/api/rooms/${roomId}/messages?limit=2`);
+  expect(messages).toMatchObject([{ isRead: true }, { isRead: true }]);
+  gleb.leave();
+});
+
 it('edits, pins and deletes', async () => {
   const [first, last] = [await anna.send(roomId, 'first'), await anna.send(roomId, 'last')];
   await boris.post(`/api/rooms/${roomId}/pin`, { messageId: last.id });

@@ -43,6 +43,11 @@ export async function lookAround(town: Town, ledger: Ledger, seat: Seat): Promis
     requireNewKeys(seat, fresh);
     await readRoom(town, ledger, seat, listed);
   }
+  for (const written of ledger.values()) {
+    const isLeft = written.seat === seat && answer.rooms.every(({ id }) => id !== written.roomId);
+    // Drafts go with their room.
+    if (isLeft && !written.messageId) written.fate = 'unsure';
+  }
   await requireOwnSecrets(town, seat);
 }
 

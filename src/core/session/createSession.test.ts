@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { Room, WireMessage, WireRoom } from '../../../protocol/records';
 import { createSession } from './createSession';
 import { anna, boris, makeMessage, makeRoom } from './events/testRecords';
-import { compact } from './policy';
+import { compact, wide } from './policy';
 import type { Session } from './session';
 import { createQuietPlace } from './testing/quietPlace';
 
@@ -164,4 +164,23 @@ it('what is still on its way at logout reaches nobody', async () => {
   await place.settle();
   expect(state()).toMatchObject({ user: null, rooms: [], friends: [], connected: false });
   expect(place.storage.names()).toEqual([]);
+});
+
+it('a text that waited for the connection does not leave in the name of who signs in next', async () => {
+  serveRooms({ ...makeRoom('secrets'), code: 'the secret of an old server' } as Room);
+  session.refresh();
+  await place.settle();
+  session.setPolicy(wide);
+  place.channel.disconnect();
+  await session.sendText('secrets', 'Никому не говори');
+  session.logout();
+
+  place.answers.set('/api/auth/login', () => ({ user: boris, token: 'token of Boris' }));
+  place.answers.set(`/api/users/${boris.id}/e2ee-keys`, () => ({ user: boris }));
+  await session.auth({ mode: 'login', username: 'boris', password: 'пароль', displayName: '' });
+  await place.settle();
+  place.connect();
+  await place.settle();
+  await session.sendText('secrets', 'Привет');
+  expect(place.sent.filter(({ name }) => name === 'message:send')).toHaveLength(1);
 });

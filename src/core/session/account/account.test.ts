@@ -253,6 +253,9 @@ describe('a new password', () => {
       };
       await expect(device.account.changePassword(PASSWORD, NEW)).rejects.toThrow('Сервер не ответил');
       server.intercept = () => undefined;
+      // Its secret is stored under a key that is dead by now.
+      const early = await openGroup(device);
+      const earlyMessage = await device.write(early, 'не дожидаясь');
 
       let page = device;
       if (how === 'the page is closed') {
@@ -267,8 +270,11 @@ describe('a new password', () => {
       await vi.waitFor(() => expect(page.store.getState().user?.kdfSalt).toBe(salt));
       await page.context.reloadRooms();
       expect(await page.read(message)).toBe('привет');
-      // What is stored from now on opens with the new password.
+      // All that was stored since opens with the new password.
       const newRoom = await openGroup(page);
+      await vi.waitFor(async () =>
+        expect(await (await signedInAndLoaded(NEW)).read(earlyMessage)).toBe('не дожидаясь'),
+      );
       expect(await (await signedInAndLoaded(NEW)).read(await page.write(newRoom, 'и здесь'))).toBe('и здесь');
     },
   );

@@ -84,9 +84,10 @@ export interface KeyringEvents {
 
 /** What was read of a room's record. */
 interface Reading {
+  roomId: string;
   done: Promise<void>;
-  /** Signed out, forgotten, or under another key by now. */
-  isDropped?: boolean;
+  /** Signed out, or the room is gone: what was found concerns nobody any more. */
+  isVoid?: boolean;
   /** Something didn't open: tried again once there is another key. */
   lacks?: boolean;
   /** The own copy could not be stored: tried again with the next record that comes from the server. */
@@ -104,6 +105,7 @@ export function createKeyring({ server, vault }: Surroundings, events: KeyringEv
   const derivations = createDerivations();
   /** By room, and by the texts of its record: while a new one is being read, somebody may still ask with the old one. */
   const readings = new Map<string, Map<string, Reading>>();
+  const running = new Set<Reading>();
   /** Secrets that very old servers keep in plain text, by room id. */
   const plainCodes = new Map<string, string>();
 
@@ -115,7 +117,8 @@ export function createKeyring({ server, vault }: Surroundings, events: KeyringEv
 
   function setMasterKey(key: CryptoKey | null) {
     masterKey.set(key);
-    dropReadings((reading) => reading.lacks);
+    // Own copies may lie under the key of before: then they are stored anew.
+    dropReadings(() => true);
     if (key) void known.save();
   }
 
@@ -125,11 +128,11 @@ export function createKeyring({ server, vault }: Surroundings, events: KeyringEv
 
   function dropReadingsOf(roomId: string, isDue: (reading: Reading) => boolean | undefined) {
     const records = readings.get(roomId);
-    for (const [texts, reading] of records ?? []) {
-      if (!isDue(reading)) continue;
-      reading.isDropped = true;
-      records?.delete(texts);
-    }
+    for (const [texts, reading] of records ?? []) if (isDue(reading)) records?.delete(texts);
+  }
+
+  function abandon(isMeant: (reading: Reading) => boolean) {
+    for (const reading of running) if (isMeant(reading)) reading.isVoid = true;
   }
 
   /** Once for each record, whoever asks: reading an invitation also stores the own copy. */
@@ -142,11 +145,14 @@ export function createKeyring({ server, vault }: Surroundings, events: KeyringEv
     const before = records.get(texts);
     if (before) return before.done;
 
-    const reading: Reading = { done: Promise.resolve() };
+    const reading: Reading = { roomId: room.id, done: Promise.resolve() };
     records.set(texts, reading);
     for (const oldest of records.keys()) if (records.size > MAX_RECORDS) records.delete(oldest);
-    // A malformed record is one without keys.
-    reading.done = takeIn(room, reading).catch(() => undefined);
+    running.add(reading);
+    reading.done = takeIn(room, reading)
+      // A malformed record is one without keys.
+      .catch(() => undefined)
+      .finally(() => running.delete(reading));
     return reading.done;
   }
 
@@ -158,7 +164,7 @@ export function createKeyring({ server, vault }: Surroundings, events: KeyringEv
     }
     const owner = { masterKey: key, encryptedPrivateKey: user.encryptedPrivateKey };
     const [found] = await Promise.all([readRecordSecrets(room, owner), known.load()]);
-    if (reading.isDropped) return;
+    if (reading.isVoid) return;
 
     const keyEpoch = epochOf(room);
     const secret = found.current ?? known.getCurrent(room.id, keyEpoch) ?? plainCodeOf(room);
@@ -256,8 +262,8 @@ export function createKeyring({ server, vault }: Surroundings, events: KeyringEv
   }
 
   function forgetRoomKeys(roomId: string) {
-    dropReadingsOf(roomId, () => true);
     readings.delete(roomId);
+    abandon((reading) => reading.roomId === roomId);
     plainCodes.delete(roomId);
     derivations.forget(roomId);
     known.forget(roomId);
@@ -266,8 +272,8 @@ export function createKeyring({ server, vault }: Surroundings, events: KeyringEv
   function reset() {
     user = null;
     masterKey.set(null);
-    dropReadings(() => true);
     readings.clear();
+    abandon(() => true);
     plainCodes.clear();
     derivations.reset();
     known.reset();

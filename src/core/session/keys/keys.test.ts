@@ -363,4 +363,15 @@ describe('the master key', () => {
     await Promise.all([...first, change, seal('c')]);
     expect(order).toEqual(['a begins', 'b begins', 'a ends', 'b ends', 'changed', 'c begins', 'c ends']);
   });
+
+  it('is replaced by one change after the other', async () => {
+    const { keyring } = await arrive('anna');
+    const order: string[] = [];
+    const renewal = keyring.replacingMasterKey(async () => {
+      await new Promise((resolve) => setTimeout(resolve));
+      order.push('renewed');
+    });
+    await Promise.all([renewal, keyring.replacingMasterKey(async () => void order.push('new password'))]);
+    expect(order).toEqual(['renewed', 'new password']);
+  });
 });

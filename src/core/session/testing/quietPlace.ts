@@ -84,6 +84,10 @@ function createQuietChannel() {
       hear = null;
     },
     emit: (name: string, payload: unknown) => sent.push({ name, payload }),
+    emitWithAck: async (name: string, payload: unknown) => {
+      sent.push({ name, payload });
+      return { ok: true };
+    },
     connect: () => undefined,
     disconnect: () => {
       channel.connected = false;

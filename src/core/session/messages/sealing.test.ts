@@ -1,0 +1,43 @@
+import { expect, it, vi } from 'vitest';
+import { createStore } from 'zustand/vanilla';
+import type { OutgoingMessage, Room } from '../../../../protocol/records';
+import { deriveGroupRoomKey } from '../../crypto/derive';
+import type { SessionCore } from '../context';
+import { makeMessage, makeRoom, makeState, openGroup } from '../events/testRecords';
+import { compact } from '../policy';
+import { createMessageActions } from './messageActions';
+import type { Outbox } from './outbox';
+import { createSending } from './sending';
+
+/** A group whose key changes whenever somebody asks for it. */
+function openRestlessGroup() {
+  const open = openGroup(makeMessage('m1', { keyEpoch: 2 }));
+  const store = createStore(() => makeState({ rooms: [makeRoom('group', { keyEpoch: 3 })], open }));
+  const roomKey = vi.fn(async ({ keyEpoch }: Room, wanted?: number) => {
+    store.setState({ rooms: [makeRoom('group', { keyEpoch: 4 })] });
+    return { key: await deriveGroupRoomKey('some secret'), keyEpoch: wanted ?? keyEpoch };
+  });
+  const sent: OutgoingMessage[] = [];
+  const outbox = { send: async (_, message) => void sent.push(message) } as Partial<Outbox> as Outbox;
+  const core = {
+    store,
+    keyring: { roomKey },
+    channel: { connected: () => ({}) },
+    journal: { during: (work: (since: []) => Promise<unknown>) => work([]) },
+    surroundings: { server: { apiFetch: async () => ({}) } },
+    getPolicy: () => compact,
+  } as unknown as SessionCore;
+  return { core, outbox, roomKey, sent };
+}
+
+it('labels a text with the epoch of the key that sealed it', async () => {
+  const { core, outbox, sent } = openRestlessGroup();
+  await createSending(core, outbox).sendText('group', 'Привет');
+  expect(sent[0]?.keyEpoch).toBe(3);
+});
+
+it('seals a changed text for the epoch of its message', async () => {
+  const { core, roomKey } = openRestlessGroup();
+  await createMessageActions(core, async () => null).editMessage('group', 'm1', 'Иначе');
+  expect(roomKey).toHaveBeenCalledWith(expect.anything(), 2);
+});
