@@ -40,11 +40,15 @@ async function openList(messages: Message[], operations: Partial<Session> = {}) 
   );
   const list = document.querySelector<HTMLElement>('[data-testid="list"]');
   if (!list) throw new Error('no list');
+  const fromEnd = () => Math.round(list.scrollHeight - list.scrollTop - list.clientHeight);
+  // Nobody scrolls before the chat has opened at its end.
+  await vi.waitFor(() => expect(fromEnd()).toBe(0));
+  await nextFrame();
   return {
     ...opened,
     list,
     follow: conversation.follow,
-    fromEnd: () => Math.round(list.scrollHeight - list.scrollTop - list.clientHeight),
+    fromEnd,
     topOf: (id: string) =>
       Math.round(document.getElementById(rowElementId(id))?.getBoundingClientRect().top ?? Number.NaN),
   };
@@ -58,7 +62,6 @@ const scrollTo = async (list: HTMLElement, top: number) => {
 
 test('a chat opens at its end and stays there while things arrive', async () => {
   const { list, show, fromEnd, follow } = await openList(history(0, 60));
-  await vi.waitFor(() => expect(fromEnd()).toBe(0));
   show(history(0, 65));
   await nextFrame();
   expect(fromEnd()).toBe(0);
