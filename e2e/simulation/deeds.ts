@@ -187,7 +187,7 @@ export const deeds: Record<Step['deed'], Deed> = {
     const { id } = citizenOf(town, step.who);
     const written = findOwn(ledger, room.id, id, isText);
     // From an earlier stay: not readable any more.
-    if (!written?.messageId || !isEntitled(town, room.id, id, written.keyEpoch ?? null)) return null;
+    if (!written?.messageId || !written.sealed || !isEntitled(town, id, written.sealed)) return null;
     const { messageId } = written;
     return async () => {
       const text = `${SECRET_WORD} ${written.number}, исправлено ${step.number}`;

@@ -3,13 +3,25 @@ import type { Town } from './town';
 interface Stay {
   joinedEpoch: number;
   leftEpoch: number | null;
+  /** Time of the newest message then. */
+  joinedAt: number;
 }
 
-/** Everything of each epoch of this stay; whoever waits for a key needs somebody who is there to give it. */
-export function isEntitled(town: Town, roomId: string, userId: string, keyEpoch: number | null): boolean {
+export interface SealedMessage {
+  roomId: string;
+  /** Direct chats have none. */
+  keyEpoch: number | null;
+  createdAt: number;
+}
+
+/**
+ * Everything of each epoch of this stay, and everything written since it began. Whoever waits for a key needs somebody
+ * who is there to give it.
+ */
+export function isEntitled(town: Town, userId: string, { roomId, keyEpoch, createdAt }: SealedMessage): boolean {
   if (keyEpoch === null) return true;
   const isOfThisStay = staysOf(town, roomId, userId).some(
-    ({ joinedEpoch, leftEpoch }) => leftEpoch === null && joinedEpoch <= keyEpoch,
+    ({ joinedEpoch, joinedAt, leftEpoch }) => leftEpoch === null && (joinedEpoch <= keyEpoch || joinedAt < createdAt),
   );
   return isOfThisStay && !waitsForKey(town, roomId, userId);
 }

@@ -1,3 +1,4 @@
+import type { SealedMessage } from './entitlement';
 import type { Seat } from './town';
 
 /** Every text, file name and password holds this word: where it can be read on the server, something has leaked. */
@@ -14,7 +15,7 @@ export interface Written {
   file?: { name: string; bytes: Uint8Array };
   /** The message in which it was first read. It may never show in another one. */
   messageId?: string;
-  keyEpoch?: number | null;
+  sealed?: SealedMessage;
   fate: 'under way' | 'sent' | 'refused' | 'erased' | 'unsure';
   /** Nothing disturbed it: it can't have returned to the draft. */
   isSure: boolean;

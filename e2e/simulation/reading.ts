@@ -1,6 +1,6 @@
 import type { Message, Room, WireRoom } from '../../protocol/records';
 import { isMessageUnreadable } from '../../src/core/crypto/records';
-import { hasBeenThere, isEntitled } from './entitlement';
+import { hasBeenThere, isEntitled, type SealedMessage } from './entitlement';
 import { type Ledger, numberIn, SECRET_WORD, type Written } from './ledger';
 import { isMember, type Seat, type Town } from './town';
 
@@ -9,9 +9,8 @@ export class Problem extends Error {
   override name = 'Problem';
 }
 
-interface StoredMessage {
+interface StoredMessage extends SealedMessage {
   id: string;
-  keyEpoch: number | null;
 }
 
 /** Fields of the live room list that a fresh one must repeat. */
@@ -81,12 +80,13 @@ export async function readSecrets({ device }: Seat): Promise<Record<string, stri
 async function readRoom(town: Town, ledger: Ledger, seat: Seat, room: Room): Promise<void> {
   const { messages } = await seat.session.loadMessages(room.id, { limit: 200 });
   const stored = town.server.rows<StoredMessage>(
-    'SELECT id, keyEpoch FROM messages WHERE roomId = ? ORDER BY createdAt, id',
+    'SELECT id, roomId, keyEpoch, createdAt FROM messages WHERE roomId = ? ORDER BY createdAt, id',
     room.id,
   );
   requireSame('the messages', idsOf(messages), idsOf(stored), room);
   for (const [index, message] of messages.entries()) {
-    await readMessage(town, ledger, seat, room, message, stored[index]?.keyEpoch ?? null);
+    const sealed = stored[index];
+    if (sealed) await readMessage(town, ledger, seat, room, message, sealed);
   }
   for (const written of ledger.values()) {
     if (written.roomId === room.id) requireKept(written, seat, messages, room);
@@ -141,12 +141,13 @@ async function readMessage(
   seat: Seat,
   room: Room,
   message: Message,
-  keyEpoch: number | null,
+  sealed: SealedMessage,
 ): Promise<void> {
+  const { keyEpoch } = sealed;
   const userId = town.citizens.get(seat.name)?.id ?? '';
   const where = `${room.displayName} of epoch ${keyEpoch}`;
   if (isMessageUnreadable(message)) {
-    if (isEntitled(town, room.id, userId, keyEpoch)) throw new Problem(`cannot read a message in ${where}`);
+    if (isEntitled(town, userId, sealed)) throw new Problem(`cannot read a message in ${where}`);
     return;
   }
   if (keyEpoch !== null && !hasBeenThere(town, room.id, userId, keyEpoch)) {
@@ -158,7 +159,7 @@ async function readMessage(
   }
   if (written.fate === 'refused') throw new Problem(`reads "${message.text}", which was refused`);
   written.messageId ??= message.id;
-  written.keyEpoch = keyEpoch;
+  written.sealed = sealed;
   if (written.messageId !== message.id) throw new Problem(`reads "${message.text}" twice`);
   if (!written.texts.includes(message.text)) {
     throw new Problem(`reads "${message.text}" instead of "${written.texts.join('" or "')}"`);

@@ -54,9 +54,9 @@ export interface Town {
  * happens at once.
  */
 const STAYS = [
-  `CREATE TABLE stays (roomId TEXT, userId TEXT, joinedEpoch INTEGER, leftEpoch INTEGER)`,
+  `CREATE TABLE stays (roomId TEXT, userId TEXT, joinedEpoch INTEGER, leftEpoch INTEGER, joinedAt INTEGER)`,
   `CREATE TRIGGER joins AFTER INSERT ON members BEGIN
-     INSERT INTO stays SELECT id, NEW.userId, keyEpoch, NULL FROM rooms WHERE id = NEW.roomId;
+     INSERT INTO stays SELECT id, NEW.userId, keyEpoch, NULL, activeAt FROM rooms WHERE id = NEW.roomId;
    END`,
   `CREATE TRIGGER leaves AFTER DELETE ON members BEGIN
      UPDATE stays SET leftEpoch = (SELECT keyEpoch FROM rooms WHERE id = OLD.roomId)
