@@ -1,16 +1,20 @@
 import { Failure } from '../../src/core/failure';
-import { arriveAt, deeds, findSeat, returnOnline } from './deeds';
+import { arriveAt } from './arriving';
+import { findSeat } from './deed';
+import { deeds } from './deeds';
 import type { History, Step } from './history';
 import { type Ledger, SECRET_WORD } from './ledger';
 import { stretchPasswordsLess } from './quickPasswords';
 import { lookAround, Problem, readSecrets } from './reading';
-import { closePage, foundTown, hasOldKeys, leaveTown, openPage, type Seat, type Town } from './town';
+import { closePage, foundTown, hasOldKeys, leaveTown, openPage, returnOnline, type Seat, type Town } from './town';
 
 export interface LifeResult {
   /** Steps that were possible when their time came. */
   lived: History;
   problem: Error | null;
 }
+
+const LONGEST_STEP_MS = 30_000;
 
 stretchPasswordsLess();
 
@@ -20,15 +24,18 @@ interface LifeOptions {
 }
 
 /** Lets a history happen, and looks after each moment whether everybody reads what they are entitled to. */
-export async function live(history: History, { patienceMs = 10_000 }: LifeOptions = {}): Promise<LifeResult> {
+export async function live(history: History, { patienceMs = 20_000 }: LifeOptions = {}): Promise<LifeResult> {
   const town = await foundTown();
   const ledger: Ledger = new Map();
   const lived: History = [];
   try {
     for (const moment of history) {
-      const possible = await happen(town, ledger, moment);
-      if (possible.length === 0) continue;
-      lived.push(possible);
+      const actions = prepare(town, ledger, moment);
+      if (actions.length === 0) continue;
+      lived.push(actions.map(({ step }) => step));
+      const outcomes = await Promise.allSettled(actions.map(perform));
+      const failed = outcomes.find((outcome) => outcome.status === 'rejected');
+      if (failed) throw failed.reason;
       await lookEverywhere(town, ledger, patienceMs);
     }
     await gather(town);
@@ -45,26 +52,34 @@ export async function live(history: History, { patienceMs = 10_000 }: LifeOption
   }
 }
 
-async function happen(town: Town, ledger: Ledger, moment: Step[]): Promise<Step[]> {
-  const actions = moment.flatMap((step) => {
+interface Action {
+  step: Step;
+  isQuiet: boolean;
+  act: () => Promise<unknown> | unknown;
+}
+
+function prepare(town: Town, ledger: Ledger, moment: Step[]): Action[] {
+  return moment.flatMap((step) => {
     const isQuiet = moment.length === 1 && !findSeat(town, step)?.isOffline;
     const act = deeds[step.deed]({ town, ledger, step, isQuiet });
     return act ? [{ step, isQuiet, act }] : [];
   });
-  const outcomes = await Promise.allSettled(
-    actions.map(async ({ step, isQuiet, act }) => {
-      try {
-        await act();
-      } catch (error) {
-        // In a tumult much may fail, but with a sentence for the person.
-        if (!isQuiet && error instanceof Failure) return;
-        throw new Problem(`${step.who}/${step.device} fails to ${step.deed}: ${error}`);
-      }
-    }),
-  );
-  const failed = outcomes.find((outcome) => outcome.status === 'rejected');
-  if (failed) throw failed.reason;
-  return actions.map(({ step }) => step);
+}
+
+async function perform({ step, isQuiet, act }: Action): Promise<void> {
+  const name = `${step.who}/${step.device} ${step.deed} #${step.number}`;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const tooLate = new Promise((_, reject) => {
+    timer = setTimeout(() => reject(new Problem(`${name} never ends`)), LONGEST_STEP_MS);
+  });
+  try {
+    await Promise.race([act(), tooLate]);
+  } catch (error) {
+    // In a tumult much may fail, but with a sentence for the person.
+    if (isQuiet || !(error instanceof Failure)) throw new Problem(`${name} fails: ${error}`);
+  } finally {
+    clearTimeout(timer);
+  }
 }
 
 /** Everybody reads everything, and the server nothing. */

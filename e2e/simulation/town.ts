@@ -128,6 +128,11 @@ export function closePage(seat: Seat): void {
   seat.session.dispose();
 }
 
+export function returnOnline(seat: Seat): void {
+  seat.isOffline = false;
+  seat.device.comeBack();
+}
+
 export interface RoomTruth {
   id: string;
   type: string;

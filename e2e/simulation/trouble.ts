@@ -1,0 +1,77 @@
+import { compact, wide } from '../../src/core/session/policy';
+import { atPage, type Deeds, findSeat } from './deed';
+import { type Citizen, closePage, findPlace, openPage, returnOnline, type Town } from './town';
+
+/** What happens to devices, pages and connections. */
+export const trouble = {
+  look: atPage(({ town, step }, seat) => {
+    const room = findPlace(town, step.place, step.who, step.whom);
+    const isListed = seat.session.store.getState().rooms.some(({ id }) => id === room?.id);
+    return () => seat.session.setOpenRoom(room && isListed ? room.id : null);
+  }),
+
+  hide: atPage(
+    ({ step }, seat) =>
+      () =>
+        seat.device.setForeground(step.number % 3 === 0),
+  ),
+
+  changeLayout: atPage(
+    (_, seat) => () => seat.session.setPolicy(seat.session.getPolicy() === compact ? wide : compact),
+  ),
+
+  goOffline: atPage((_, seat) => {
+    if (seat.isOffline) return null;
+    return () => {
+      seat.isOffline = true;
+      seat.device.goOffline();
+    };
+  }),
+
+  comeBack: ({ town, step }) => {
+    const seat = findSeat(town, step);
+    return seat?.isOffline ? () => returnOnline(seat) : null;
+  },
+
+  closePage: atPage((_, seat) => () => closePage(seat)),
+
+  openPage: ({ town, step }) => {
+    const seat = findSeat(town, step);
+    // Somebody else may open it in the same moment.
+    return seat && !seat.isOpen ? () => seat.isOpen || openPage(seat) : null;
+  },
+
+  dropConnections: ({ town, step }) => {
+    const citizen = town.citizens.get(step.who);
+    return citizen ? () => breakingConnections(town, () => town.server.dropConnections(citizen.id), citizen) : null;
+  },
+
+  restartServer:
+    ({ town }) =>
+    () => {
+      town.restarting ??= breakingConnections(town, town.server.restart).finally(() => {
+        town.restarting = null;
+      });
+      return town.restarting;
+    },
+} satisfies Deeds;
+
+/** Settles once everybody concerned has noticed: before, they take themselves for connected. */
+async function breakingConnections(town: Town, cut: () => unknown, citizen?: Citizen): Promise<void> {
+  const connected = town.seats.filter(
+    ({ name, session }) =>
+      session.store.getState().connected && (!citizen || town.citizens.get(name)?.id === citizen.id),
+  );
+  const noticed = connected.map(
+    ({ session }) =>
+      new Promise<void>((resolve) => {
+        const stop = session.store.subscribe(({ connected: isConnected }) => {
+          if (isConnected) return;
+          stop();
+          resolve();
+        });
+      }),
+  );
+  await cut();
+  await Promise.all(noticed);
+}
