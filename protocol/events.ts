@@ -7,7 +7,8 @@ export type Acknowledge<Fields = object> = (answer: { ok: boolean; error?: strin
 export interface EventsFromClient extends CallEventsFromClient {
   'auth:init': (payload: { userId: string }) => void;
   'room:join_socket': (payload: { roomId: string }) => void;
-  'message:send': (message: OutgoingMessage, acknowledge?: Acknowledge) => void;
+  /** `isKeyOutdated`: refused only because of `needsNewestKey`. */
+  'message:send': (message: OutgoingMessage, acknowledge?: Acknowledge<{ isKeyOutdated: boolean }>) => void;
   'message:reaction': (
     payload: { messageId: string; emoji: string },
     acknowledge?: Acknowledge<{ reactions: Reaction[] }>,

@@ -202,6 +202,8 @@ export interface OutgoingMessage {
   forwardedFrom?: string | null;
   pollData?: string | null;
   keyEpoch?: number;
+  /** Refused when the room has a newer key: whoever joined since could not read it. The sender can seal it again. */
+  needsNewestKey?: boolean;
 }
 
 export interface UploadResult {

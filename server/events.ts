@@ -128,7 +128,7 @@ function answerOf(event: string, work: () => Answer): object {
   try {
     return { ok: true, ...work() };
   } catch (error) {
-    if (error instanceof Refusal) return { ok: false, error: error.message };
+    if (error instanceof Refusal) return { ok: false, error: error.message, ...error.details };
     console.error(`${event}:`, error);
     return { ok: false, error: 'Ошибка сервера. Попробуйте ещё раз.' };
   }

@@ -6,7 +6,7 @@ import { dropAttachment, requireAttachment } from './files';
 import { type MembershipRow, memberIds, requireMember } from './members';
 import { type MessageRow, messageFor, messagesBefore, newestMessage } from './messageRecords';
 import { readPoll } from './polls';
-import { badRequest, forbidden, notFound } from './refusal';
+import { badRequest, forbidden, notFound, Refusal } from './refusal';
 import { pinMessage } from './roomSettings';
 import type { Caller, Server } from './server';
 import { isDeveloper } from './users';
@@ -151,6 +151,9 @@ function readEpoch(room: MembershipRow, sent: Fields): number | null {
   if (room.type === 'dm') return null;
   const keyEpoch = sent.wholeNumber('keyEpoch') || room.keyEpoch;
   if (keyEpoch > room.keyEpoch) throw badRequest('Неизвестный ключ беседы');
+  if (keyEpoch < room.keyEpoch && sent.value('needsNewestKey') === true) {
+    throw new Refusal(409, 'Ключ беседы сменился. Отправьте ещё раз.', { isKeyOutdated: true });
+  }
   return keyEpoch;
 }
 

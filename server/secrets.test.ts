@@ -97,6 +97,13 @@ it('lets the first member who answers hand the secret to one who lacks it', asyn
   expect(await vera.events()).toMatchObject([{ event: 'room:added', payload: { id: roomId, ...given } }]);
 });
 
+it('takes a text under an earlier secret only from who cannot seal it again', async () => {
+  await anna.post(`/api/rooms/${roomId}/rotate-key`, rotation(2, boris, vera));
+  const send = (more: object) => boris.emit('message:send', { roomId, type: 'text', text: 'x', keyEpoch: 1, ...more });
+  expect(await send({ needsNewestKey: true })).toMatchObject({ ok: false, isKeyOutdated: true });
+  expect([await send({ needsNewestKey: true, keyEpoch: 2 }), await send({})]).toEqual([{ ok: true }, { ok: true }]);
+});
+
 it('adds nobody with a wrap of an earlier secret', async () => {
   const gleb = await register(server, `gleb${roomId.slice(0, 8)}`);
   await anna.post(`/api/rooms/${roomId}/rotate-key`, rotation(2, boris, vera));

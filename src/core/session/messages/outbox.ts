@@ -6,6 +6,9 @@ import { ServerRefusal } from '../serverAccess';
 import type { EventChannel } from '../surroundings';
 import { readUnsent, type UnsentText, writeUnsent } from './unsentTexts';
 
+/** Somebody changed the room's key while the message was on its way: it has to be sealed again. */
+export class OutdatedKey extends Failure {}
+
 export const NOT_SENT = 'Не удалось отправить сообщение';
 const MAX_PAGE_SIZE = 200;
 
@@ -101,7 +104,7 @@ export function createOutbox(core: SessionCore, drafts: DraftStore): Outbox {
         reject(createAbortError(texts.cancelled));
       };
       if (cancelsSentMessages) signal?.addEventListener('abort', cancel, { once: true });
-      const hear = (answer: { ok?: boolean; error?: string } | undefined) => {
+      const hear = (answer: { ok?: boolean; error?: string; isKeyOutdated?: boolean } | undefined) => {
         callOff();
         const isRefused = answer && (needsClearYes ? answer.ok !== true : answer.ok === false);
         if (!entries.has(entry) || !isRefused) {
@@ -111,7 +114,7 @@ export function createOutbox(core: SessionCore, drafts: DraftStore): Outbox {
         const reason = answer.error || NOT_SENT;
         if (!isAwaited) return giveBack(entry, reason);
         drop(entry);
-        reject(new Failure(reason));
+        reject(answer.isKeyOutdated ? new OutdatedKey(reason) : new Failure(reason));
       };
       // Fails when the connection breaks: then only the server's history can tell.
       channel.emitWithAck('message:send', message).then(hear, () => undefined);
@@ -145,7 +148,10 @@ export function createOutbox(core: SessionCore, drafts: DraftStore): Outbox {
         else if (entry.typed || !entry.message) giveBack(entry, NOT_SENT);
         else if (channel) {
           drop(entry);
-          send(channel, entry.message, null).catch((error: Failure) => core.notice(error.message));
+          // Nobody could seal it again here.
+          send(channel, { ...entry.message, needsNewestKey: false }, null).catch((error: Failure) =>
+            core.notice(error.message),
+          );
         }
       }
     } catch (error) {

@@ -6,7 +6,7 @@ import type { SessionCore } from '../context';
 import { makeMessage, makeRoom, makeState, openGroup } from '../events/testRecords';
 import { compact } from '../policy';
 import { createMessageActions } from './messageActions';
-import type { Outbox } from './outbox';
+import { type Outbox, OutdatedKey } from './outbox';
 import { createSending } from './sending';
 
 /** A group whose key changes whenever somebody asks for it. */
@@ -18,7 +18,12 @@ function openRestlessGroup() {
     return { key: await deriveGroupRoomKey('some secret'), keyEpoch: wanted ?? keyEpoch };
   });
   const sent: OutgoingMessage[] = [];
-  const outbox = { send: async (_, message) => void sent.push(message) } as Partial<Outbox> as Outbox;
+  const refusals: Error[] = [];
+  const send: Outbox['send'] = async (_, message) => {
+    sent.push(message);
+    const refusal = refusals.shift();
+    if (refusal) throw refusal;
+  };
   const core = {
     store,
     keyring: { roomKey },
@@ -26,14 +31,23 @@ function openRestlessGroup() {
     journal: { during: (work: (since: []) => Promise<unknown>) => work([]) },
     surroundings: { server: { apiFetch: async () => ({}) } },
     getPolicy: () => compact,
+    reloadRooms: async () => undefined,
   } as unknown as SessionCore;
-  return { core, outbox, roomKey, sent };
+  return { core, outbox: { send } as Outbox, roomKey, sent, refusals };
 }
 
 it('labels a text with the epoch of the key that sealed it', async () => {
   const { core, outbox, sent } = openRestlessGroup();
   await createSending(core, outbox).sendText('group', 'Привет');
   expect(sent[0]?.keyEpoch).toBe(3);
+});
+
+it('seals a text again when the room got a new key on the way', async () => {
+  const { core, outbox, sent, refusals } = openRestlessGroup();
+  refusals.push(new OutdatedKey('Ключ беседы сменился'));
+  await createSending(core, outbox).sendText('group', 'Привет');
+  expect(sent.map(({ keyEpoch }) => keyEpoch)).toEqual([3, 4]);
+  expect(sent[0]?.text).not.toBe(sent[1]?.text);
 });
 
 it('seals a changed text for the epoch of its message', async () => {

@@ -3,8 +3,11 @@ import { Failure, failureText } from '../../failure';
 import type { SessionCore } from '../context';
 import { createRoomQueue } from '../events/roomQueue';
 import type { SendTextOptions, Session } from '../session';
-import { type HeldText, NOT_SENT, type Outbox, type TypedText } from './outbox';
+import { type HeldText, NOT_SENT, type Outbox, OutdatedKey, type TypedText } from './outbox';
 import { refuseTooLong, requireKey, requireRoom, sealFields } from './sealing';
+
+/** Whenever the room's key has just changed. */
+const MAX_REPEATS = 3;
 
 export interface Sending extends Pick<Session, 'sendText'> {
   /** After a connect: sends the texts that waited for it, before anything typed since. */
@@ -29,10 +32,22 @@ export function createSending(core: SessionCore, outbox: Outbox): Sending {
   const seal = async (roomId: string, text: string, options: SendTextOptions): Promise<OutgoingMessage> => {
     const room = requireRoom(core, roomId);
     const fields = await sealFields(core, await requireKey(core, room), text, options);
-    return { roomId, senderId: store.getState().user?.id ?? '', type: options.type ?? 'text', ...fields };
+    const senderId = store.getState().user?.id ?? '';
+    return { roomId, senderId, type: options.type ?? 'text', ...fields, needsNewestKey: true };
   };
 
   const sendText: Session['sendText'] = async (roomId, text, options = {}) => {
+    for (let repeats = 0; ; repeats += 1) {
+      try {
+        return await sendOnce(roomId, text, options);
+      } catch (error) {
+        if (!(error instanceof OutdatedKey) || repeats === MAX_REPEATS) throw error;
+      }
+      await core.reloadRooms();
+    }
+  };
+
+  const sendOnce = async (roomId: string, text: string, options: SendTextOptions) => {
     refuseTooLong(text);
     const policy = core.getPolicy();
     const isTyped = !options.forwardedFrom && !options.pollData && (options.type ?? 'text') === 'text';
