@@ -6,9 +6,6 @@ import { findBrowser } from './scripts/browser.mjs';
 // Vitest empties the object it is given, so each project gets one of its own.
 const define = () => ({ __QEL_VERSION__: '"test"', __QEL_DEFAULT_SERVER__: '""' });
 
-// Real browsers on a busy machine may miss a frame. At one's own desk a test that sometimes fails shall be seen.
-const retry = process.env.CI ? 2 : 0;
-
 export default defineConfig({
   test: {
     // One kind after the other: journeys measure time as people feel it and want the machine for themselves.
@@ -30,7 +27,6 @@ export default defineConfig({
         plugins: [react()],
         test: {
           name: 'browser',
-          retry,
           sequence: { groupOrder: 1 },
           include: ['src/**/*.browser.test.{ts,tsx}'],
           browser: {
@@ -55,7 +51,6 @@ export default defineConfig({
         define: define(),
         test: {
           name: 'journeys',
-          retry,
           sequence: { groupOrder: 2 },
           environment: 'node',
           include: ['e2e/**/*.test.ts'],

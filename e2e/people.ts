@@ -3,7 +3,8 @@ import { type BrowserContextOptions, chromium, type Page } from 'playwright';
 import { findBrowser } from '../scripts/browser.mjs';
 import { startTestServer, type TestServerOptions } from '../server/testing';
 
-const BUILT_PAGE = fileURLToPath(new URL('../dist', import.meta.url));
+/** QEL_PAGE names another build, so that several can be tried side by side. */
+const BUILT_PAGE = process.env.QEL_PAGE ?? fileURLToPath(new URL('../dist', import.meta.url));
 
 export const PASSWORD = 'тихая гавань 42';
 
