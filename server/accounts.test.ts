@@ -73,6 +73,26 @@ describe('signing up and in', () => {
     expect((await login('nobody', 'x')).status).toBe(401);
   });
 
+  it('limits failed tries for each address too, but not a household that signs in at once', async () => {
+    time += 61_000;
+    const honest = await Promise.all(Array.from({ length: 50 }, () => login('current', 'пароль')));
+    expect(honest.filter(({ status }) => status !== 200)).toEqual([]);
+    const tries = await Promise.all(Array.from({ length: 50 }, (_, index) => login(`nobody${index}`, 'x')));
+    expect(tries.filter(({ status }) => status === 429)).toHaveLength(10);
+    time += 61_000;
+  });
+
+  it.each([
+    ['a large body', '/api/auth/login', { padding: 'x'.repeat(64 * 1024) }, 413],
+    ['a long key', '/api/auth/register', { username: 'long', authHash: 'x', publicKeyJwk: 'x'.repeat(4097) }, 400],
+    ['countless values where large bodies are due', '/api/auth/change-password', Array(200_000).fill([]), 413],
+  ])('refuses %s', async (_case, path, body, status) => {
+    const { token } = (await login('current', 'пароль')).body;
+    const keys = { encryptedPrivateKey: 'x', kdfSalt: 'x' };
+    const sent = Array.isArray(body) ? body : { ...keys, ...body };
+    expect((await call(server, token, 'POST', path, sent)).status).toBe(status);
+  });
+
   it('ends a session for good', async () => {
     const device = await signIn(server, 'current');
     const refused = new Promise<Error>((resolve) => device.socket.once('connect_error', resolve));
@@ -147,6 +167,18 @@ describe('developers', () => {
     const other = await register(closed, 'curious');
     expect((await other.call('POST', '/api/dev/activate', { code: '' })).status).toBe(403);
     await closed.close();
+  });
+
+  it('cannot be guessed faster with more accounts', async () => {
+    time += 61_000;
+    const statuses: number[] = [];
+    for (const name of ['guess1', 'guess2', 'guess3']) {
+      const device = await register(server, name);
+      for (let i = 0; i < 15; i++)
+        statuses.push((await device.call('POST', '/api/dev/activate', { code: 'x' })).status);
+      device.leave();
+    }
+    expect(statuses).toEqual([...Array(40).fill(403), ...Array(5).fill(429)]);
   });
 
   it('reset a password: what it protected can only be given back by others', async () => {

@@ -1,11 +1,12 @@
 import type { FastifyRequest } from 'fastify';
 import { Fields } from './fields';
 import { bearerToken } from './http';
-import { decoyHash, hashVerifier, TryLimit, verifierMatches } from './passwords';
+import { decoyHash, hashVerifier, verifierMatches } from './passwords';
 import { badRequest, clash, forbidden, unauthorized } from './refusal';
 import { announceKeyRequests, replaceCopies, roomsOfMember } from './secrets';
 import type { Caller, Server } from './server';
 import { endSession, endSessions, findCaller, openSession } from './sessions';
+import { TryLimit } from './tries';
 import {
   announceProfile,
   createUser,
@@ -23,11 +24,18 @@ import {
 
 const CURRENT_KDF = 4;
 
+/** The secrets of all of a person's rooms, with their histories, travel in one request. */
+const WITH_ALL_SECRETS = { bodyLimit: 16 * 1024 * 1024 };
+
 /** Sign-up, sign-in, and the keys that hang on the password. The password itself never arrives. */
 export function accounts(server: Server): void {
   const { database, http, settings } = server;
   const tries = new TryLimit(server.now);
   const decoy = decoyHash(settings.passwordCost);
+
+  function hash(request: FastifyRequest, verifier: string): Promise<string> {
+    return tries.enqueue(request.ip, () => hashVerifier(verifier, settings.passwordCost));
+  }
 
   /** The account, if one of the verifiers in these fields opens it. */
   async function checkPassword(
@@ -36,7 +44,7 @@ export function accounts(server: Server): void {
     user: UserRow | undefined,
     verifiers: Record<UserRow['verifierForm'], string>,
   ): Promise<UserRow | undefined> {
-    return tries.check(`${username} ${request.ip}`, async () => {
+    return tries.check(request.ip, username, async () => {
       const matches = await verifierMatches(verifiers[user?.verifierForm ?? 'authHash'], user?.verifier ?? decoy);
       // Changed while this was being checked: then it was the old password.
       const current = user && findUser(server, user.id);
@@ -48,7 +56,7 @@ export function accounts(server: Server): void {
     const body = new Fields(request.body);
     const username = readUsername(body);
     requireFreeName(server, username);
-    const verifier = await hashVerifier(body.neededSealed('authHash'), settings.passwordCost);
+    const verifier = await hash(request, body.neededSealed('authHash'));
     requireFreeName(server, username);
     const id = createUser(server, {
       username,
@@ -74,7 +82,7 @@ export function accounts(server: Server): void {
     });
     if (!user) throw unauthorized('Неверный логин или пароль');
     if (user.verifierForm !== 'authHash' && authHash) {
-      const verifier = await hashVerifier(authHash, settings.passwordCost);
+      const verifier = await hash(request, authHash);
       const replaced = database.run(
         `UPDATE users SET verifier = ?, verifierForm = 'authHash' WHERE id = ? AND verifier = ?`,
         verifier,
@@ -133,7 +141,7 @@ export function accounts(server: Server): void {
     announceKeyRequests(server, roomsOfMember(server, caller.id));
   }
 
-  http.post('/api/auth/upgrade-kdf', async ({ caller, body }) => {
+  http.post('/api/auth/upgrade-kdf', WITH_ALL_SECRETS, async ({ caller, body }) => {
     database.transaction(() => {
       // A late upgrade would put the keys of before a password change back.
       if (requireUser(server, caller.id).kdfVersion >= CURRENT_KDF) throw clash('Ключи аккаунта уже обновлены');
@@ -144,7 +152,7 @@ export function accounts(server: Server): void {
     return { user: ownUser(server, caller.id) };
   });
 
-  http.post('/api/auth/change-password', async (request) => {
+  http.post('/api/auth/change-password', WITH_ALL_SECRETS, async (request) => {
     const { caller } = request;
     const body = new Fields(request.body);
     const before = requireUser(server, caller.id);
@@ -154,7 +162,7 @@ export function accounts(server: Server): void {
       legacyV1Hash: body.sealed('legacyV1Hash'),
     });
     if (!checked) throw forbidden('Текущий пароль указан неверно');
-    const verifier = await hashVerifier(body.neededSealed('newAuthHash'), settings.passwordCost);
+    const verifier = await hash(request, body.neededSealed('newAuthHash'));
     database.transaction(() => {
       if (findUser(server, caller.id)?.verifier !== checked.verifier) throw forbidden('Текущий пароль указан неверно');
       storeNewKeys(caller, body, verifier);

@@ -11,6 +11,7 @@ import { developers } from './developers';
 import { downloads } from './downloads';
 import { Events } from './events';
 import { files } from './files';
+import { lockFolder } from './folderLock';
 import { friends } from './friends';
 import { createHttp } from './http';
 import { membership } from './membership';
@@ -64,6 +65,17 @@ export interface RunningServer extends Server {
 
 export async function startServer(settings: ServerSettings): Promise<RunningServer> {
   mkdirSync(settings.dataFolder, { recursive: true, mode: 0o700 });
+  const unlock = lockFolder(settings.dataFolder);
+  try {
+    const server = await serve(settings);
+    return { ...server, close: () => server.close().finally(unlock) };
+  } catch (error) {
+    unlock();
+    throw error;
+  }
+}
+
+async function serve(settings: ServerSettings): Promise<RunningServer> {
   const database = new Database(join(settings.dataFolder, 'qel.db'));
   const http = createHttp(settings, database);
   const events = new Events(http.server, database);

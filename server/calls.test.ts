@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
 import type { CallReport } from '../protocol/calls';
 import { startTestServer, type TestServer } from './testing';
-import { type Device, makeGroup, register, signIn } from './testPerson';
+import { type Device, makeGroup, nestedLists, register, signIn } from './testPerson';
 
 let server: TestServer;
 let anna: Device;
@@ -92,6 +92,15 @@ describe('joining and leaving', () => {
     await expect.poll(async () => (await boris.room(other)).voiceParticipants).toEqual([]);
   });
 
+  it('keeps the ten newest devices of one person', async () => {
+    const devices = await Promise.all(Array.from({ length: 11 }, () => signIn(server, 'anna')));
+    for (const device of devices) await join(device);
+    const seated = (await vera.room(roomId)).voiceParticipants.map(({ socketId }) => socketId);
+    expect(seated).toEqual(devices.slice(1).map(({ socket }) => socket.id));
+    for (const device of devices) device.leave();
+    await expect.poll(async () => (await vera.room(roomId)).voiceParticipants, { timeout: 10_000 }).toEqual([]);
+  });
+
   it.each<[string, () => Promise<unknown>, string]>([
     ['the member leaves the room', () => boris.post(`/api/rooms/${roomId}/leave`), 'anna'],
     ['the member is removed', () => anna.post(`/api/rooms/${roomId}/kick`, { targetUserId: boris.id }), 'anna'],
@@ -171,6 +180,7 @@ describe('signals', () => {
     await signal(vera, anna, offer);
     await signal(anna, vera, offer);
     await signal(anna, boris, { ...offer, sdp: 'x'.repeat(256 * 1024) });
+    await signal(anna, boris, { type: 'candidate', candidate: JSON.parse(nestedLists(100)) });
     await join(vera, { roomId: await makeGroup(vera) });
     await signal(vera, anna, offer);
     for (const device of [anna, boris, vera]) expect(await device.eventNames()).not.toContain('voice:signal');

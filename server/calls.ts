@@ -2,12 +2,14 @@ import type { CallReport, CallSignal, VoiceParticipant } from '../protocol/calls
 import type { Seat } from './callList';
 import type { Fields } from './fields';
 import { memberIds, requireMember } from './members';
-import { forbidden, tooLarge } from './refusal';
+import { frameIdOf } from './profileStyle';
+import { forbidden } from './refusal';
 import type { Server } from './server';
 import { findUser } from './users';
 
 const MAX_SIGNAL_LENGTH = 256 * 1024;
 const MAX_STREAM_ID_LENGTH = 200;
+const MAX_DEVICES_PER_PERSON = 10;
 
 const SILENT: CallReport = {
   muted: false,
@@ -35,6 +37,9 @@ export function calls(server: Server): void {
 
     const report = { ...SILENT, ...readReport(payload), speaking: false };
     calls.enter({ callId: room.id, userId: caller.id, socket, report });
+    // The oldest seats go: they may belong to connections that have broken unnoticed.
+    const ownSeats = calls.in(room.id).filter((seat) => seat.userId === caller.id);
+    for (const seat of ownSeats.slice(0, -MAX_DEVICES_PER_PERSON)) standUp(server, seat);
     announce(server, room.id);
     const others = participantsOf(server, room.id).filter(({ socketId }) => socketId !== socket.id);
     socket.emit('voice:existing-peers', { roomId: room.id, peers: others });
@@ -53,17 +58,16 @@ export function calls(server: Server): void {
     const to = calls.find(payload.id('to'));
     // What comes late, for somebody who has gone, is normal.
     if (!to || to.callId !== calls.find(socket.id)?.callId) return undefined;
-    const signal = payload.value('signal') as CallSignal | null;
-    if (JSON.stringify(signal).length > MAX_SIGNAL_LENGTH) throw tooLarge('Слишком длинный сигнал');
+    const signal = payload.record('signal', MAX_SIGNAL_LENGTH) as unknown as CallSignal;
 
-    const user = signal?.type === 'offer' || signal?.type === 'answer' ? findUser(server, caller.id) : undefined;
+    const user = signal.type === 'offer' || signal.type === 'answer' ? findUser(server, caller.id) : undefined;
     const fromUser = user && {
       id: user.id,
       username: user.username,
       displayName: user.displayName,
       avatarUrl: user.avatarUrl,
     };
-    if (signal) to.socket.emit('voice:signal', { from: socket.id, signal, ...(fromUser && { fromUser }) });
+    to.socket.emit('voice:signal', { from: socket.id, signal, ...(fromUser && { fromUser }) });
     return undefined;
   });
 
@@ -75,9 +79,7 @@ export function calls(server: Server): void {
     leave(socket.id);
     return undefined;
   });
-  events.onConnection((socket) => {
-    socket.on('disconnect', () => leave(socket.id));
-  });
+  events.onDisconnect((socket) => leave(socket.id));
 }
 
 /** Takes a person's devices out of a room's call, or everybody. */
@@ -95,7 +97,7 @@ export function participantsOf(server: Server, callId: string): VoiceParticipant
     if (!user) return [];
     const { username, displayName, avatarUrl, avatarOriginalUrl } = user;
     const identity = { socketId: socket.id, userId, username, displayName, avatarUrl, avatarOriginalUrl };
-    const frameId = String(JSON.parse(user.profileStyle).frameId ?? '');
+    const frameId = frameIdOf(user.profileStyle);
     return [{ ...identity, frameId, ...report, isBot: false, botStatus: '' }];
   });
 }

@@ -1,6 +1,7 @@
 import { readdirSync, rmSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { removeFile, uploadFolder } from './files';
+import { runGuarded } from './guarded';
 import type { Server } from './server';
 
 const DAY_MS = 24 * 60 * 60 * 1000;
@@ -28,7 +29,7 @@ export function cleaning(server: Server): void {
     }
   }
 
-  const timer = setInterval(clean, INTERVAL_MS).unref();
+  const timer = setInterval(() => runGuarded('cleaning', clean), INTERVAL_MS).unref();
   http.addHook('onReady', async () => clean());
   http.addHook('onClose', async () => clearInterval(timer));
 }

@@ -1,12 +1,13 @@
 import { Fields } from './fields';
 import { dropPicture } from './files';
 import { leaveRoom } from './membership';
-import { hashVerifier, sameSecret, TryLimit } from './passwords';
+import { hashVerifier, sameSecret } from './passwords';
 import { badRequest, forbidden } from './refusal';
 import { deleteRoom } from './rooms';
 import { replaceCopies } from './secrets';
 import type { Server } from './server';
 import { endSessions } from './sessions';
+import { TryLimit } from './tries';
 import { announceProfile, ownUser, publicUser, requireDeveloper, requireUser, type UserRow } from './users';
 
 /** The developer role, and what it may do with accounts. */
@@ -17,7 +18,7 @@ export function developers(server: Server): void {
   http.post('/api/dev/activate', async ({ caller, ip, body }) => {
     const code = new Fields(body).sealed('code');
     const { devCode } = settings;
-    const isRight = await tries.check(`${caller.id} ${ip}`, () => Boolean(devCode) && sameSecret(code, devCode ?? ''));
+    const isRight = await tries.check(ip, caller.id, () => Boolean(devCode) && sameSecret(code, devCode ?? ''));
     if (!isRight) throw forbidden('Неверный код Разработчика');
     database.run('UPDATE users SET isDev = 1 WHERE id = ?', caller.id);
     announceProfile(server, caller.id);

@@ -4,6 +4,7 @@ import type { EventsFromClient, EventsToClient } from '../protocol/events';
 import { MAX_MESSAGE_TEXT } from '../protocol/limits';
 import type { Database } from './database';
 import { Fields } from './fields';
+import { runGuarded } from './guarded';
 import { Refusal } from './refusal';
 import type { Caller } from './server';
 import { findCaller } from './sessions';
@@ -27,14 +28,21 @@ export class Events {
       serveClient: false,
       cors: { origin: '*' },
       // Far above the longest message, so that a longer one gets an answer instead of a cut connection.
-      maxHttpBufferSize: 64 * MAX_MESSAGE_TEXT,
+      // No higher: this much is parsed before the token is known.
+      maxHttpBufferSize: 16 * MAX_MESSAGE_TEXT,
       pingInterval: 5000,
       pingTimeout: 8000,
     });
     this.#sockets.use((socket, next) => {
-      const caller = findCaller(database, socket.handshake.auth.token);
-      if (!caller) return next(new Error('Unauthorized'));
-      socket.data.caller = caller;
+      try {
+        const caller = findCaller(database, socket.handshake.auth.token);
+        if (!caller) return next(new Error('Unauthorized'));
+        socket.data.caller = caller;
+      } catch (error) {
+        console.error('handshake:', error);
+        // A refused client would stay away; after a broken connection it tries again.
+        return socket.conn.close();
+      }
       next();
     });
     // One for each event that the abilities listen to.
@@ -83,7 +91,13 @@ export class Events {
   }
 
   onConnection(listener: (socket: ClientSocket, caller: Caller) => void): void {
-    this.#sockets.on('connection', (socket) => listener(socket, socket.data.caller));
+    this.#sockets.on('connection', (socket) => runGuarded('connection', () => listener(socket, socket.data.caller)));
+  }
+
+  onDisconnect(listener: (socket: ClientSocket, caller: Caller) => void): void {
+    this.onConnection((socket, caller) => {
+      socket.on('disconnect', () => runGuarded('disconnect', () => listener(socket, caller)));
+    });
   }
 
   /** What the handler gives or refuses becomes the acknowledgement, if one was asked for. */
@@ -93,7 +107,7 @@ export class Events {
         if (socket.data.ended) return;
         const acknowledge = received.at(-1);
         const answer = answerOf(event, () => handler(caller, new Fields(received[0]), socket));
-        if (typeof acknowledge === 'function') acknowledge(answer);
+        if (typeof acknowledge === 'function') runGuarded(event, () => acknowledge(answer));
       };
       socket.on(event, listener as never);
     });

@@ -1,7 +1,11 @@
+import { isRecord, isTooDeep } from './json';
 import { badRequest } from './refusal';
 
 const ID_LENGTH = 100;
-const KEY_LENGTH = 1024 * 1024;
+const SEALED_LENGTH = 4 * 1024;
+/** Some ten thousand secrets of one room. */
+const HISTORY_LENGTH = 1024 * 1024;
+const LIST_LENGTH = 10_000;
 
 /** What a client sent, read field by field. Absent, null and "" mean the same. */
 export class Fields {
@@ -35,13 +39,24 @@ export class Fields {
     return this.neededText(name, ID_LENGTH);
   }
 
-  /** Keys, verifiers and sealed secrets, which the server only keeps. */
+  /** Keys, verifiers and short sealed texts, which the server only keeps. Most of them are sent on to others. */
   sealed(name: string): string {
-    return this.text(name, KEY_LENGTH);
+    return this.text(name, SEALED_LENGTH);
   }
 
   neededSealed(name: string): string {
-    return this.neededText(name, KEY_LENGTH);
+    return this.neededText(name, SEALED_LENGTH);
+  }
+
+  /** The earlier secrets of a room. May be large, since only its owner ever gets it back. */
+  keyHistory(name: string): string {
+    return this.text(name, HISTORY_LENGTH);
+  }
+
+  /** A JSON object of any shape, to be kept or handed on as it is. `longest` is its length as text. */
+  record(name: string, longest: number): Record<string, unknown> {
+    const value = this.value(name);
+    return isRecord(value) && !isTooDeep(value) && JSON.stringify(value).length <= longest ? value : fail();
   }
 
   number(name: string): number {
@@ -56,7 +71,7 @@ export class Fields {
 
   list(name: string): Fields[] {
     const value = this.value(name) ?? [];
-    return Array.isArray(value) ? value.map((entry) => new Fields(entry)) : fail();
+    return Array.isArray(value) && value.length <= LIST_LENGTH ? value.map((entry) => new Fields(entry)) : fail();
   }
 }
 

@@ -90,6 +90,28 @@ describe('attachments', () => {
   });
 });
 
+describe('a form', () => {
+  const part = (header: string, content: string) =>
+    `--b\r\nContent-Disposition: form-data; ${header}\r\n\r\n${content}`;
+  const file = part('name="file"; filename="a"', 'sealed');
+  const whole = (...parts: string[]) => [...parts, '--b--'].join('\r\n');
+
+  it.each([
+    ['without a boundary', '', whole(file), 400],
+    ['cut inside its file', '; boundary=b', file, 400],
+    ['cut inside a large file', '; boundary=b', file + 'x'.repeat(500_000), 400],
+    ['cut inside a file that nobody asked for', '; boundary=b', part('name="other"; filename="a"', 'x'), 400],
+    ['with a hundred fields', '; boundary=b', whole(file, ...Array(100).fill(part('name="a"', 'x'))), 413],
+    ['with a hundred files', '; boundary=b', whole(...Array(100).fill(file)), 413],
+    ['with a long field', '; boundary=b', whole(part('name="a"', 'x'.repeat(5000)), file), 413],
+  ])('%s is refused and leaves nothing behind', async (_case, boundary, body, status) => {
+    const before = server.uploads().length;
+    const headers = { authorization: `Bearer ${anna.token}`, 'content-type': `multipart/form-data${boundary}` };
+    expect((await fetch(`${server.url}/api/upload`, { method: 'POST', headers, body })).status).toBe(status);
+    expect(server.uploads()).toHaveLength(before);
+  });
+});
+
 describe('large files', () => {
   const chunk = (uploadId: string, index: number, bytes: string | Uint8Array, who = anna) =>
     who.call('PUT', `/api/upload/chunk/${uploadId}/${index}`, typeof bytes === 'string' ? Buffer.from(bytes) : bytes);
@@ -156,7 +178,15 @@ describe('large files', () => {
     await expect.poll(() => server.uploads().map(({ name }) => `/uploads/${name}`), { timeout: 4000 }).toEqual([sent]);
   });
 
+  it.each([
+    [1, 400],
+    [1e9, 413],
+  ])('of %i bytes cannot claim the disk with a billion chunks', async (plain, status) => {
+    await expect(begin(plain, 1e9)).rejects.toThrow(`${status}`);
+  });
+
   it('above 5 GiB are for developers', async () => {
+    await begin(5 * 1024 ** 3, 1280);
     const fileSize = 5 * 1024 ** 3 + 1;
     const body = { fileSize, totalChunks: 1281, encryptedSize: fileSize + 16 + 32 * 1281 };
     expect((await anna.call('POST', '/api/upload/init', body)).status).toBe(413);

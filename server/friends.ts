@@ -50,11 +50,7 @@ export function friends(server: Server): void {
       : findUserByName(server, normalizeUsername(wanted.text('targetUsername', 200)));
     if (!target || target.isBot) throw notFound('Пользователь не найден');
     if (target.id === caller.id) throw badRequest('Нельзя добавить в друзья себя');
-    const existing = database.get<FriendshipRow>(
-      'SELECT * FROM friendships WHERE min(fromId, toId) = min(?1, ?2) AND max(fromId, toId) = max(?1, ?2)',
-      caller.id,
-      target.id,
-    );
+    const existing = findFriendship(server, caller.id, target.id);
     if (existing?.status === 'accepted') throw badRequest('Вы уже друзья');
     if (existing?.toId === caller.id) {
       accept(existing);
@@ -92,4 +88,16 @@ export function friends(server: Server): void {
     database.run(`UPDATE friendships SET status = 'accepted' WHERE id = ?`, friendship.id);
     events.send([friendship.fromId, friendship.toId], 'friends:updated');
   }
+}
+
+export function areFriends(server: Server, oneId: string, otherId: string): boolean {
+  return findFriendship(server, oneId, otherId)?.status === 'accepted';
+}
+
+function findFriendship({ database }: Server, oneId: string, otherId: string): FriendshipRow | undefined {
+  return database.get<FriendshipRow>(
+    'SELECT * FROM friendships WHERE min(fromId, toId) = min(?1, ?2) AND max(fromId, toId) = max(?1, ?2)',
+    oneId,
+    otherId,
+  );
 }

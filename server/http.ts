@@ -1,8 +1,9 @@
 import multipart from '@fastify/multipart';
 import files from '@fastify/static';
-import fastify, { type FastifyError, type FastifyInstance, type FastifyRequest } from 'fastify';
+import fastify, { type FastifyError, type FastifyInstance, type FastifyReply, type FastifyRequest } from 'fastify';
 import type { Database } from './database';
-import { Refusal, unauthorized } from './refusal';
+import { hasTooManyValues } from './json';
+import { badRequest, bodyTooLarge, Refusal, unauthorized } from './refusal';
 import type { Caller, ServerSettings } from './server';
 import { findCaller } from './sessions';
 
@@ -17,8 +18,8 @@ declare module 'fastify' {
   }
 }
 
-/** Room secrets of every group, with their history, travel in one request. */
-const MAX_JSON_BYTES = 16 * 1024 * 1024;
+/** Routes that need more name their own `bodyLimit`. */
+const MAX_BODY_BYTES = 64 * 1024;
 
 const CORS = {
   'access-control-allow-origin': '*',
@@ -32,7 +33,7 @@ const PREFLIGHT = {
 };
 
 export function createHttp(settings: ServerSettings, database: Database): FastifyInstance {
-  const options = { bodyLimit: MAX_JSON_BYTES, forceCloseConnections: true };
+  const options = { bodyLimit: MAX_BODY_BYTES, forceCloseConnections: true, frameworkErrors: refuseAddress };
   const http = settings.tls
     ? (fastify({ ...options, https: settings.tls }) as unknown as FastifyInstance)
     : fastify(options);
@@ -54,6 +55,7 @@ export function createHttp(settings: ServerSettings, database: Database): Fastif
   http.removeContentTypeParser('application/json');
   http.addContentTypeParser('application/json', { parseAs: 'string' }, (request, body, done) => {
     if (body === '') done(null, {});
+    else if (hasTooManyValues(body as string)) done(bodyTooLarge());
     else parseJson(request, body as string, done);
   });
 
@@ -78,9 +80,15 @@ export function bearerToken(request: FastifyRequest): string {
   return scheme?.toLowerCase() === 'bearer' ? (token ?? '') : '';
 }
 
+/** An address that the router can't read passes neither the hooks nor the error handler. */
+function refuseAddress(_error: FastifyError, _request: FastifyRequest, reply: FastifyReply): void {
+  const { status, message } = badRequest();
+  reply.code(status).headers(CORS).send({ error: message });
+}
+
 function refusalFor(error: FastifyError): Refusal {
   if (error.code === 'ENOSPC') return new Refusal(507, 'На сервере закончилось место');
-  if (error.statusCode === 413) return new Refusal(413, 'Слишком большой запрос');
+  if (error.statusCode === 413) return bodyTooLarge();
   if (error.statusCode && error.statusCode < 500 && error.statusCode !== 401) {
     return new Refusal(error.statusCode, 'Неверный запрос');
   }

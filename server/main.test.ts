@@ -4,6 +4,8 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
+import type { Readable } from 'node:stream';
+import { text } from 'node:stream/consumers';
 import { afterEach, expect, it } from 'vitest';
 import type { TestServer } from './testing';
 import { Device, register } from './testPerson';
@@ -56,9 +58,6 @@ it('keeps everything it has confirmed when it is killed', { timeout: 60_000 }, a
   await writing;
 
   const second = await start(port);
-  const late = run('--port', `${port}`);
-  const complained = once(late.stderr as NodeJS.ReadableStream, 'data');
-  const ended = once(late, 'exit');
   const back = new Device(second.server, anna.user, anna.token);
   const { messages } = await back.get(`/api/rooms/${room.id}/messages?limit=200`);
   expect(confirmed.length).toBeGreaterThan(99);
@@ -68,8 +67,27 @@ it('keeps everything it has confirmed when it is killed', { timeout: 60_000 }, a
   const file = await fetch(second.server.url + fileUrl, { headers: { authorization: `Bearer ${anna.token}` } });
   expect(await file.text()).toBe('a'.repeat(60) + 'b'.repeat(40));
   back.leave();
+});
 
-  const [complaint] = await complained;
-  expect(String(complaint)).toMatch(new RegExp(`^Port ${port} is in use[^\n]*\n$`));
-  expect((await ended)[0]).toBe(1);
+/** The one line with which a server refuses to start. */
+async function refusalOf(...options: string[]): Promise<string> {
+  const child = run('--port', '0', ...options);
+  child.stdout?.once('data', () => child.kill());
+  const [complaint, [exitCode]] = await Promise.all([text(child.stderr as Readable), once(child, 'exit')]);
+  expect([exitCode, complaint]).toEqual([1, expect.stringMatching(/^.+\n$/)]);
+  return complaint;
+}
+
+it('leaves the port and the data folder of a running server alone', { timeout: 60_000 }, async () => {
+  const { port } = new URL((await start()).server.url);
+  expect(await refusalOf()).toContain(`${data} is in use`);
+  expect(await refusalOf('--port', port, '--data', join(data, 'other'))).toContain(`Port ${port} is in use`);
+});
+
+it.each([
+  ['missing', 'missing.pem', 'package.json', /--tls-cert.*missing\.pem/],
+  ['of another kind', 'package.json', 'package.json', /--tls-cert.*package\.json/],
+  ['a folder', 'package.json', 'server', /--tls-key.*server/],
+])('names the option whose file is %s', { timeout: 60_000 }, async (_case, cert, key, expected) => {
+  expect(await refusalOf('--tls-cert', cert, '--tls-key', key)).toMatch(expected);
 });

@@ -1,8 +1,8 @@
-import { readFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { parseArgs } from 'node:util';
 import { type RunningServer, startServer } from './app';
+import { readTlsFiles } from './tls';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 
@@ -39,14 +39,11 @@ function readOptions() {
 function start(options: ReturnType<typeof readOptions>): Promise<RunningServer> {
   const port = Number(options.port);
   if (!Number.isInteger(port) || port < 0 || port > 65535) throw new Error(`"${options.port}" is not a port.`);
-  const cert = options['tls-cert'];
-  const key = options['tls-key'];
-  if (Boolean(cert) !== Boolean(key)) throw new Error('https needs both --tls-cert and --tls-key.');
   return startServer({
     port,
     dataFolder: resolve(options.data),
     devCode: options['dev-code'],
-    tls: cert && key ? { cert: readFileSync(cert), key: readFileSync(key) } : undefined,
+    tls: readTlsFiles(options['tls-cert'], options['tls-key']),
     page: join(root, 'dist'),
   });
 }

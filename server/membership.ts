@@ -1,5 +1,6 @@
 import { endCall } from './calls';
 import { Fields } from './fields';
+import { areFriends } from './friends';
 import { findMembership, memberIds, otherMemberIds, requireManager, requireMember } from './members';
 import { badRequest, forbidden, notFound } from './refusal';
 import { sendRoomTo } from './roomRecords';
@@ -8,9 +9,22 @@ import { announceKeyRequests, requireCurrentEpoch, storeWrap } from './secrets';
 import type { Server } from './server';
 import { requireUser } from './users';
 
+/** Anybody may invite anybody, and each room makes the invited person's room list larger. */
+const MAX_ROOMS_FROM_STRANGER = 50;
+
 /** How people come into a group and go. */
 export function membership(server: Server): void {
   const { database, http, events } = server;
+  database.migrate('membership', ['ALTER TABLE members ADD COLUMN invitedBy TEXT']);
+
+  function addInvited(roomId: string, userId: string, inviterId: string): void {
+    const earlier = database.all('SELECT 1 FROM members WHERE userId = ? AND invitedBy = ?', userId, inviterId);
+    if (earlier.length >= MAX_ROOMS_FROM_STRANGER && !areFriends(server, userId, inviterId)) {
+      throw forbidden('Вы пригласили этого человека в слишком много бесед. Сначала добавьте его в друзья.');
+    }
+    addMember(server, roomId, userId);
+    database.run('UPDATE members SET invitedBy = ? WHERE roomId = ? AND userId = ?', inviterId, roomId, userId);
+  }
 
   http.post<{ Params: { id: string } }>('/api/rooms/:id/invite', async ({ caller, params, body }) => {
     const invitation = new Fields(body);
@@ -21,10 +35,10 @@ export function membership(server: Server): void {
       if (room.type !== 'text' && room.type !== 'voice') throw forbidden('Сюда нельзя приглашать');
       requireCurrentEpoch(room, invitation);
       const member = findMembership(server, room.id, target.id);
-      const hasSecret = member && (member.encryptedCode || member.invitedEncryptedCode);
-      if (member && (hasSecret || !wrap)) return;
+      // Only a member's own copy proves that the wrap opened. Until then a new wrap replaces it.
+      if (member && (member.encryptedCode || !wrap)) return;
 
-      if (!member) addMember(server, room.id, target.id);
+      if (!member) addInvited(room.id, target.id, caller.id);
       storeWrap(server, room.id, target.id, caller, wrap);
       sendRoomTo(server, room.id, target.id);
       if (!member) {
@@ -52,6 +66,8 @@ export function membership(server: Server): void {
   http.post<{ Params: { id: string } }>('/api/rooms/:id/leave', async ({ caller, params }) => {
     const room = requireMember(server, params.id, caller);
     if (room.type === 'dm') throw forbidden('Из личного чата нельзя выйти: его можно удалить');
+    // As its last member leaves, a room is deleted with all its messages.
+    if (room.type === 'saved') throw forbidden('Из «Избранного» нельзя выйти');
     leaveRoom(server, room.id, caller.id);
     return {};
   });

@@ -1,5 +1,6 @@
 import type { MessageType, WireMessage } from '../protocol/records';
 import { type Poll, pollFor } from './polls';
+import { frameIdOf } from './profileStyle';
 import { notFound } from './refusal';
 import type { Server } from './server';
 
@@ -32,7 +33,7 @@ interface SenderRow {
   senderAvatarOriginal: string;
   senderIsDev: number;
   senderIsBot: number;
-  senderFrameId: unknown;
+  senderStyle: string;
 }
 
 /** With the sender as the account is now, or was called last. */
@@ -44,7 +45,7 @@ const MESSAGES = `
     coalesce(users.avatarOriginalUrl, '') AS senderAvatarOriginal,
     coalesce(users.isDev, 0) AS senderIsDev,
     coalesce(users.isBot, 0) AS senderIsBot,
-    users.profileStyle ->> 'frameId' AS senderFrameId
+    coalesce(users.profileStyle, '{}') AS senderStyle
   FROM messages LEFT JOIN users ON users.id = senderId LEFT JOIN formerUsers ON formerUsers.id = senderId`;
 
 /** A page of the room before a moment, oldest first. */
@@ -79,12 +80,12 @@ export function messageFor({ database }: Server, messageId: string, viewerId: st
 }
 
 function messageRecord(row: MessageRow & SenderRow, viewerId: string): WireMessage {
-  const { poll, keyEpoch, ...fields } = row;
+  const { poll, keyEpoch, senderStyle, ...fields } = row;
   return {
     ...fields,
     senderIsDev: row.senderIsDev === 1,
     senderIsBot: row.senderIsBot === 1,
-    senderFrameId: typeof row.senderFrameId === 'string' ? row.senderFrameId : '',
+    senderFrameId: frameIdOf(senderStyle),
     isRead: row.readAt !== null,
     isListened: row.listenedAt !== null,
     reactions: JSON.parse(row.reactions),

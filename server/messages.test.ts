@@ -71,7 +71,8 @@ describe('sending', () => {
     ['a system message', { type: 'system' }, 'Неизвестный вид сообщения'],
     ['nothing', { text: '' }, 'Сообщение пустое'],
     ['too much', { text: 'x'.repeat(MAX_MESSAGE_TEXT + 1) }, 'Сообщение слишком длинное'],
-    ['far too much', { text: 'x'.repeat(20 * MAX_MESSAGE_TEXT) }, 'Сообщение слишком длинное'],
+    ['far too much', { text: 'x'.repeat(10 * MAX_MESSAGE_TEXT) }, 'Сообщение слишком длинное'],
+    ['an endless file name', { fileName: 'x'.repeat(4097) }, 'Слишком длинный текст'],
     ['a key of the future', { keyEpoch: 2 }, 'Неизвестный ключ беседы'],
     ['a file that is none', { type: 'file', fileUrl: '/uploads/../qel.db' }, 'Файл не найден на сервере'],
     ['a poll without options', { type: 'poll', pollData: '{}' }, 'Неверный опрос'],
@@ -143,6 +144,9 @@ it('edits, pins and deletes', async () => {
 
   expect((await boris.call('PATCH', `/api/messages/${first.id}`, { text: 'forged' })).status).toBe(403);
   expect((await anna.call('PATCH', `/api/messages/${first.id}`, { text: '' })).status).toBe(400);
+  const longest = { text: 'я'.repeat(MAX_MESSAGE_TEXT) };
+  expect((await anna.call('PATCH', `/api/messages/${first.id}`, longest)).status).toBe(200);
+  await boris.events();
   const { body } = await anna.call('PATCH', `/api/messages/${first.id}`, { text: 'better' });
   expect(body.message).toMatchObject({ text: 'better', editedAt: expect.any(Number), keyEpoch: 1 });
   expect((await boris.call('DELETE', `/api/messages/${last.id}`)).status).toBe(403);
@@ -165,6 +169,14 @@ it('takes an emoji back the second time, over both ways', async () => {
   expect(await boris.emit('message:reaction', { messageId: id, emoji: '👍' })).toEqual({ ok: true, reactions: [] });
   const changes = (await vera.events()).filter(({ event }) => event === 'message:reactions-updated');
   expect(changes.map(({ payload }) => payload.reactions[0]?.count ?? 0)).toEqual([1, 2, 1, 0]);
+});
+
+it('limits the reactions of one person, who can still take them back', async () => {
+  const { id: messageId } = await anna.send(roomId, 'x');
+  const react = async (who: Device, emoji: string) => (await who.emit('message:reaction', { messageId, emoji })).ok;
+  for (let i = 0; i < 20; i++) expect(await react(boris, `${i}`)).toBe(true);
+  expect(await react(boris, '👍')).toBe(false);
+  expect([await react(vera, '👍'), await react(boris, '0'), await react(boris, '👍')]).toEqual([true, true, true]);
 });
 
 describe('polls', () => {

@@ -15,6 +15,8 @@ const SENT_TYPES: MessageType[] = ['text', 'file', 'voice', 'video_note', 'poll'
 const EDITABLE_TYPES: MessageType[] = ['text', 'file'];
 const TOO_LONG = 'Сообщение слишком длинное';
 const MAX_PAGE = 200;
+/** In JSON one character takes up to six bytes. */
+const WITH_TEXT = { bodyLimit: 8 * MAX_MESSAGE_TEXT };
 
 export function messages(server: Server): void {
   const { database, http, events, now } = server;
@@ -73,7 +75,7 @@ export function messages(server: Server): void {
     },
   );
 
-  http.patch<{ Params: { id: string } }>('/api/messages/:id', async ({ caller, params, body }) => {
+  http.patch<{ Params: { id: string } }>('/api/messages/:id', WITH_TEXT, async ({ caller, params, body }) => {
     const { message } = requireMessage(server, params.id, caller);
     if (message.senderId !== caller.id) throw forbidden('Изменить сообщение может только его автор');
     if (!EDITABLE_TYPES.includes(message.type)) throw badRequest('Это сообщение нельзя изменить');
@@ -130,13 +132,13 @@ export function sendMessage(server: Server, caller: Caller, sent: Fields): WireM
       type,
       text('text'),
       fileUrl,
-      text('fileName'),
+      sent.sealed('fileName'),
       sent.wholeNumber('fileSize'),
-      text('fileMime'),
+      sent.sealed('fileMime'),
       sent.number('duration'),
       createdAt,
       text('replyTo') || null,
-      text('forwardedFrom') || null,
+      sent.sealed('forwardedFrom') || null,
       type === 'poll' ? JSON.stringify(readPoll(text('pollData'))) : null,
       readEpoch(room, sent),
     );

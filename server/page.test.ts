@@ -50,11 +50,19 @@ it.each([
   '/uploads',
   '/assets/old-9z.js',
   '/QEL.apk',
+  '/index.html/a.js',
+  `/${'a'.repeat(300)}.js`,
   '/..%2f..%2fetc%2fpasswd.txt',
 ])('knows nothing of %s', async (path) => {
   const response = await get(path);
   expect(response.status).toBe(404);
   expect(await response.json()).toEqual({ error: expect.stringMatching(/[а-я]/) });
+});
+
+it('refuses an address that cannot be decoded like any other bad request', async () => {
+  const response = await get('/api/users/%ff');
+  expect([response.status, await response.json()]).toEqual([400, { error: 'Неверный запрос' }]);
+  expect(response.headers.get('access-control-allow-origin')).toBe('*');
 });
 
 it('lets clients of other origins ask, without cookies', async () => {

@@ -49,6 +49,8 @@ const COMPRESSIONS = {
   gzip: (text: Buffer) => promisify(gzip)(text, { level: 9 }),
 };
 
+const NO_SUCH_FILE = ['ENOENT', 'ENOTDIR', 'ENAMETOOLONG'];
+
 /** Serves the built client. */
 export function page({ http, settings }: Server): void {
   const folder = settings.page;
@@ -94,6 +96,11 @@ function wantedFile(request: FastifyRequest<{ Params: { '*': string } }>): strin
 }
 
 function findFile(path: string): Stats | null {
-  const found = statSync(path, { throwIfNoEntry: false });
-  return found?.isFile() ? found : null;
+  try {
+    const found = statSync(path);
+    return found.isFile() ? found : null;
+  } catch (error) {
+    if (NO_SUCH_FILE.includes((error as NodeJS.ErrnoException).code ?? '')) return null;
+    throw error;
+  }
 }

@@ -1,5 +1,4 @@
 import { createHash, randomBytes, scrypt, timingSafeEqual } from 'node:crypto';
-import { Refusal } from './refusal';
 
 /** Together a quarter of a second and 32 MiB for each check on an ordinary machine. */
 const DEFAULT_COST = 2 ** 15;
@@ -33,44 +32,4 @@ function derive(verifier: string, salt: string, cost: number): Promise<Buffer> {
   return new Promise((resolve, reject) =>
     scrypt(verifier, salt, 32, options, (error, key) => (error ? reject(error) : resolve(key))),
   );
-}
-
-const MAX_FAILED_TRIES = 20;
-const TRIES_WINDOW_MS = 60_000;
-
-/** Counts failed tries for each key, such as an account and an address. */
-export class TryLimit {
-  readonly #failures = new Map<string, { at: number }[]>();
-  readonly #now: () => number;
-
-  constructor(now: () => number) {
-    this.#now = now;
-  }
-
-  /** Runs the check unless there were too many failures. A falsy result is one. */
-  async check<Result>(key: string, check: () => Promise<Result> | Result): Promise<Result> {
-    this.#forgetOld();
-    const failures = this.#failures.get(key) ?? [];
-    if (failures.length >= MAX_FAILED_TRIES) {
-      throw new Refusal(429, 'Слишком много попыток. Попробуйте через минуту.');
-    }
-    // Counts as failed until it succeeded: tries sent all at once are limited too.
-    const failure = { at: this.#now() };
-    this.#failures.set(key, [...failures, failure]);
-    const result = await check();
-    if (result) {
-      const others = (this.#failures.get(key) ?? []).filter((one) => one !== failure);
-      this.#failures.set(key, others);
-    }
-    return result;
-  }
-
-  #forgetOld(): void {
-    const oldest = this.#now() - TRIES_WINDOW_MS;
-    for (const [key, failures] of this.#failures) {
-      const recent = failures.filter((failure) => failure.at > oldest);
-      if (recent.length > 0) this.#failures.set(key, recent);
-      else this.#failures.delete(key);
-    }
-  }
 }

@@ -1,3 +1,4 @@
+import { MAX_MESSAGE_TEXT } from '../protocol/limits';
 import type { PollData } from '../protocol/records';
 import { Fields } from './fields';
 import { memberIds, requireManager, requireMember } from './members';
@@ -86,13 +87,13 @@ export function readPoll(json: string): Poll {
   const sent = new Fields(parse(json));
   const options = sent
     .list('options')
-    .map((option) => ({ id: option.id('id'), text: option.sealed('text'), votes: [] }));
+    .map((option) => ({ id: option.id('id'), text: option.text('text', MAX_MESSAGE_TEXT), votes: [] }));
   const ids = new Set(options.map((option) => option.id));
   if (options.length === 0 || options.length > MAX_OPTIONS || ids.size < options.length)
     throw badRequest('Неверный опрос');
   return {
     id: sent.id('id'),
-    question: sent.sealed('question'),
+    question: sent.text('question', MAX_MESSAGE_TEXT),
     options,
     isAnonymous: sent.value('isAnonymous') === true,
     isMultiple: sent.value('isMultiple') === true,

@@ -11,10 +11,10 @@ export function presence(server: Server): void {
     if (exists) events.send(presenceAudience(server, userId), 'user:presence', { userId, online, lastSeen });
   }
 
-  events.onConnection((socket, caller) => {
+  events.onConnection((_socket, caller) => {
     if (events.connections(caller.id).length === 1) announce(caller.id, true);
-    socket.on('disconnect', () => {
-      if (!events.isOnline(caller.id)) announce(caller.id, false);
-    });
+  });
+  events.onDisconnect((_socket, caller) => {
+    if (!events.isOnline(caller.id)) announce(caller.id, false);
   });
 }

@@ -1,7 +1,8 @@
 import type { FastifyRequest } from 'fastify';
 import { Fields } from './fields';
-import { dropPicture, findFile } from './files';
+import { dropPicture, fileUrl, findFile } from './files';
 import { receivePictures } from './pictures';
+import { readStyle } from './profileStyle';
 import { badRequest } from './refusal';
 import { roomFor } from './roomRecords';
 import type { Caller, Server } from './server';
@@ -20,7 +21,6 @@ import {
 } from './users';
 
 const MAX_STATUS_LENGTH = 1000;
-const MAX_STYLE_LENGTH = 64 * 1024;
 const MAX_GALLERY_SLOTS = 27;
 const MAX_FOUND_USERS = 20;
 
@@ -60,7 +60,7 @@ export function profiles(server: Server): void {
       renameUser(server, id, username, displayName);
     }
     if (changes.has('statusText')) set('statusText', changes.text('statusText', MAX_STATUS_LENGTH));
-    if (changes.has('profileStyle')) set('profileStyle', readStyle(changes.value('profileStyle')));
+    if (changes.has('profileStyle')) set('profileStyle', readStyle(changes));
     if (changes.has('profileMedia')) set('profileMedia', readGallery(id, changes.value('profileMedia')));
   }
 
@@ -68,8 +68,9 @@ export function profiles(server: Server): void {
   function readGallery(userId: string, value: unknown): string {
     if (!Array.isArray(value) || value.length > MAX_GALLERY_SLOTS) throw badRequest();
     const slots = value.map((url) => {
-      const file = findFile(server, String(url).replace('/uploads/', ''));
-      return file?.isOpen && file.ownerId === userId ? String(url) : '';
+      if (typeof url !== 'string' && url !== null) throw badRequest();
+      const file = findFile(server, url?.replace('/uploads/', '') ?? '');
+      return file?.isOpen && file.ownerId === userId ? fileUrl(file.name) : '';
     });
     while (slots.at(-1) === '') slots.pop();
     return JSON.stringify(slots);
@@ -125,13 +126,6 @@ export function profiles(server: Server): void {
       users: found.map((row) => publicUser(server, row)),
     };
   });
-}
-
-/** Kept and given back as it came: clients compare it as text. */
-function readStyle(value: unknown): string {
-  const style = JSON.stringify(value);
-  if (typeof value !== 'object' || Array.isArray(value) || style.length > MAX_STYLE_LENGTH) throw badRequest();
-  return style;
 }
 
 /** A replaced picture goes, unless the profile shows it in another place. */

@@ -2,16 +2,23 @@ import type { Reaction } from '../protocol/records';
 import { Fields } from './fields';
 import { memberIds } from './members';
 import { requireMessage } from './messages';
+import { clash } from './refusal';
 import type { Caller, Server } from './server';
 
 const MAX_EMOJI_LENGTH = 32;
+const MAX_REACTIONS_PER_PERSON = 20;
 
 export function reactions(server: Server): void {
   const { database, http, events } = server;
 
   function toggle(caller: Caller, messageId: string, emoji: string): { reactions: Reaction[] } {
     const { message } = requireMessage(server, messageId, caller);
-    const changed = toggleReaction(JSON.parse(message.reactions), emoji, caller.id);
+    const before: Reaction[] = JSON.parse(message.reactions);
+    const own = before.filter(({ userIds }) => userIds.includes(caller.id)).map((reaction) => reaction.emoji);
+    if (own.length >= MAX_REACTIONS_PER_PERSON && !own.includes(emoji)) {
+      throw clash('Слишком много реакций на одно сообщение');
+    }
+    const changed = toggleReaction(before, emoji, caller.id);
     database.run('UPDATE messages SET reactions = ? WHERE id = ?', JSON.stringify(changed), messageId);
     const payload = { messageId, roomId: message.roomId, reactions: changed };
     events.send(memberIds(server, message.roomId), 'message:reactions-updated', payload);

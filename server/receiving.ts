@@ -5,7 +5,7 @@ import type { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import type { FastifyRequest } from 'fastify';
 import { newFileName, uploadFolder } from './files';
-import { badRequest, type Refusal } from './refusal';
+import { badRequest, bodyTooLarge, Refusal } from './refusal';
 import type { Server } from './server';
 
 export interface ReceivedFile {
@@ -13,6 +13,9 @@ export interface ReceivedFile {
   name: string;
   size: number;
 }
+
+/** Fields are held in memory. No form of a client has more than two parts. */
+const FORM_LIMITS = { files: 4, fields: 8, parts: 12, fieldSize: 1024, headerPairs: 16 };
 
 /** Files of a form, by field, straight to disk. The whole form is read before a refusal: else it would not arrive. */
 export async function receiveForm(
@@ -26,8 +29,12 @@ export async function receiveForm(
   const received = new Map<string, ReceivedFile>();
   let refusal: Refusal | undefined;
   try {
-    for await (const part of request.parts({ limits: { fileSize: longest }, throwFileSizeLimit: false } as object)) {
-      if (part.type !== 'file') continue;
+    const limits = { ...FORM_LIMITS, fileSize: longest };
+    for await (const part of request.parts({ limits, throwFileSizeLimit: false } as object)) {
+      if (part.type !== 'file') {
+        if (part.valueTruncated) refusal = bodyTooLarge();
+        continue;
+      }
       if (refusal || !fields.includes(part.fieldname) || received.has(part.fieldname)) {
         part.file.resume();
         continue;
@@ -42,8 +49,13 @@ export async function receiveForm(
     return received;
   } catch (error) {
     await discard(server, received);
-    throw error;
+    throw isMalformedForm(error) ? badRequest() : error;
   }
+}
+
+/** The form's parser throws plain errors. Trouble with the disk names its system call; a limit has its status. */
+function isMalformedForm(error: unknown): boolean {
+  return error instanceof Error && !(error instanceof Refusal || 'syscall' in error || 'statusCode' in error);
 }
 
 export async function discard({ settings }: Server, received: Map<string, ReceivedFile>): Promise<void> {
@@ -58,7 +70,7 @@ export async function store(source: Readable, path: string, start?: number, long
   let size = 0;
   source.on('data', (piece: Buffer) => {
     size += piece.length;
-    if (longest !== undefined && size > longest) source.destroy(new Error('More bytes than announced'));
+    if (longest !== undefined && size > longest) source.destroy(bodyTooLarge());
   });
   const position = start === undefined ? {} : { flags: 'r+', start };
   await pipeline(source, createWriteStream(path, { ...position, highWaterMark: WRITE_BYTES }));

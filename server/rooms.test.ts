@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
 import { startTestServer, type TestServer } from './testing';
-import { type Device, makeGroup, register, signIn } from './testPerson';
+import { type Device, makeGroup, nestedLists, register, signIn } from './testPerson';
 
 let server: TestServer;
 let anna: Device;
@@ -108,13 +108,32 @@ describe('rooms', () => {
     expect(await heard()).toEqual(['', 'room:added', '', '']);
   });
 
+  it('of one person: can be neither left nor shared', async () => {
+    const { room } = await anna.post('/api/rooms/saved', { encryptedCode: 'first' });
+    expect((await anna.call('POST', `/api/rooms/${room.id}/leave`, {})).status).toBe(403);
+    expect((await anna.call('POST', `/api/rooms/${room.id}/invite`, { targetUserId: boris.id })).status).toBe(403);
+    expect((await anna.room(room.id)).memberCount).toBe(1);
+  });
+
+  it('come from a stranger only up to a limit, also if he leaves them, and from a friend without one', async () => {
+    const [pushy, gleb] = [await register(server, 'pushy'), await register(server, 'gleb')];
+    for (let i = 0; i < 50; i++) await pushy.post(`/api/rooms/${await makeGroup(pushy, gleb)}/leave`);
+    await expect(makeGroup(pushy, gleb)).rejects.toThrow('403');
+    await makeGroup(vera, gleb);
+    await pushy.post('/api/friends/request', { targetUserId: gleb.id });
+    await gleb.post('/api/friends/request', { targetUserId: pushy.id });
+    await makeGroup(pushy, gleb);
+    expect(await gleb.rooms()).toHaveLength(52);
+    for (const device of [pushy, gleb]) device.leave();
+  }, 30_000);
+
   it('of a group: every change reaches exactly the people concerned', async () => {
     const { room } = await anna.post('/api/rooms/create', { name: 'Дача', type: 'text', encryptedCode: 'copy' });
     expect(await heard()).toEqual(['', 'room:added', '', '']);
 
     const invitation = { targetUserId: boris.id, encryptedCodeForTarget: 'wrap' };
     await anna.post(`/api/rooms/${room.id}/invite`, invitation);
-    await anna.post(`/api/rooms/${room.id}/invite`, { ...invitation, encryptedCodeForTarget: 'another' });
+    await anna.post(`/api/rooms/${room.id}/invite`, { ...invitation, encryptedCodeForTarget: '' });
     expect(await heard()).toEqual(['room:members-changed', 'room:members-changed', 'room:added', '']);
     expect(await boris.room(room.id)).toMatchObject({
       invitedEncryptedCode: 'wrap',
@@ -184,4 +203,28 @@ it('shows a changed profile to everybody who sees the person, without its keys',
   expect((await vera.call('POST', `/api/users/${vera.id}/profile`, { displayName: '  ' })).status).toBe(400);
   expect((await vera.call('POST', `/api/users/${vera.id}/profile`, { username: 'Boris' })).status).toBe(409);
   expect((await vera.call('POST', `/api/users/${boris.id}/profile`, { displayName: 'Я' })).status).toBe(403);
+});
+
+describe('a harmful profile', () => {
+  const styles = [
+    ['half a character as its frame', '{"frameId":"\\ud800"}'],
+    ['a frame that is no text', '{"frameId":{"toString":1}}'],
+    ['a very deep style', `{"a":${nestedLists(1100)}}`],
+  ];
+
+  it.each([
+    ...styles.map(([name, style]) => [name, `{"profileStyle":${style}}`]),
+    ['a picture that is no text', '{"profileMedia":[{"toString":1}]}'],
+  ])('with %s is refused', async (_case, changes = '') => {
+    expect((await vera.call('POST', `/api/users/${vera.id}/profile`, JSON.parse(changes))).status).toBe(400);
+  });
+
+  it.each(styles)('with %s, stored earlier, harms nobody', async (_case, style) => {
+    const { room } = await vera.post('/api/rooms/dm', { targetUserId: anna.id });
+    await vera.send(room.id, 'привет');
+    server.rows('UPDATE users SET profileStyle = ? WHERE id = ?', style, vera.id);
+    expect(await vera.emit('voice:join', { roomId: room.id })).toEqual({ ok: true });
+    const { lastMessage, voiceParticipants, dmPeer } = await anna.room(room.id);
+    expect([lastMessage?.senderFrameId, voiceParticipants[0]?.frameId, dmPeer?.profileStyle]).toEqual(['', '', {}]);
+  });
 });

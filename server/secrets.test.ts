@@ -118,3 +118,40 @@ it('adds nobody with a wrap of an earlier secret', async () => {
   expect(await gleb.room(roomId)).toMatchObject({ invitedEncryptedCode: 'wrap 2', earlierCodes: [] });
   gleb.leave();
 });
+
+it('replaces a wrap until the member has stored a copy', async () => {
+  const invite = (encryptedCodeForTarget: string) =>
+    boris.post(`/api/rooms/${roomId}/invite`, { targetUserId: vera.id, encryptedCodeForTarget });
+  await invite('better');
+  const replaced = { invitedEncryptedCode: 'better', inviterPublicKeyJwk: 'public key of boris' };
+  expect(await vera.events()).toMatchObject([{ event: 'room:added', payload: replaced }]);
+  await vera.post(`/api/rooms/${roomId}/save-encrypted-code`, { encryptedCode: 'copy' });
+  await invite('late');
+  expect(await vera.room(roomId)).toMatchObject({ encryptedCode: 'copy', invitedEncryptedCode: '' });
+});
+
+it('lets nobody inflate the room list of another with wraps', async () => {
+  const rotate = (epoch: number, length: number) =>
+    anna.call('POST', `/api/rooms/${roomId}/rotate-key`, {
+      ...rotation(epoch),
+      memberInvites: [{ targetUserId: boris.id, encryptedCodeForTarget: 'x'.repeat(length) }],
+    });
+  expect((await rotate(2, 4097)).status).toBe(400);
+  for (let epoch = 2; epoch <= 60; epoch++) expect((await rotate(epoch, 4096)).status).toBe(200);
+  const room = await boris.room(roomId);
+  expect(JSON.stringify(room).length).toBeLessThan(150 * 1024);
+  expect(room.earlierCodes?.[0]).toMatchObject({ keyEpoch: 1, invitedEncryptedCode: 'wrap for boris' });
+  expect(room.invitedEncryptedCode).toHaveLength(4096);
+});
+
+it('takes a long history wherever one is stored', async () => {
+  const encryptedKeyHistory = 'h'.repeat(1024 * 1024);
+  const copy = { roomId, encryptedCode: 'copy', encryptedKeyHistory };
+  await anna.post(`/api/rooms/${roomId}/rotate-key`, { ...rotation(2), callerKeyHistory: encryptedKeyHistory });
+  await boris.post(`/api/rooms/${roomId}/save-encrypted-code`, copy);
+  const keys = { kdfSalt: 'salt', encryptedPrivateKey: 'key', roomCodes: [copy] };
+  await vera.post('/api/auth/change-password', { oldAuthHash: 'current пароль', newAuthHash: 'new', ...keys });
+  for (const device of [anna, boris, vera]) {
+    expect((await device.room(roomId)).encryptedKeyHistory).toHaveLength(encryptedKeyHistory.length);
+  }
+});

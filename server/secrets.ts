@@ -6,6 +6,14 @@ import { sendRoomTo } from './roomRecords';
 import type { Caller, Server } from './server';
 import { findUser } from './users';
 
+/** For requests that carry a key history, and perhaps a wrap for every member. */
+const WITH_HISTORY = { bodyLimit: 4 * 1024 * 1024 };
+
+/** What the wraps of earlier secrets may add to one member's record of a room: some 350 rotations in their absence. */
+const MAX_EARLIER_CODES_LENGTH = 128 * 1024;
+
+type RoomRoute = { Params: { id: string } };
+
 /**
  * Each group has a secret that only its members know. The server keeps their copies, each under its member's master
  * key, and wraps, which one member made for another, and hands them on.
@@ -31,14 +39,19 @@ export function secrets(server: Server): void {
          JOIN rooms ON rooms.id = members.roomId AND rooms.type IN ('text', 'voice')
          JOIN users ON users.id = members.userId AND users.publicKeyJwk <> '' AND NOT users.isBot
          WHERE members.encryptedCode = '' AND members.invitedEncryptedCode = '';`,
+    `-- No client makes keys or wraps of this size: they were stored to inflate somebody's room list.
+     UPDATE users SET publicKeyJwk = '' WHERE length(publicKeyJwk) > 4096;
+     DELETE FROM earlierCodes WHERE max(length(invitedEncryptedCode), length(inviterPublicKeyJwk)) > 4096;
+     UPDATE members SET invitedEncryptedCode = '', inviterPublicKeyJwk = ''
+       WHERE max(length(invitedEncryptedCode), length(inviterPublicKeyJwk)) > 4096;`,
   ]);
 
-  http.post<{ Params: { id: string } }>('/api/rooms/:id/save-encrypted-code', async ({ caller, params, body }) => {
+  http.post<RoomRoute>('/api/rooms/:id/save-encrypted-code', WITH_HISTORY, async ({ caller, params, body }) => {
     const code = new Fields(body);
     database.transaction(() => {
       const room = requireMember(server, params.id, caller);
       requireCurrentEpoch(room, code);
-      saveCopy(server, room.id, caller.id, code.neededSealed('encryptedCode'), code.sealed('encryptedKeyHistory'));
+      saveCopy(server, room.id, caller.id, code.neededSealed('encryptedCode'), code.keyHistory('encryptedKeyHistory'));
     });
     return {};
   });
@@ -51,7 +64,7 @@ export function secrets(server: Server): void {
     ),
   }));
 
-  http.post<{ Params: { id: string } }>('/api/rooms/:id/rekey', async ({ caller, params, body }) => {
+  http.post<RoomRoute>('/api/rooms/:id/rekey', async ({ caller, params, body }) => {
     const answer = new Fields(body);
     const targetId = answer.id('targetUserId');
     database.transaction(() => {
@@ -65,13 +78,13 @@ export function secrets(server: Server): void {
     return {};
   });
 
-  http.post<{ Params: { id: string } }>('/api/rooms/:id/rotate-key', async ({ caller, params, body }) => {
+  http.post<RoomRoute>('/api/rooms/:id/rotate-key', WITH_HISTORY, async ({ caller, params, body }) => {
     const rotation = new Fields(body);
     database.transaction(() => {
       const room = requireManager(server, params.id, caller);
       const keyEpoch = rotation.wholeNumber('newKeyEpoch');
       if (keyEpoch !== room.keyEpoch + 1) throw staleKey();
-      const history = rotation.sealed('callerKeyHistory');
+      const history = rotation.keyHistory('callerKeyHistory');
       putAsideSecrets(server, room);
       database.run('UPDATE rooms SET keyEpoch = ? WHERE id = ?', keyEpoch, room.id);
       saveCopy(server, room.id, caller.id, rotation.neededSealed('callerEncryptedCode'), history);
@@ -130,9 +143,13 @@ function putAsideSecrets({ database }: Server, room: MembershipRow): void {
     `INSERT INTO earlierCodes
        SELECT roomId, userId, ?1, encryptedCode, '', '' FROM members WHERE roomId = ?2 AND encryptedCode <> ''
        UNION ALL SELECT roomId, userId, ?1, '', invitedEncryptedCode, inviterPublicKeyJwk FROM members
-         WHERE roomId = ?2 AND invitedEncryptedCode <> ''`,
+         WHERE roomId = ?2 AND invitedEncryptedCode <> '' AND ?3 > (
+           SELECT total(length(earlier.invitedEncryptedCode) + length(earlier.inviterPublicKeyJwk))
+             FROM earlierCodes earlier WHERE earlier.userId = members.userId AND earlier.roomId = ?2
+         )`,
     room.keyEpoch,
     room.id,
+    MAX_EARLIER_CODES_LENGTH,
   );
   database.run(
     `UPDATE members SET encryptedCode = '', invitedEncryptedCode = '', inviterPublicKeyJwk = '' WHERE roomId = ?`,
@@ -156,7 +173,7 @@ export function replaceCopies(server: Server, userId: string, roomCodes: Fields[
     if (!room) continue;
     requireCurrentEpoch(room, code);
     const encryptedCode = code.sealed('encryptedCode');
-    const history = code.sealed('encryptedKeyHistory');
+    const history = code.keyHistory('encryptedKeyHistory');
     if (encryptedCode) saveCopy(server, room.id, userId, encryptedCode, history);
     // Whoever still waits for the newest secret keeps the earlier ones.
     else database.run(STORE_HISTORY, history, room.id, userId);

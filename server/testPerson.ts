@@ -45,6 +45,9 @@ export const verifiers = (password: string) => ({
   legacyV1Hash: `oldest ${password}`,
 });
 
+/** JSON text of lists inside each other. */
+export const nestedLists = (depth: number) => '['.repeat(depth) + ']'.repeat(depth);
+
 /** One device of a person: a token, an event channel, and what came over it. */
 export class Device {
   readonly received: Received[] = [];

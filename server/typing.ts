@@ -31,9 +31,7 @@ export function typing(server: Server): void {
   });
 
   // Some screens would show a typing person forever.
-  events.onConnection((socket, caller) => {
-    socket.on('disconnect', () => {
-      for (const roomId of typingIn.get(socket) ?? []) announce(roomId, caller.id, false);
-    });
+  events.onDisconnect((socket, caller) => {
+    for (const roomId of typingIn.get(socket) ?? []) announce(roomId, caller.id, false);
   });
 }

@@ -22,6 +22,10 @@ import { isDeveloper } from './users';
 const ATTACHMENT = { fileName: 'encrypted.enc', fileMime: 'application/octet-stream' };
 const MAX_SINGLE_BYTES = CHUNKED_UPLOAD_THRESHOLD + 64 * 1024;
 const MAX_CHUNK_BYTES = QEL2_HEADER_BYTES + QEL2_CHUNK_PLAIN_SIZE + QEL2_CHUNK_OVERHEAD;
+const MAX_NON_DEV_STORED_BYTES = storedSize(
+  MAX_NON_DEV_FILE_BYTES,
+  Math.ceil(MAX_NON_DEV_FILE_BYTES / QEL2_CHUNK_PLAIN_SIZE),
+);
 
 interface UploadRow {
   id: string;
@@ -78,11 +82,13 @@ export function uploads(server: Server): void {
     const fileSize = wanted.wholeNumber('fileSize');
     const encryptedSize = wanted.wholeNumber('encryptedSize');
     const totalChunks = wanted.wholeNumber('totalChunks');
-    if (fileSize > MAX_NON_DEV_FILE_BYTES && !isDeveloper(server, caller)) {
+    if (totalChunks === 0 || totalChunks > fileSize) throw badRequest();
+    if (encryptedSize !== storedSize(fileSize, totalChunks)) throw badRequest();
+    // Each chunk takes room on the disk too, and the sender chooses their number.
+    const isTooLarge = fileSize > MAX_NON_DEV_FILE_BYTES || encryptedSize > MAX_NON_DEV_STORED_BYTES;
+    if (isTooLarge && !isDeveloper(server, caller)) {
       throw tooLarge('Для обычных пользователей максимальный размер файла — 5 ГБ');
     }
-    const expectedSize = fileSize + QEL2_HEADER_BYTES + QEL2_CHUNK_OVERHEAD * totalChunks;
-    if (fileSize === 0 || totalChunks === 0 || encryptedSize !== expectedSize) throw badRequest();
     const id = randomUUID();
     const fileName = newFileName();
     await writeFile(pathOf(fileName), '');
@@ -173,4 +179,8 @@ export function uploads(server: Server): void {
     await rm(pathOf(upload.fileName), { force: true });
     return {};
   });
+}
+
+function storedSize(plainSize: number, chunks: number): number {
+  return plainSize + QEL2_HEADER_BYTES + QEL2_CHUNK_OVERHEAD * chunks;
 }

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import type { OwnUser, User } from '../protocol/records';
 import { profileAudience } from './audience';
 import type { Fields } from './fields';
+import { parseStyle } from './profileStyle';
 import { badRequest, clash, forbidden, notFound } from './refusal';
 import type { Caller, Server } from './server';
 
@@ -102,7 +103,7 @@ export function publicUser({ events }: Server, row: UserRow): User {
     bannerUrl: row.bannerUrl,
     bgUrl: row.bgUrl,
     statusText: row.statusText,
-    profileStyle: JSON.parse(row.profileStyle),
+    profileStyle: parseStyle(row.profileStyle),
     profileMedia: JSON.parse(row.profileMedia),
     online: events.isOnline(row.id),
     lastSeen: row.lastSeen,

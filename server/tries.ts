@@ -1,0 +1,55 @@
+import { Refusal } from './refusal';
+
+const WINDOW_MS = 60_000;
+const MAX_FAILURES_PER_ACCOUNT = 20;
+/** More than for one account: a forgotten password must not lock out the household behind the same address. */
+const MAX_FAILURES_PER_ADDRESS = 40;
+const MAX_QUEUED_PER_ADDRESS = 256;
+
+const tooManyTries = () => new Refusal(429, 'Слишком много попыток. Попробуйте через минуту.');
+
+/** Limits what one address can do with passwords and codes: how fast it guesses, and how much work it causes. */
+export class TryLimit {
+  readonly #queues = new Map<string, { length: number; last: Promise<unknown> }>();
+  readonly #now: () => number;
+  #failures: { address: string; account: string; at: number }[] = [];
+
+  constructor(now: () => number) {
+    this.#now = now;
+  }
+
+  /** Runs the check unless there were too many failures. A falsy result is one. */
+  check<Result>(address: string, account: string, check: () => Promise<Result> | Result): Promise<Result> {
+    // In the queue, so that tries sent all at once see the failures before them.
+    return this.enqueue(address, async () => {
+      if (this.#isLockedOut(address, account)) throw tooManyTries();
+      const result = await check();
+      if (!result) this.#failures.push({ address, account, at: this.#now() });
+      return result;
+    });
+  }
+
+  /** Slow hashes run one at a time for each address, so a flood delays only the address it comes from. */
+  async enqueue<Result>(address: string, work: () => Promise<Result>): Promise<Result> {
+    const queue = this.#queues.get(address) ?? { length: 0, last: Promise.resolve() };
+    if (queue.length >= MAX_QUEUED_PER_ADDRESS) throw tooManyTries();
+    const result = queue.last.then(work);
+    queue.last = result.catch(() => {});
+    queue.length += 1;
+    this.#queues.set(address, queue);
+    try {
+      return await result;
+    } finally {
+      queue.length -= 1;
+      if (queue.length === 0) this.#queues.delete(address);
+    }
+  }
+
+  #isLockedOut(address: string, account: string): boolean {
+    const oldest = this.#now() - WINDOW_MS;
+    this.#failures = this.#failures.filter((failure) => failure.at > oldest);
+    const ofAddress = this.#failures.filter((failure) => failure.address === address);
+    const ofAccount = ofAddress.filter((failure) => failure.account === account);
+    return ofAddress.length >= MAX_FAILURES_PER_ADDRESS || ofAccount.length >= MAX_FAILURES_PER_ACCOUNT;
+  }
+}
