@@ -63,7 +63,7 @@ try {
         () => document.querySelectorAll('[role=log] [id^=msg-]').length === 50,
       )`),
     );
-    await own.getByRole('button', { name: 'Назад' }).click();
+    await own.getByRole('button', { name: 'Назад', exact: true }).click();
     await own.locator('[data-qel-room-row]').waitFor();
 
     await bare.bringToFront();

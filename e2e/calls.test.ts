@@ -2,7 +2,7 @@ import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Locator, Page } from 'playwright';
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import {
   countOpen,
   countVoices,
@@ -16,7 +16,10 @@ import {
 import { openTown, PASSWORD, signIn, type Town } from './people';
 import { befriend, register } from './session/person';
 
-const PATIENCE = { timeout: 15_000 };
+// Three browsers encode sound and pictures in real time, on a machine that has other work too.
+vi.setConfig({ testTimeout: 180_000, hookTimeout: 120_000 });
+
+const PATIENCE = { timeout: 30_000 };
 const folder = mkdtempSync(join(tmpdir(), 'qel-calls-'));
 let town: Town;
 let anna: Page;
@@ -68,6 +71,12 @@ async function moves(tile: Locator): Promise<void> {
   await expect.poll(countFrames, PATIENCE).toBeGreaterThan(3);
 }
 
+/** A busy page skips seconds, so a timer is waited for until it shows this many or more. */
+async function counts(timer: Locator, seconds: number): Promise<void> {
+  const read = async () => Number((await timer.innerText()).split(':').at(-1));
+  await expect.poll(read, PATIENCE).toBeGreaterThanOrEqual(seconds);
+}
+
 async function enter(page: Page): Promise<void> {
   await tab(page, 'Звонки').tap();
   await button(page, 'Открыть канал Мастерская').tap();
@@ -100,7 +109,17 @@ it('camera and screen show beside each other, outlive a network gap, and the voi
   await hears(boris, 2); // her, and her screen
 
   const tileBefore = await film(boris, 'screen').elementHandle();
-  town.server.dropConnections();
+  await town.server.stop();
+  await call(boris).getByText('Подключение...').waitFor();
+  expect(
+    await call(boris)
+      .getByText(/связь$/)
+      .count(),
+  ).toBe(0);
+  await town.server.start();
+  await call(boris)
+    .getByText(/связь$/)
+    .waitFor();
   await expect.poll(() => tileBefore?.evaluate((tile) => tile.isConnected), PATIENCE).toBe(false);
   await Promise.all([moves(film(boris, 'screen')), moves(film(boris, 'camera'))]);
   await button(anna, 'Остановить экран').tap();
@@ -142,16 +161,16 @@ it('without a microphone a third person listens and reads so, gets one and is he
   await Promise.all([hears(anna, 2), hears(boris, 2)]);
 
   await button(vera, 'Завершить звонок').tap();
-  await Promise.all([anna, boris].map((page) => card(page, 'Вера').waitFor({ state: 'detached', timeout: 2000 })));
+  await Promise.all([anna, boris].map((page) => card(page, 'Вера').waitFor({ state: 'detached' })));
   expect(await countOpen(vera)).toBe(0);
 });
 
 it('a recording holds both voices, also when the call ends before it', async () => {
   const record = async (end: Locator) => {
     await button(anna, 'Запись звонка').tap();
-    await anna.getByText('REC 00:02').waitFor();
+    await counts(anna.getByText(/^REC /), 2);
     await button(anna, 'Выключить микрофон').tap();
-    await anna.getByText('REC 00:04').waitFor();
+    await counts(anna.getByText(/^REC /), 4);
     const [file] = await Promise.all([anna.waitForEvent('download'), end.tap()]);
     return file;
   };
@@ -184,7 +203,10 @@ it('chats go on beside a call, and a voice note is not heard in it', async () =>
   await button(anna, 'Записать голосовое сообщение').tap();
   await bar.getByText('Микрофон выключен').waitFor();
   await button(anna, 'Начать запись').tap();
-  await anna.getByRole('dialog').getByText('0:01').waitFor();
+  await anna
+    .getByRole('dialog')
+    .getByText(/0:(?!00)\d\d/)
+    .waitFor();
   await button(anna, 'Отправить').tap();
   await bar.getByText('В эфире').waitFor();
   await Promise.all([hears(anna, 1), hears(boris, 1)]);

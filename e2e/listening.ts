@@ -51,7 +51,8 @@ export function watchDevices(page: Page): Promise<void> {
       watch,
       RTCPeerConnection: class extends Connection {
         constructor(configuration?: RTCConfiguration) {
-          super(configuration);
+          // Pages on one machine find each other without asking a server outside.
+          super({ ...configuration, iceServers: [] });
           watch.connections.push(this);
         }
       },

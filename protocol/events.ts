@@ -42,9 +42,9 @@ export interface PollUpdated {
 
 export interface RoomUpdated {
   id: string;
-  name: string;
-  displayName: string;
-  displayAvatar: string;
+  name?: string;
+  displayName?: string;
+  displayAvatar?: string;
   createdBy?: string | null;
   memberCount?: number | null;
   pinnedMessageId?: string | null;

@@ -21,9 +21,9 @@ describe('polls from outside', () => {
       id: '',
       question: 'Когда?',
       options: [
-        { id: 'a', text: 'Завтра', votes: ['u1'], votesCount: 1, votedByMe: false },
-        { id: 'b', text: '', votes: [], votesCount: 0, votedByMe: false },
-        { id: '3', text: 'Без имени', votes: [], votesCount: 2, votedByMe: false },
+        { id: 'a', text: 'Завтра', votes: ['u1'], votesCount: 1 },
+        { id: 'b', text: '', votes: [], votesCount: 0 },
+        { id: '3', text: 'Без имени', votes: [], votesCount: 2 },
       ],
       isAnonymous: false,
       isMultiple: false,

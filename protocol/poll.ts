@@ -22,8 +22,8 @@ export function normalizePoll(input: unknown): PollData | null {
   };
 }
 
-function normalizeOptions(input: unknown): PollOption[] {
-  const options = new Map<string, PollOption>();
+function normalizeOptions(input: unknown) {
+  const options = new Map<string, PollOption & { votesCount: number }>();
   for (const [index, entry] of readList(input).entries()) {
     const option = readRecord(entry);
     if (!option) continue;
@@ -36,7 +36,7 @@ function normalizeOptions(input: unknown): PollOption[] {
       text: readText(option.text),
       votes,
       votesCount: readCount(option.votesCount) ?? votes.length,
-      votedByMe: option.votedByMe === true,
+      ...(typeof option.votedByMe === 'boolean' && { votedByMe: option.votedByMe }),
     });
   }
   return [...options.values()];

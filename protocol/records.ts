@@ -173,8 +173,9 @@ export interface PollOption {
   text: string;
   /** Ids of who chose it; empty in an anonymous poll. */
   votes: string[];
-  votesCount: number;
-  votedByMe: boolean;
+  /** The server's own count and flag. Where one is absent, `votes` tells. */
+  votesCount?: number;
+  votedByMe?: boolean;
 }
 
 export interface PollData {

@@ -36,3 +36,17 @@ export function readCount(input: unknown): number | undefined {
   const number = readNumber(input);
   return number === undefined ? undefined : Math.floor(number);
 }
+
+/** Only the fields that the input has and that their reader accepts, so that the result can be laid over a known record. */
+export function readFields<Fields>(
+  input: unknown,
+  readers: { [Name in keyof Fields]?: (input: unknown) => Fields[Name] | undefined },
+): Partial<Fields> {
+  const record = readRecord(input) ?? {};
+  const fields: Partial<Fields> = {};
+  for (const name in readers) {
+    const value = record[name] === undefined ? undefined : readers[name]?.(record[name]);
+    if (value !== undefined) fields[name] = value;
+  }
+  return fields;
+}

@@ -7,14 +7,17 @@ import { createRoot } from 'react-dom/client';
 import { readLayoutFacts } from './core/native/layoutFacts';
 import { browserStorage } from './core/native/storage';
 import { browserSession } from './core/session/browserSession';
-import { installServerUrlFetchInterceptor } from './core/session/browserSurroundings';
+import { installServerUrlFetchInterceptor, setErrorSink } from './core/session/browserSurroundings';
 import { chooseLayout } from './core/session/layoutChoice';
 import { loadSignedIn, policies } from './layouts';
 import { RootApp } from './RootApp';
 import { showSavedTheme } from './settings/themes/themeStore';
 import { NotLoaded } from './widgets/kit/NotLoaded';
+import { clearNoticeOnUserChange, showNotice } from './widgets/notices/notices';
 
 installServerUrlFetchInterceptor();
+setErrorSink((text) => showNotice(text, 'error'));
+clearNoticeOnUserChange(browserSession.store);
 
 /** Nothing is drawn before all of it can be: no other theme and no empty screen flashes up. */
 async function open(): Promise<void> {

@@ -31,8 +31,11 @@ async function openChat() {
     saved.push(`${name}: ${await (await fetch(url)).text()}`);
     return 'Загрузка начата';
   };
-  const chat = createChat(anna.session, { saveFile, copyText: async () => true });
-  chat.onNotice(({ text }) => notices.push(text));
+  const chat = createChat(anna.session, {
+    saveFile,
+    copyText: async () => true,
+    showNotice: (text) => void notices.push(text),
+  });
   const leave = chat.enter(roomId);
   const conversation = chat.conversation(roomId);
   await vi.waitFor(() => expect(conversation.list.store.getState().phase).toBe('ready'));

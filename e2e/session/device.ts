@@ -16,21 +16,31 @@ const NOWHERE = 'http://127.0.0.1:1';
 export interface Device {
   surroundings: Surroundings;
   notifications: NotificationRequest[];
+  notices: string[];
   goOffline(): void;
   comeBack(): void;
   /** Whether somebody looks at the page. */
   setForeground(isForeground: boolean): void;
 }
 
+export interface Transport {
+  fetch: typeof fetch;
+  watch(channel: EventChannel): void;
+}
+
 export interface DeviceOptions {
   clock?: Clock;
   /** How long a request, and then its answer, is on its way. */
   travel?(): Promise<void>;
+  /** Stands between the device and the server, and may change what passes. */
+  transport?: Transport;
 }
 
-export function createDevice(serverUrl: string, { clock = systemClock, travel }: DeviceOptions = {}): Device {
+export function createDevice(serverUrl: string, options: DeviceOptions = {}): Device {
+  const { clock = systemClock, travel, transport } = options;
   const storage = createMemoryStorage();
   const notifications: NotificationRequest[] = [];
+  const notices: string[] = [];
   const channels = new Set<EventChannel>();
   const watchers = new Set<() => void>();
   let isOffline = false;
@@ -49,13 +59,14 @@ export function createDevice(serverUrl: string, { clock = systemClock, travel }:
   const server = createServerAccess({
     storage,
     homeUrl: serverUrl,
-    fetch: (target, init) => overNetwork(() => fetch(target, init)),
+    fetch: (target, init) => overNetwork(() => (transport?.fetch ?? fetch)(target, init)),
   });
   const aim = (channel: EventChannel) =>
     Object.assign(channel.io, { uri: isOffline ? NOWHERE : server.getServerUrl() });
 
   return {
     notifications,
+    notices,
     surroundings: {
       storage,
       vault: createMemoryVault(),
@@ -76,6 +87,7 @@ export function createDevice(serverUrl: string, { clock = systemClock, travel }:
           auth: (give) => give({ token: server.getAuthToken() }),
         });
         channels.add(channel);
+        transport?.watch(channel);
         aim(channel);
         return channel.connect();
       },
@@ -89,6 +101,7 @@ export function createDevice(serverUrl: string, { clock = systemClock, travel }:
         },
       },
       notify: (request) => void notifications.push(request),
+      showError: (text) => void notices.push(text),
       objectUrls: { create: (blob) => URL.createObjectURL(blob), revoke: (url) => URL.revokeObjectURL(url) },
       shell: { isNative: false, saveSession: () => undefined, clearSession: () => undefined },
     },

@@ -3,7 +3,7 @@ import { createSession } from '../../src/core/session/createSession';
 import { compact, type LayoutPolicy } from '../../src/core/session/policy';
 import type { Session } from '../../src/core/session/session';
 import type { SessionState } from '../../src/core/session/state';
-import { createDevice, type Device } from './device';
+import { createDevice, type Device, type Transport } from './device';
 
 const PASSWORD = 'correct horse';
 const PATIENCE_MS = 10_000;
@@ -12,25 +12,22 @@ interface PersonOptions {
   displayName?: string;
   password?: string;
   policy?: LayoutPolicy;
+  transport?: Transport;
 }
 
 /** Somebody with a real session on one device. Everything a screen could do, he does through `session`. */
 export class Person {
-  readonly notices: string[] = [];
-
   private constructor(
     readonly serverUrl: string,
     readonly username: string,
     readonly device: Device,
     readonly session: Session,
     private readonly password: string,
-  ) {
-    session.onNotice((text) => this.notices.push(text));
-  }
+  ) {}
 
   static async arrive(serverUrl: string, mode: 'login' | 'register', username: string, options: PersonOptions = {}) {
-    const { displayName = '', password = PASSWORD, policy = compact } = options;
-    const device = createDevice(serverUrl);
+    const { displayName = '', password = PASSWORD, policy = compact, transport } = options;
+    const device = createDevice(serverUrl, { transport });
     const person = new Person(serverUrl, username, device, createSession(device.surroundings, policy), password);
     await person.session.start();
     await person.session.auth({ mode, username, password, displayName });
@@ -40,6 +37,10 @@ export class Person {
 
   get state(): SessionState {
     return this.session.store.getState();
+  }
+
+  get notices(): string[] {
+    return this.device.notices;
   }
 
   get id(): string {

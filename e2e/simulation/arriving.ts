@@ -57,7 +57,7 @@ export async function arriveAt(
   { who, device }: Pick<Step, 'who' | 'device'>,
   citizen: Citizen,
   isQuiet: boolean,
-): Promise<void> {
+): Promise<Seat> {
   const seat = await takeSeat(town, who, device);
   const isOld = hasOldKeys(town, citizen);
   const password = await signIn(seat, citizen);
@@ -66,6 +66,7 @@ export async function arriveAt(
   // The old password may have opened the door while it was being changed.
   if (isOld || !isQuiet) seat.changes = -1;
   town.seats.push(seat);
+  return seat;
 }
 
 function signIn({ name, session }: Seat, { passwords }: Citizen): Promise<string> {

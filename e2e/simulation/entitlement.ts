@@ -32,6 +32,13 @@ export function hasBeenThere(town: Town, roomId: string, userId: string, keyEpoc
   );
 }
 
+/** Whoever leaves gives up their secrets, also when they come back. */
+export function isOfPresentStay(town: Town, roomId: string, userId: string, keyEpoch: number): boolean {
+  return staysOf(town, roomId, userId).some(
+    ({ joinedEpoch, leftEpoch }) => leftEpoch === null && joinedEpoch <= keyEpoch,
+  );
+}
+
 function staysOf({ server }: Town, roomId: string, userId: string): Stay[] {
   return server.rows<Stay>('SELECT * FROM stays WHERE roomId = ? AND userId = ?', roomId, userId);
 }

@@ -4,8 +4,9 @@ import { findSeat } from './deed';
 import { deeds } from './deeds';
 import type { History, Step } from './history';
 import { type Ledger, SECRET_WORD } from './ledger';
+import { Problem } from './problem';
 import { stretchPasswordsLess } from './quickPasswords';
-import { lookAround, Problem, readSecrets } from './reading';
+import { lookAround } from './reading';
 import { closePage, foundTown, hasOldKeys, leaveTown, openPage, returnOnline, type Seat, type Town } from './town';
 
 export interface LifeResult {
@@ -42,8 +43,7 @@ export async function live(history: History, { patienceMs = 20_000 }: LifeOption
     await lookEverywhere(town, ledger, patienceMs);
     await startAnew(town);
     await lookEverywhere(town, ledger, patienceMs);
-    const secrets = await Promise.all(town.seats.map(readSecrets));
-    for (const secret of new Set(secrets.flatMap(Object.values<string>))) requireHidden(town, secret);
+    for (const { secret } of town.secrets.values()) requireHidden(town, secret);
     return { lived, problem: null };
   } catch (error) {
     return { lived, problem: error instanceof Error ? error : new Error(String(error)) };
@@ -130,5 +130,8 @@ async function gather(town: Town): Promise<void> {
 
 /** And signs in once more, where nothing is remembered. */
 async function startAnew(town: Town): Promise<void> {
-  for (const [who, citizen] of town.citizens) await arriveAt(town, { who, device: 'tablet' }, citizen, true);
+  for (const [who, citizen] of town.citizens) {
+    const seat = await arriveAt(town, { who, device: 'tablet' }, citizen, true);
+    seat.isLatecomer = true;
+  }
 }

@@ -2,12 +2,9 @@ import type { Message, Room, WireRoom } from '../../protocol/records';
 import { isMessageUnreadable } from '../../src/core/crypto/records';
 import { hasBeenThere, isEntitled, type SealedMessage } from './entitlement';
 import { type Ledger, numberIn, SECRET_WORD, type Written } from './ledger';
+import { Problem } from './problem';
+import { requireSoundSecrets } from './secrets';
 import { isMember, type Seat, type Town } from './town';
-
-/** Something that must not be. */
-export class Problem extends Error {
-  override name = 'Problem';
-}
 
 interface StoredMessage extends SealedMessage {
   id: string;
@@ -47,7 +44,7 @@ export async function lookAround(town: Town, ledger: Ledger, seat: Seat): Promis
     // Drafts go with their room.
     if (isLeft && !written.messageId) written.fate = 'unsure';
   }
-  await requireOwnSecrets(town, seat);
+  await requireSoundSecrets(town, seat);
 }
 
 /** Whoever was removed knows the old key. */
@@ -58,23 +55,6 @@ function requireNewKeys(
   const isOwed = removals.some((removal) => removal.roomId === id && keyEpoch <= removal.keyEpoch);
   const manages = createdBy === session.store.getState().user?.id;
   if (isOwed && manages) throw new Problem(`has not changed the key of ${displayName} (${name})`);
-}
-
-/** Nobody holds the key of an epoch in which they were not a member. */
-async function requireOwnSecrets(town: Town, seat: Seat): Promise<void> {
-  const userId = town.citizens.get(seat.name)?.id ?? '';
-  for (const label of Object.keys(await readSecrets(seat))) {
-    const [roomId = '', keyEpoch] = label.split(':');
-    if (hasBeenThere(town, roomId, userId, Number(keyEpoch))) continue;
-    throw new Problem(`holds the key of epoch ${keyEpoch}, when its owner was not there`);
-  }
-}
-
-/** The secrets of rooms that this device has stored, by room and key epoch. */
-export async function readSecrets({ device }: Seat): Promise<Record<string, string>> {
-  const { vault } = device.surroundings;
-  const content = await vault.loadMasterKey();
-  return vault.loadRoomCodes(content.state === 'found' ? content.key : null);
 }
 
 async function readRoom(town: Town, ledger: Ledger, seat: Seat, room: Room): Promise<void> {

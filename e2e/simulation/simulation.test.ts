@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { describeHistory, type History, inventHistory } from './history';
+import { describeHistory, type History, inventHistory, type Name, type Step } from './history';
 import { live } from './life';
 import { shorten } from './shorten';
 
@@ -9,6 +9,31 @@ const SEEDS = Array.from({ length: 12 }, (_, index) => index + 1);
 test.concurrent.each(SEEDS)('nobody loses a message or a key in the life of seed %i', async (seed) => {
   const { lived, problem } = await live(inventHistory(seed));
   expect(problem, `npm run simulate -- --seed ${seed}\n${describeHistory(lived)}`).toBeNull();
+});
+
+test('the keys of a group survive removals, an absence and a new password', async () => {
+  const script: [Name, Step['deed'], Name?][] = [
+    ['anna', 'register'],
+    ['boris', 'register'],
+    ['vera', 'register'],
+    ['anna', 'createGroup'],
+    ['anna', 'invite', 'boris'],
+    ['anna', 'invite', 'vera'],
+    ['anna', 'invite', 'gleb'],
+    ['vera', 'write'],
+    ['boris', 'closePage'],
+    ['anna', 'kick', 'vera'],
+    ['anna', 'write'],
+    ['anna', 'kick', 'gleb'],
+    ['boris', 'openPage'],
+    ['boris', 'write'],
+    ['boris', 'changePassword'],
+  ];
+  // Chance seldom changes one group's key twice.
+  const history = script.map(([who, deed, whom = who], number): Step[] => [
+    { who, deed, whom, number, device: 'phone', place: 'Поход' },
+  ]);
+  expect(await live(history)).toEqual({ lived: history, problem: null });
 });
 
 test('a failing history shrinks to what it needs to fail', async () => {

@@ -40,6 +40,8 @@ export interface Seat {
   openedFiles: Set<string>;
   /** Whom this device has removed, and in which key epoch: another one must follow. */
   removals: { roomId: string; userId: string; keyEpoch: number }[];
+  /** Signed in when everything was over: it knows only what the server has kept. */
+  isLatecomer?: boolean;
 }
 
 export interface Town {
@@ -47,6 +49,8 @@ export interface Town {
   citizens: Map<Name, Citizen>;
   seats: Seat[];
   restarting: Promise<void> | null;
+  /** Every room secret that a device has held, by room and key epoch. */
+  secrets: Map<string, { secret: string; holders: Set<Name> }>;
 }
 
 /**
@@ -81,7 +85,7 @@ export async function foundTown(): Promise<Town> {
   });
   for (const statement of STAYS) server.rows(statement);
   const oldCitizen: Citizen = { id: server.ids.get(OLD_CITIZEN) ?? '', passwords: [password], changes: 0 };
-  return { server, citizens: new Map([[OLD_CITIZEN, oldCitizen]]), seats: [], restarting: null };
+  return { server, citizens: new Map([[OLD_CITIZEN, oldCitizen]]), seats: [], restarting: null, secrets: new Map() };
 }
 
 export async function leaveTown({ server, seats }: Town): Promise<void> {
@@ -101,12 +105,11 @@ export async function takeSeat(town: Town, name: Name, deviceName: DeviceName): 
     session,
     isOpen: true,
     isOffline: false,
-    notices: [],
+    notices: device.notices,
     changes,
     openedFiles: new Set(),
     removals: [],
   };
-  session.onNotice((text) => seat.notices.push(text));
   await session.start();
   return seat;
 }
@@ -117,7 +120,6 @@ function travel(): Promise<void> {
 
 export async function openPage(seat: Seat): Promise<void> {
   seat.session = createSession(seat.device.surroundings, seat.session.getPolicy());
-  seat.session.onNotice((text) => seat.notices.push(text));
   seat.openedFiles.clear();
   seat.isOpen = true;
   await seat.session.start();

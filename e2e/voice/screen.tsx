@@ -51,11 +51,25 @@ function Note({ message }: { message: Message }) {
   }, [session, message.id]);
 
   const { duration, isRead, isListened } = message;
-  const shared = { fileUrl, isOwn, onPlay: () => session.markMessageListened(message.id, message.roomId) };
+  const shared = { fileUrl, isOwn };
+  const markHeard = () => session.markMessageListened(message.id, message.roomId);
   return message.type === 'voice' ? (
-    <VoiceNotePlayer {...shared} message={message} playbackContext={`chat:${message.roomId}`} roomName="" />
+    <VoiceNotePlayer
+      {...shared}
+      message={message}
+      playbackContext={`chat:${message.roomId}`}
+      roomName=""
+      onHeard={markHeard}
+    />
   ) : (
-    <VideoNoteBubble {...shared} duration={duration} isRead={isRead} isListened={isListened} timeStr="" />
+    <VideoNoteBubble
+      {...shared}
+      duration={duration}
+      isRead={isRead}
+      isListened={isListened}
+      timeStr=""
+      onPlay={markHeard}
+    />
   );
 }
 

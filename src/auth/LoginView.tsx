@@ -8,6 +8,7 @@ import { Logo } from '../widgets/kit/Logo';
 import { PrimaryBtn } from '../widgets/kit/PrimaryBtn';
 import { Segments } from '../widgets/kit/Segments';
 import { TextField } from '../widgets/kit/TextField';
+import { showNotice } from '../widgets/notices/notices';
 import { CredentialFields } from './CredentialFields';
 import css from './LoginView.module.css';
 import { type SignInForm, type SignInState, wideRules } from './signInForm';
@@ -20,7 +21,7 @@ const MODES = [
 ] as const;
 
 /** Signing in and registering in a wide window. */
-export function LoginView({ showToast }: { showToast: (text: string) => void }) {
+export function LoginView() {
   const { form, state, message, submit, serverOpen, setServerOpen } = useSignInForm(wideRules);
   const [forgotOpen, setForgotOpen] = useState(false);
   const isLogin = state.mode === 'login';
@@ -69,9 +70,7 @@ export function LoginView({ showToast }: { showToast: (text: string) => void }) 
         >
           {serverOpen ? 'Скрыть настройки сервера' : 'Настроить адрес сервера'}
         </Button>
-        {serverOpen && (
-          <ServerPanel form={form} state={state} showToast={showToast} onDone={() => setServerOpen(false)} />
-        )}
+        {serverOpen && <ServerPanel form={form} state={state} onDone={() => setServerOpen(false)} />}
       </section>
 
       <Dialog
@@ -95,21 +94,20 @@ export function LoginView({ showToast }: { showToast: (text: string) => void }) 
 interface ServerPanelProps {
   form: SignInForm;
   state: SignInState;
-  showToast: (text: string) => void;
   onDone: () => void;
 }
 
 /** Typing alone changes nothing here: the address counts once its button is pressed. */
-function ServerPanel({ form, state, showToast, onDone }: ServerPanelProps) {
+function ServerPanel({ form, state, onDone }: ServerPanelProps) {
   const id = useId();
 
   const save = async () => {
     if (!(await form.saveServer())) return;
     onDone();
-    showToast('Адрес сервера сохранён');
+    showNotice('Адрес сервера сохранён', 'success');
   };
   const reset = async () => {
-    if (await form.resetServer()) showToast('Адрес сервера сброшен по умолчанию');
+    if (await form.resetServer()) showNotice('Адрес сервера сброшен по умолчанию', 'success');
   };
 
   return (

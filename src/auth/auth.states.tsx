@@ -10,14 +10,19 @@ import { LoginView } from './LoginView';
 
 const surroundings = {
   clock: { now: () => Date.now(), after: () => () => undefined },
-  server: { getServerUrl: () => 'https://qel.example', changeServerUrl: async () => undefined },
+  server: { getServerUrl: () => 'https://qel.example' },
 } as unknown as Surroundings;
 
 function Signing({ auth, notice, children }: { auth: Session['auth']; notice?: string; children: ReactNode }) {
   const [session] = useState(() => {
     const standIn = standInSession(
       { authNotice: notice ?? null },
-      { auth, surroundings, clearAuthNotice: () => standIn.store.setState({ authNotice: null }) },
+      {
+        auth,
+        surroundings,
+        changeServer: async () => 'unchanged',
+        clearAuthNotice: () => standIn.store.setState({ authNotice: null }),
+      },
     );
     return standIn;
   });
@@ -31,7 +36,6 @@ function Signing({ auth, notice, children }: { auth: Session['auth']; notice?: s
 const refuse = () => Promise.reject(new ServerRefusal('Неверный логин или пароль', 401));
 const never = () => new Promise<void>(() => undefined);
 const changed = 'Пароль аккаунта был изменён. Войдите с новым паролем.';
-const nothing = () => undefined;
 
 export default showStates('Вход', {
   'Телефон: отказ': () => (
@@ -46,7 +50,7 @@ export default showStates('Вход', {
   ),
   'Компьютер: отказ': () => (
     <Signing auth={refuse}>
-      <LoginView showToast={nothing} />
+      <LoginView />
     </Signing>
   ),
 });

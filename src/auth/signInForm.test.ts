@@ -12,17 +12,16 @@ interface Attempt {
 }
 
 /** A form whose sign-ins wait until the test settles them, and a clock that it moves. */
-function openForm(rules: SignInRules, changeServerUrl = async (_text: string) => undefined as undefined) {
+function openForm(rules: SignInRules, checkServer = async (_text: string) => undefined as undefined) {
   const attempts: Attempt[] = [];
   let ringPatience = () => undefined as undefined;
   let address = 'https://home.example';
-  const server = {
-    getServerUrl: () => address,
-    changeServerUrl: vi.fn(async (text: string) => {
-      await changeServerUrl(text);
-      address = text || 'https://home.example';
-    }),
-  };
+  const server = { getServerUrl: () => address };
+  const changeServer = vi.fn(async (text: string) => {
+    await checkServer(text);
+    address = text || 'https://home.example';
+    return 'signedOut' as const;
+  });
   const clock = {
     now: () => 0,
     after(ms: number, run: () => undefined) {
@@ -37,6 +36,7 @@ function openForm(rules: SignInRules, changeServerUrl = async (_text: string) =>
     {},
     {
       surroundings: { server, clock } as unknown as Surroundings,
+      changeServer,
       clearAuthNotice: () => undefined,
       auth: (request) =>
         new Promise((succeed, fail) => {
@@ -50,7 +50,7 @@ function openForm(rules: SignInRules, changeServerUrl = async (_text: string) =>
     await vi.waitFor(() => expect(form.store.getState().busy).toBe(true));
     return vi.waitUntil(() => attempts.at(-1));
   };
-  return { form, submit, server, losePatience: () => ringPatience(), state: () => form.store.getState() };
+  return { form, submit, server, changeServer, losePatience: () => ringPatience(), state: () => form.store.getState() };
 }
 
 beforeEach(() => void vi.spyOn(console, 'error').mockReturnValue());
@@ -84,6 +84,17 @@ describe('a sign-in attempt', () => {
     await vi.waitFor(() => expect(state().error).toBe('Нет связи с сервером.'));
   });
 
+  it.each([
+    [compactRules, 'Failed to fetch', 'Нет соединения с сервером. Проверьте интернет или адрес сервера.'],
+    [compactRules, 'x is not a function', 'Ошибка авторизации'],
+    [wideRules, 'Failed to fetch', 'Ошибка соединения с сервером'],
+  ])('never shows a raw error of the platform (%#)', async (rules, raw, text) => {
+    const { form, submit, state } = openForm(rules);
+    form.edit({ username: 'anna', password: 'p' });
+    (await submit()).fail(new TypeError(raw));
+    await vi.waitFor(() => expect(state().error).toBe(text));
+  });
+
   it('writes nothing any more once a newer one has started', async () => {
     const { form, submit, state, losePatience } = openForm(compactRules);
     form.edit({ username: 'anna', password: 'old' });
@@ -100,11 +111,11 @@ describe('a sign-in attempt', () => {
 
 describe('the server address', () => {
   it('that is typed counts for the next compact sign-in, and is asked for once', async () => {
-    const { form, submit, server } = openForm(compactRules);
+    const { form, submit, changeServer } = openForm(compactRules);
     form.edit({ username: 'anna', password: 'p', serverAddress: 'https://other.example ' });
     void form.saveServer(); // leaving the field
     await submit();
-    expect(server.changeServerUrl.mock.calls).toEqual([['https://other.example']]);
+    expect(changeServer.mock.calls).toEqual([['https://other.example']]);
   });
 
   it('that does not answer stops the sign-in', async () => {
@@ -116,15 +127,15 @@ describe('the server address', () => {
   });
 
   it('stays what it was on the wide screen until its button is pressed', async () => {
-    const { form, submit, server, state } = openForm(wideRules);
+    const { form, submit, server, changeServer, state } = openForm(wideRules);
     form.edit({ username: 'anna', password: 'p', serverAddress: 'https://other.example' });
     await submit();
-    expect(server.changeServerUrl).not.toHaveBeenCalled();
+    expect(changeServer).not.toHaveBeenCalled();
 
     await form.saveServer();
     expect(server.getServerUrl()).toBe('https://other.example');
     await form.resetServer();
-    expect(server.changeServerUrl).toHaveBeenLastCalledWith('');
+    expect(changeServer).toHaveBeenLastCalledWith('');
     expect(state().serverAddress).toBe('https://home.example');
   });
 });

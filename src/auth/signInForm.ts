@@ -1,6 +1,5 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import { failureText } from '../core/failure';
-import { completeServerAddress } from '../core/session/serverAccess';
 import type { AuthRequest, Session } from '../core/session/session';
 
 export interface SignInState {
@@ -26,6 +25,8 @@ export interface SignInRules {
   takesTypedServer: boolean;
   /** For errors without a sentence of their own. */
   unknownFailure: string;
+  /** For the platform's bare network error, where the screen tells it from the others. */
+  networkFailure?: string;
 }
 
 export interface SignInForm {
@@ -43,6 +44,7 @@ export const compactRules: SignInRules = {
   patienceMs: 16_000,
   takesTypedServer: true,
   unknownFailure: 'Ошибка авторизации',
+  networkFailure: 'Нет соединения с сервером. Проверьте интернет или адрес сервера.',
 };
 
 export const wideRules: SignInRules = {
@@ -82,8 +84,8 @@ export function createSignInForm(session: Session, rules: SignInRules): SignInFo
 
     const attempt = ++latestAttempt;
     /** Of several attempts only the newest may write. */
-    const report = (news: Partial<SignInState>) => {
-      if (attempt === latestAttempt) set(news);
+    const report = (fields: Partial<SignInState>) => {
+      if (attempt === latestAttempt) set(fields);
     };
     set({ error: null, busy: true, status: '' });
     const stopWaiting = rules.patienceMs
@@ -108,7 +110,8 @@ export function createSignInForm(session: Session, rules: SignInRules): SignInFo
       });
     } catch (error) {
       console.error('Auth error:', error);
-      report({ error: failureText(error, rules.unknownFailure) });
+      const isNetworkError = error instanceof Error && error.message === 'Failed to fetch';
+      report({ error: failureText(error, (isNetworkError && rules.networkFailure) || rules.unknownFailure) });
     } finally {
       stopWaiting();
       report({ busy: false });
@@ -134,9 +137,7 @@ export function createSignInForm(session: Session, rules: SignInRules): SignInFo
     }
     set({ serverError: null, serverBusy: true });
     try {
-      await server.changeServerUrl(address);
-      // A shell that was built without a server has none to return to.
-      if (!server.getServerUrl()) completeServerAddress('');
+      await session.changeServer(address);
       // Typed on meanwhile: that text stays.
       if (store.getState().serverAddress.trim() === address) set({ serverAddress: server.getServerUrl() });
       return true;

@@ -3,6 +3,7 @@ import { useStore } from 'zustand';
 import { MessageBoundary } from '../widgets/format/MessageBoundary';
 import type { Conversation } from './conversation';
 import css from './MessageRows.module.css';
+import { hasActivePlayer } from './nearness';
 import type { Row, RowBlock } from './rows';
 
 /** What a layout's own row gets. Its outermost bubble element carries the id `rowElementId(row.message.id)`. */
@@ -34,7 +35,7 @@ const Block = memo(function Block({ block, conversation, Row }: MessageRowsProps
   useEffect(() => {
     const { current } = place;
     if (!current) return undefined;
-    return nearness.watch(current, (next) => setNear(next || isPlaying(current)));
+    return nearness.watch(current, (next) => setNear(next || hasActivePlayer(current)));
   }, [nearness]);
 
   return (
@@ -55,8 +56,3 @@ const MessageRow = memo(function MessageRow({ row, conversation, Row }: RowProps
     </MessageBoundary>
   );
 });
-
-/** Music and films go on while their reader looks elsewhere. */
-function isPlaying(place: Element): boolean {
-  return [...place.querySelectorAll<HTMLMediaElement>('audio, video')].some((medium) => !medium.paused);
-}

@@ -1,18 +1,29 @@
 import type { ReactNode } from 'react';
+import { LongText } from '../widgets/format/LongText';
 import { renderTextWithLinks } from '../widgets/links/renderTextWithLinks';
 import css from './MessageText.module.css';
-import { splitMatches } from './search';
+import { findMatch, splitMatches } from './search';
 
 interface MessageTextProps {
   text: string;
   isOutgoing: boolean;
   /** What the row's mark says was searched for. */
   query: string;
+  /** The list's `follow.stay`: a text that grows must not carry its reader to the end. */
+  onUnfold: () => void;
 }
 
-/** A message's words, or a caption's: with links and what the search found. */
-export function MessageText({ text, isOutgoing, query }: MessageTextProps) {
-  return renderTextWithLinks(text, isOutgoing, (piece) => markMatches(piece, query));
+/** A message's words, or a caption's: with links and what the search found. Give its paragraph `dir="auto"`. */
+export function MessageText({ text, isOutgoing, query, onUnfold }: MessageTextProps) {
+  const mark = (piece: string) => markMatches(piece, query);
+  return (
+    <LongText
+      text={text}
+      find={(whole) => findMatch(whole, query)}
+      render={(whole, shown) => renderTextWithLinks(whole, isOutgoing, mark, shown)}
+      onUnfold={onUnfold}
+    />
+  );
 }
 
 /** Also for names of files. */

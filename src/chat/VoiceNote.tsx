@@ -31,8 +31,9 @@ export function VoiceNote({ message, notes, fileUrl, isOwn, isOutgoing }: VoiceN
       isOutgoing={isOutgoing}
       autoPlayOnMount={isNext}
       onAutoPlayConsumed={notes.tookTurn}
-      onPlay={() => notes.plays(message)}
-      onEnded={() => notes.ended(message)}
+      onPlay={notes.plays}
+      onHeard={() => notes.heard(message)}
+      onEnded={({ wasEarpiece }) => notes.ended(message, wasEarpiece)}
     />
   );
 }

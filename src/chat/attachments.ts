@@ -1,15 +1,20 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { Message } from '../../protocol/records';
 import type { FileLease } from '../core/session/files';
+import { FileTooLarge } from '../core/transfer/download';
+import { autoDecryptLimit } from '../core/transfer/mediaTypes';
 import { attachmentKind, nameForSaving } from './attachmentKind';
 import type { ChatContext } from './context';
 import type { LoadOrder } from './loadOrder';
+import type { FileOrigin } from './policy';
 
 export interface AttachmentsState {
   /** Percent by message id, while a file loads that somebody asked for. */
   loading: Readonly<Record<string, number>>;
-  /** Files that don't load by themselves, but were asked for. */
+  /** Files that don't load by themselves, but were asked for during this visit. */
   wanted: ReadonlySet<string>;
+  /** Files that turned out too large to load by themselves, whatever their sender declared: bytes by message id. */
+  oversized: ReadonlyMap<string, number>;
 }
 
 export type OpenedFile =
@@ -32,18 +37,31 @@ export interface Attachments {
   /** For `useAttachment`: tells how opening goes until the returned function closes the file. */
   open(message: Message, tell: (file: OpenedFile) => void): () => void;
   /** The tap on a file that doesn't load by itself. */
-  load(message: Message): Promise<void>;
+  load(message: Message, origin?: FileOrigin): Promise<void>;
   /** Puts the file on the device, loading it first where needed. */
-  save(message: Message): Promise<void>;
+  save(message: Message, origin?: FileOrigin): Promise<void>;
+}
+
+export interface OwnedAttachments extends Attachments {
+  leave(): void;
+}
+
+/** What becomes of a file when it has arrived. */
+interface FileRequest {
+  origin: FileOrigin;
+  shows: boolean;
+  saves: boolean;
 }
 
 /** The browser copies large files from their address for a while. */
 const SAVING_MS = 10 * 60_000;
 
-export function createAttachments(context: ChatContext, order: LoadOrder): Attachments {
+export function createAttachments(context: ChatContext, order: LoadOrder): OwnedAttachments {
   const { session, device, getPolicy } = context;
   const { clock } = session.surroundings;
-  const store = createStore<AttachmentsState>(() => ({ loading: {}, wanted: new Set() }));
+  const store = createStore<AttachmentsState>(() => ({ loading: {}, wanted: new Set(), oversized: new Map() }));
+  /** By message id, while the file loads. */
+  const pending = new Map<string, FileRequest>();
   const isDev = () => session.store.getState().user?.isDev ?? false;
 
   const showPercent = (messageId: string, percent: number | null) =>
@@ -51,25 +69,42 @@ export function createAttachments(context: ChatContext, order: LoadOrder): Attac
       loading: percent === null ? others : { ...others, [messageId]: percent },
     }));
 
-  /** One tap, one load: further ones do nothing. */
-  const fetchFile = async (message: Message, use: (lease: FileLease) => Promise<void> | void) => {
-    if (message.id in store.getState().loading) return;
+  const setWanted = (messageId: string, isWanted: boolean) => {
+    const wanted = new Set(store.getState().wanted);
+    if (isWanted) wanted.add(messageId);
+    else wanted.delete(messageId);
+    store.setState({ wanted });
+  };
+
+  /** One load at a time: a further tap only adds to what becomes of the file. */
+  const fetchFile = async (message: Message, request: FileRequest) => {
+    const running = pending.get(message.id);
+    if (running) {
+      running.shows ||= request.shows;
+      running.saves ||= request.saves;
+      return;
+    }
+    pending.set(message.id, request);
     showPercent(message.id, 0);
     try {
       const lease = await session.openFile(message, { onProgress: (percent) => showPercent(message.id, percent) });
-      await use(lease);
+      const isRoomOpen = session.store.getState().open?.roomId === message.roomId;
+      if (request.shows && isRoomOpen) setWanted(message.id, true);
+      if (request.saves) await saveOpened(message, lease, request.origin);
+      else lease.release();
     } catch (error) {
-      context.tellFailure(error, isDev() ? 'Ошибка расшифровки файла' : 'Не удалось загрузить файл');
+      context.tellFailure(error, getPolicy().texts.fileNotLoaded(request.origin, isDev()));
     } finally {
+      pending.delete(message.id);
       showPercent(message.id, null);
     }
   };
 
-  const saveOpened = async (message: Message, lease: FileLease) => {
+  const saveOpened = async (message: Message, lease: FileLease, origin: FileOrigin) => {
     try {
       context.tell(await device.saveFile(lease.url, nameForSaving(message, clock.now())), 'success');
     } catch (error) {
-      context.tellFailure(error, getPolicy().texts.notSaved);
+      context.tellFailure(error, getPolicy().texts.notSaved(origin));
     } finally {
       clock.after(SAVING_MS, lease.release);
     }
@@ -81,16 +116,23 @@ export function createAttachments(context: ChatContext, order: LoadOrder): Attac
 
     open: (message, tell) => {
       let lease = session.openCachedFile(message);
+      if (!lease && store.getState().wanted.has(message.id)) {
+        // The cache has dropped it: a file this large isn't downloaded again without another tap.
+        setWanted(message.id, false);
+        return () => undefined;
+      }
       let isClosed = false;
       const load = async () => {
         try {
           const onProgress = (percent: number) => !isClosed && tell({ phase: 'loading', percent });
-          const opened = await session.openFile(message, { onProgress });
+          const opened = await session.openFile(message, { onProgress, maxBytes: autoDecryptLimit(message) });
           if (isClosed) return opened.release();
           lease = opened;
           tell({ phase: 'ready', url: opened.url });
-        } catch {
-          if (!isClosed) tell({ phase: 'failed' });
+        } catch (error) {
+          if (error instanceof FileTooLarge) {
+            store.setState(({ oversized }) => ({ oversized: new Map(oversized).set(message.id, error.size) }));
+          } else if (!isClosed) tell({ phase: 'failed' });
         }
       };
       tell(lease ? { phase: 'ready', url: lease.url } : { phase: 'loading', percent: 0 });
@@ -102,18 +144,16 @@ export function createAttachments(context: ChatContext, order: LoadOrder): Attac
       };
     },
 
-    load: (message) =>
-      fetchFile(message, async (lease) => {
-        store.setState(({ wanted }) => ({ wanted: new Set([...wanted, message.id]) }));
-        if (getPolicy().loadAlsoSaves.includes(attachmentKind(message))) await saveOpened(message, lease);
-        else lease.release();
-      }),
+    load: (message, origin = 'message') =>
+      fetchFile(message, { origin, shows: true, saves: getPolicy().loadAlsoSaves.includes(attachmentKind(message)) }),
 
-    save: async (message) => {
+    save: async (message, origin = 'message') => {
       const cached = session.openCachedFile(message);
-      if (cached) return saveOpened(message, cached);
+      if (cached) return saveOpened(message, cached, origin);
       context.tell(getPolicy().texts.saving?.(isDev()));
-      await fetchFile(message, (lease) => saveOpened(message, lease));
+      await fetchFile(message, { origin, shows: false, saves: true });
     },
+
+    leave: () => store.setState({ wanted: new Set() }),
   };
 }

@@ -3,7 +3,8 @@ import { wide } from '../core/session/policy';
 import type { Session } from '../core/session/session';
 import type { SessionState } from '../core/session/state';
 import { copyText } from '../widgets/kit/copyText';
-import { type ChatNotice, createContext, type DeviceActions } from './context';
+import { showNotice } from '../widgets/notices/notices';
+import { createContext, type DeviceActions } from './context';
 import { type Conversation, createConversation, type OwnedConversation } from './conversation';
 import { createLoadOrder } from './loadOrder';
 import { type ChatPolicy, compactChat, wideChat } from './policy';
@@ -12,8 +13,6 @@ import { type ChatPolicy, compactChat, wideChat } from './policy';
 export interface Chat {
   /** Follows the session's own, which changes with the layout. */
   getPolicy(): ChatPolicy;
-  /** Sentences for the person. They may concern rooms that were left. */
-  onNotice(listener: (notice: ChatNotice) => void): () => void;
   /** The same object as long as the room exists. */
   conversation(roomId: string): Conversation;
   /** A screen shows the room; the returned function when it no longer does. */
@@ -22,15 +21,12 @@ export interface Chat {
 
 export function createChat(session: Session, device: DeviceActions): Chat {
   const conversations = new Map<string, OwnedConversation>();
-  const listeners = new Set<(notice: ChatNotice) => void>();
   const order = createLoadOrder();
   const getPolicy = () => (session.getPolicy() === wide ? wideChat : compactChat);
   /** Counts the screens of each room: during a change of layout there may be two. */
   const screens = new Map<string, number>();
 
-  const context = createContext({ session, device, getPolicy }, (notice) => {
-    for (const listener of listeners) listener(notice);
-  });
+  const context = createContext({ session, device, getPolicy });
   const conversation = (roomId: string) => {
     const known = conversations.get(roomId) ?? createConversation(context, roomId, order);
     conversations.set(roomId, known);
@@ -60,10 +56,6 @@ export function createChat(session: Session, device: DeviceActions): Chat {
 
   return {
     getPolicy,
-    onNotice: (listener) => {
-      listeners.add(listener);
-      return () => listeners.delete(listener);
-    },
     conversation,
     enter: (roomId) => {
       screens.set(roomId, (screens.get(roomId) ?? 0) + 1);
@@ -85,7 +77,7 @@ const chats = new WeakMap<Session, Chat>();
 
 /** It lives as long as its session, above the layouts. */
 export function chatOf(session: Session): Chat {
-  const known = chats.get(session) ?? createChat(session, { saveFile, copyText });
+  const known = chats.get(session) ?? createChat(session, { saveFile, copyText, showNotice });
   chats.set(session, known);
   return known;
 }

@@ -80,6 +80,48 @@ describe('an edit', () => {
     expect(notices).toEqual(['Слишком поздно']);
   });
 
+  test.each([
+    ['saved', async () => null],
+    ['refused', () => Promise.reject(new Failure('Нет связи'))],
+  ])('that is %s keeps what was typed meanwhile, and can be saved again', async (_, answer) => {
+    const editMessage = vi.fn<Session['editMessage']>(answer);
+    const { conversation, settle } = openConversation({ editMessage });
+    const { composer } = conversation;
+    composer.startEdit(write('Привет'));
+    composer.setText('Пока');
+    composer.submit();
+    composer.setText('Пока!');
+    await settle();
+    expect(composer.store.getState()).toMatchObject({ text: 'Пока!', isSaving: false, canSubmit: true });
+    composer.submit();
+    expect(editMessage).toHaveBeenLastCalledWith('room', 'Привет', 'Пока!', false);
+  });
+
+  test('goes on when a message is swiped for a reply', () => {
+    const { composer } = openConversation().conversation;
+    composer.startEdit(write('Привет'));
+    composer.setText('Пока');
+    composer.reply(write('вопрос'), { keepsEdit: true });
+    expect(composer.store.getState()).toMatchObject({ text: 'Пока', edited: { id: 'Привет' } });
+    composer.cancelEdit();
+    expect(composer.store.getState().replyTo?.id).toBe('вопрос');
+  });
+
+  test('keeps the draft and its reply from files that are sent meanwhile', async () => {
+    const sendMedia = vi.fn<Session['sendMedia']>(async () => undefined);
+    const { conversation, settle } = openConversation({ sendMedia }, { policy: wide });
+    const { composer, transfers } = conversation;
+    composer.setText('черновик');
+    composer.reply(write('вопрос'));
+    composer.startEdit(write('Привет'));
+    transfers.stage([file]);
+    transfers.sendStaged();
+    await settle();
+    expect(sendMedia.mock.calls[0]?.[1]).toMatchObject({ caption: '', replyTo: undefined });
+    composer.cancelEdit();
+    expect(composer.store.getState()).toMatchObject({ text: 'черновик', replyTo: { id: 'вопрос' } });
+  });
+
   test('may empty a caption, but not a text', () => {
     const { composer } = openConversation().conversation;
     const canClear = (type: 'text' | 'file') => {

@@ -24,7 +24,8 @@ export interface Composer {
   readonly store: StoreApi<ComposerState>;
   setText(text: string): void;
   insertEmoji(emoji: string): void;
-  reply(message: Message): void;
+  /** Ends an edit, unless it `keepsEdit`: a swipe is too easily made to cost somebody his text. */
+  reply(message: Message, options?: { keepsEdit?: boolean }): void;
   cancelReply(): void;
   startEdit(message: Message): void;
   cancelEdit(): void;
@@ -41,7 +42,10 @@ export interface OwnedComposer extends Composer {
 interface Edit {
   message: Message;
   text: string;
-  isSaving: boolean;
+  /** The text on its way to the server. The record tells this request from later ones, whatever is typed meanwhile. */
+  saving: { text: string } | null;
+  /** A reply from before the edit is put aside with the draft; one chosen during it shows. */
+  showsReply: boolean;
 }
 
 export function createComposer(
@@ -58,9 +62,10 @@ export function createComposer(
   const read = (): ComposerState => {
     const { text, replyTo } = draft.get();
     if (edit) {
-      const { message: edited, text: newText, isSaving } = edit;
+      const { message: edited, text: newText, showsReply } = edit;
+      const isSaving = edit.saving !== null;
       const canSubmit = !isSaving && (newText.trim() !== '' || edited.type === 'file');
-      return { text: newText, replyTo: null, edited, isSaving, canSubmit, focusWishes };
+      return { text: newText, replyTo: showsReply ? replyTo : null, edited, isSaving, canSubmit, focusWishes };
     }
     const sendsFiles = getPolicy().textWithFiles === 'as caption' && transfers.store.getState().staged.length > 0;
     return { text, replyTo, edited: null, isSaving: false, canSubmit: text.trim() !== '' || sendsFiles, focusWishes };
@@ -89,22 +94,26 @@ export function createComposer(
     }
   };
 
-  const saveEdit = async ({ message, text: typed, isSaving }: Edit) => {
+  const saveEdit = async (current: Edit) => {
+    const { message } = current;
     const { texts } = getPolicy();
-    const text = typed.trim();
+    const text = current.text.trim();
     const isFile = message.type === 'file';
-    if (isSaving) return;
+    if (current.saving) return;
     if (!text && !isFile) return context.tell(texts.emptyEdit, 'error');
     if (text === message.text.trim()) return setEdit(null);
 
-    const saving: Edit = { message, text: typed, isSaving: true };
-    setEdit(saving);
+    const saving = { text };
+    setEdit({ ...current, saving });
     try {
       await session.editMessage(roomId, message.id, text, isFile);
-      if (edit === saving) setEdit(null);
+      if (edit?.saving === saving) {
+        // What was typed meanwhile isn't saved yet: the edit goes on with it.
+        setEdit(edit.text.trim() === saving.text ? null : { ...edit, message: { ...message, text }, saving: null });
+      }
       context.tell(isFile ? texts.captionEdited : texts.edited, 'success');
     } catch (error) {
-      if (edit === saving) setEdit({ ...saving, isSaving: false });
+      if (edit?.saving === saving) setEdit({ ...edit, saving: null });
       context.tellFailure(error, texts.notEdited);
     }
   };
@@ -124,15 +133,15 @@ export function createComposer(
       writeText(store.getState().text + emoji);
       takeFocus();
     },
-    reply: (message) => {
-      edit = null;
+    reply: (message, { keepsEdit = false } = {}) => {
+      edit = edit && keepsEdit ? { ...edit, showsReply: true } : null;
       draft.set({ replyTo: message });
       takeFocus();
     },
     cancelReply: () => draft.set({ replyTo: null }),
     startEdit: (message) => {
       if (!session.getPolicy().draftKeepsReply) draft.set({ replyTo: null });
-      edit = { message, text: message.text, isSaving: false };
+      edit = { message, text: message.text, saving: null, showsReply: false };
       takeFocus();
     },
     cancelEdit: () => setEdit(null),

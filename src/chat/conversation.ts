@@ -42,7 +42,7 @@ export interface Conversation {
 export interface OwnedConversation extends Conversation {
   show(open: OpenRoom | null): void;
   messageDeleted(messageId: string): void;
-  /** Its screen closes; what is on its way goes on. */
+  /** Its screen closes: what was only tapped, opened or about to play ends; what is on its way goes on. */
   leave(): void;
   /** The room is gone, or the person. */
   end(): void;
@@ -54,10 +54,14 @@ export function createConversation(context: ChatContext, roomId: string, order: 
   const marks = createMarks();
   const follow = createFollow(context, list, marks);
   const queue = createTransferQueue(context);
-  const transfers = createTransfers(context, roomId, draft, queue);
+  const isEditing = (): boolean => composer.store.getState().edited !== null;
+  const transfers = createTransfers(context, roomId, draft, queue, isEditing);
   const composer = createComposer(context, roomId, draft, transfers);
   const search = createSearch(list, marks, follow.reveal);
   const getMessages = () => list.store.getState().messages;
+  const attachments = createAttachments(context, order);
+  const notes = createNoteChain(context, { kind: 'chat', roomId, getMessages, reveal: follow.reveal });
+  const photos = createPhotos(context, getMessages);
 
   return {
     roomId,
@@ -68,9 +72,9 @@ export function createConversation(context: ChatContext, roomId: string, order: 
     transfers,
     uploads: queue,
     forward: createForward(context, queue),
-    attachments: createAttachments(context, order),
-    notes: createNoteChain(context, { kind: 'chat', roomId, getMessages, reveal: follow.reveal }),
-    photos: createPhotos(context, getMessages),
+    attachments,
+    notes,
+    photos,
     actions: createMessageActions(context, roomId),
     search,
     media: createMediaHistory(context, roomId, list),
@@ -81,6 +85,9 @@ export function createConversation(context: ChatContext, roomId: string, order: 
     leave: () => {
       composer.leave();
       search.close();
+      attachments.leave();
+      notes.cancelPending();
+      photos.close();
     },
     end: () => {
       composer.end();

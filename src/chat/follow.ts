@@ -21,6 +21,8 @@ export interface Follow {
   /** The `ref` of the scrolling element; its only child holds the list and everything above and below it. */
   attach(scroller: HTMLElement | null): (() => void) | undefined;
   scrollToEnd(): void;
+  /** Stops following the end: a row is about to grow because the reader wants to read it. */
+  stay(): void;
   /** A tap on a quotation or on the pinned line. */
   jumpTo(messageId: string, from: 'quote' | 'pin'): void;
   /** Brings a loaded message into the middle, also one that has just arrived. */
@@ -143,6 +145,7 @@ export function createFollow(context: ChatContext, list: MessageList, marks: Sto
     store,
     nearness,
     scrollToEnd,
+    stay: () => setAtEnd(false),
     reveal: (messageId) => {
       if (scroller && !tryReveal(messageId)) requestAnimationFrame(() => tryReveal(messageId));
     },

@@ -6,6 +6,7 @@ import type { Message } from '../../protocol/records';
 import { Failure } from '../core/failure';
 import { wide } from '../core/session/policy';
 import type { MessageChange, Session } from '../core/session/session';
+import { FileTooLarge } from '../core/transfer/download';
 import { SessionProvider } from '../widgets/session/SessionProvider';
 import type { Conversation } from './conversation';
 import { MessageRows, type RowProps } from './MessageRows';
@@ -96,6 +97,18 @@ test('a large file waits for a tap, and a failed one can be tried again', async 
   expect(notices).toEqual([]);
 });
 
+test('a file that is larger than its sender declared stops loading and waits for a tap', async () => {
+  const { openFile: load, ...files } = fileStore();
+  const openFile: Session['openFile'] = (message, { maxBytes = Number.POSITIVE_INFINITY } = {}) =>
+    maxBytes < 300 * MB ? Promise.reject(new FileTooLarge(300 * MB)) : load(message);
+  const { conversation, show, notices } = openConversation({ ...files, openFile });
+  show([photo('huge', { fileSize: 100 })]);
+  await render(<List conversation={conversation} />);
+  await page.getByRole('button', { name: 'huge.jpg' }).click();
+  await expect.element(page.getByText('file:huge')).toBeVisible();
+  expect(notices).toEqual([]);
+});
+
 const Field = ({ conversation }: { conversation: Conversation }) => (
   <textarea aria-label="Сообщение" {...useComposerField(conversation)} />
 );
@@ -122,6 +135,27 @@ test('the field sends by Enter, takes pasted files and gets the focus when someb
   clipboardData.items.add(new window.File(['png'], 'снимок.png', { type: 'image/png' }));
   field.element().dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true }));
   expect(conversation.transfers.store.getState().staged.map(({ file }) => file.name)).toEqual(['снимок.png']);
+});
+
+test.each([
+  ['Отчёт за май', true],
+  ['', false],
+  // A file manager adds the name or the path of what was copied.
+  ['снимок.png', false],
+  ['/home/anna/снимок.png\n', false],
+])('the text %j pasted together with a picture is inserted: %s', async (text, isInserted) => {
+  const { conversation, session } = openConversation();
+  await render(
+    <SessionProvider session={session}>
+      <Field conversation={conversation} />
+    </SessionProvider>,
+  );
+  const clipboardData = new DataTransfer();
+  clipboardData.setData('text/plain', text);
+  clipboardData.items.add(new window.File(['png'], 'снимок.png', { type: 'image/png' }));
+  const paste = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true });
+  expect(page.getByRole('textbox').element().dispatchEvent(paste)).toBe(isInserted);
+  expect(conversation.transfers.store.getState().staged).toHaveLength(1);
 });
 
 const Screen = ({ roomId }: { roomId: string }) => <p>{useConversation(roomId).roomId}</p>;

@@ -3,6 +3,7 @@ import type { Message } from '../../protocol/records';
 import { Failure } from '../core/failure';
 import { wide } from '../core/session/policy';
 import type { MessageChange, Session } from '../core/session/session';
+import { onMediaEvent } from '../widgets/voice/mediaEvents';
 import { openConversation, write } from './testConversation';
 
 const file = (id: string, fileName: string, createdAt: number) =>
@@ -44,15 +45,29 @@ test('lists what was shared, by kind, and follows what happens meanwhile', async
 test('a failure is no empty list, and the next connection tries again', async () => {
   const loadMessages = vi.fn<Session['loadMessages']>().mockRejectedValueOnce(new Failure('Нет связи'));
   loadMessages.mockResolvedValue({ messages: shared, hasMore: false });
-  const { conversation, session, settle } = openConversation({ loadMessages });
+  let happen = (_: MessageChange) => {};
+  const { conversation, session, settle } = openConversation({
+    loadMessages,
+    onMessageChange: (listener) => {
+      happen = listener;
+      return () => undefined;
+    },
+  });
   const { store, open } = conversation.media;
   const close = open();
   await settle();
+  happen({ kind: 'new', message: write('live', { createdAt: 7 }) });
   expect(store.getState().phase).toBe('failed');
   session.store.setState({ connected: false });
   session.store.setState({ connected: true });
+  happen({ kind: 'new', message: file('newer than the page', 'лес.png', 8) });
+  expect(store.getState().phase).toBe('loading');
   await settle();
-  expect([store.getState().phase, store.getState().photos.length]).toEqual(['ready', 1]);
+  expect([store.getState().phase, ...idsOf(store.getState().photos)]).toEqual([
+    'ready',
+    'photo',
+    'newer than the page',
+  ]);
   close();
   session.store.setState({ connected: false });
   session.store.setState({ connected: true });
@@ -74,13 +89,17 @@ test('the next voice note plays, or waits for its player', () => {
   );
   if (!first || !round || !second) throw new Error('no notes');
   show([first, round, second]);
+  const onAutoplay = vi.fn();
+  onMediaEvent('qel:voice-autoplay', onAutoplay);
   const leave = notes.joins(second.id);
-  notes.ended(first);
+  notes.ended(first, true);
+  expect(onAutoplay).toHaveBeenCalledWith({ messageId: second.id, playbackContext: 'chat:room', wasEarpiece: true });
   expect(notes.store.getState().nextId).toBeNull();
   leave();
-  notes.ended(first);
+  notes.ended(first, false);
   expect(notes.store.getState().nextId).toBe(second.id);
   notes.tookTurn();
-  notes.ended(second);
+  notes.ended(second, false);
+  expect(onAutoplay).toHaveBeenCalledOnce();
   expect(notes.store.getState().nextId).toBeNull();
 });

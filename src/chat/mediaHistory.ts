@@ -54,6 +54,10 @@ export function createMediaHistory(context: ChatContext, roomId: string, list: M
   let messages: Message[] = [];
   /** Changes with each opening: an answer for an earlier one is too late. */
   let visit = 0;
+  const notes = createNoteChain(context, { kind: 'history', roomId, getMessages: () => messages });
+  const photos = createPhotos(context, () => messages);
+  /** For each running request, the changes since it was sent: its answer may lack them. */
+  const missed = new Set<MessageChange[]>();
 
   const show = (next: Message[]) => {
     messages = next;
@@ -61,40 +65,51 @@ export function createMediaHistory(context: ChatContext, roomId: string, list: M
   };
   const load = async () => {
     const current = visit;
+    const changes: MessageChange[] = [];
+    missed.add(changes);
     store.setState(({ phase }) => ({ phase: phase === 'ready' ? phase : 'loading' }));
     try {
       const page = await session.loadMessages(roomId, { limit: LATEST });
-      if (current === visit) show(page.messages);
+      if (current === visit) show(changes.reduce((known, change) => applyChange(known, roomId, change), page.messages));
     } catch {
       if (current === visit && store.getState().phase !== 'ready') store.setState({ phase: 'failed' });
+    } finally {
+      missed.delete(changes);
     }
+  };
+  const followChange = (change: MessageChange) => {
+    for (const changes of missed) changes.push(change);
+    // Without a page, one live message would stand as the whole history.
+    if (store.getState().phase !== 'ready') return;
+    const changed = applyChange(messages, roomId, change);
+    if (changed !== messages) show(changed);
   };
   const showLoaded = () => {
     const { phase, messages: loaded } = list.store.getState();
     if (phase === 'ready') show([...loaded]);
     else store.setState({ phase });
   };
+  const followLoaded = () => {
+    showLoaded();
+    return [list.store.subscribe(showLoaded)];
+  };
+  const followLatest = () => {
+    void load();
+    return [session.onMessageChange(followChange), onReconnect(session, () => void load())];
+  };
 
   return {
     store,
-    notes: createNoteChain(context, { kind: 'history', roomId, getMessages: () => messages }),
-    photos: createPhotos(context, () => messages),
+    notes,
+    photos,
     open: () => {
       visit += 1;
-      if (getPolicy().mediaFrom === 'loaded') {
-        showLoaded();
-        return list.store.subscribe(showLoaded);
-      }
-      void load();
-      const stopListening = session.onMessageChange((change) => {
-        const changed = applyChange(messages, roomId, change);
-        if (changed !== messages) show(changed);
-      });
-      const stopWaiting = onReconnect(session, () => void load());
+      const subscriptions = getPolicy().mediaFrom === 'loaded' ? followLoaded() : followLatest();
       return () => {
         visit += 1;
-        stopListening();
-        stopWaiting();
+        for (const unsubscribe of subscriptions) unsubscribe();
+        notes.cancelPending();
+        photos.close();
       };
     },
     retry: () => void (getPolicy().mediaFrom === 'loaded' ? list.retry() : load()),

@@ -1,5 +1,5 @@
 import { describe, expect, test, vi } from 'vitest';
-import type { Message } from '../../protocol/records';
+import type { Message, PollData } from '../../protocol/records';
 import { PLACEHOLDERS } from '../core/crypto/texts';
 import { Failure } from '../core/failure';
 import type { Session } from '../core/session/session';
@@ -36,11 +36,15 @@ describe('a message offers', () => {
     expect(names).toBe(expected);
   });
 
-  test('closing an open poll to its author, the room’s creator and developers', () => {
-    const poll = { ...write('', { type: 'poll' }), pollData: { closed: false, question: '', options: [] } } as never;
-    const canClose = (id: string, createdBy: string) =>
-      offerActions(poll, { id, isDev: false }, { createdBy }, compactChat).closePoll;
-    expect([canClose('anna', ''), canClose('me', 'me'), canClose('me', 'boris')]).toEqual([true, true, false]);
+  test.each([
+    { who: 'its author', fields: mine, canClose: true },
+    { who: 'the room’s creator', createdBy: 'me', canClose: true },
+    { who: 'a developer', user: dev, canClose: true },
+    { who: 'another member', canClose: false },
+    { who: 'its author, once it is closed', fields: mine, closed: true, canClose: false },
+  ])('closing an open poll to $who: $canClose', ({ fields, createdBy = 'boris', user = me, closed, canClose }) => {
+    const poll = write('', { ...fields, type: 'poll', pollData: { question: 'Едем?', closed } as PollData });
+    expect(offerActions(poll, user, { createdBy }, compactChat).closePoll).toBe(canClose);
   });
 });
 

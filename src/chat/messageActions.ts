@@ -3,8 +3,9 @@ import type { Message, PollData, Room, User } from '../../protocol/records';
 import { Failure, isAbortError } from '../core/failure';
 import { isStickerMessage } from '../core/session/stickerMessage';
 import { isReadable } from '../widgets/forward/targets';
+import { describeError } from '../widgets/notices/notices';
 import { sendPoll } from '../widgets/poll/sendPoll';
-import { type ChatContext, describeError } from './context';
+import type { ChatContext } from './context';
 import type { ChatPolicy } from './policy';
 
 /** What can be done with a message, besides answering, reacting and pinning, which always can. */

@@ -37,3 +37,11 @@ export function createNearness(): Nearness {
     },
   };
 }
+
+/** Such a place counts as near wherever it is: music plays on, and turning the phone moves the list under a full screen. */
+export function hasActivePlayer(place: Element): boolean {
+  const players = place.querySelectorAll<HTMLMediaElement & { webkitDisplayingFullscreen?: boolean }>('audio, video');
+  return [...players].some(
+    (player) => !player.paused || player === document.fullscreenElement || player.webkitDisplayingFullscreen,
+  );
+}

@@ -12,10 +12,14 @@ export interface NoteChain {
   readonly store: StoreApi<{ nextId: string | null }>;
   /** A player for this note is on the page; the returned function when it leaves. */
   joins(messageId: string): () => void;
-  /** For round video notes too. */
-  plays(message: Message): void;
-  ended(message: Message): void;
+  /** A voice note was started: the bar learns what follows it. */
+  plays(): void;
+  /** Some of it has played. For round video notes too. */
+  heard(message: Message): void;
+  ended(message: Message, wasEarpiece: boolean): void;
   tookTurn(): void;
+  /** The list is no longer shown: its pending note must not start at the next opening. */
+  cancelPending(): void;
 }
 
 interface NoteList extends Pick<VoiceNoteList, 'kind' | 'roomId'> {
@@ -28,6 +32,7 @@ export function createNoteChain({ session }: ChatContext, { kind, roomId, getMes
   const playbackContext = `${kind}:${roomId}`;
   const store = createStore<{ nextId: string | null }>(() => ({ nextId: null }));
   const players = new Set<string>();
+  const clearPending = () => store.setState({ nextId: null });
 
   return {
     playbackContext,
@@ -36,23 +41,24 @@ export function createNoteChain({ session }: ChatContext, { kind, roomId, getMes
       players.add(messageId);
       return () => players.delete(messageId);
     },
-    plays: (message) => {
-      if (message.type === 'voice') {
-        const roomName = session.store.getState().rooms.find(({ id }) => id === roomId)?.displayName ?? '';
-        const list = { kind, roomId, roomName, messages: [...getMessages()] };
-        globalVoicePlayer.setQueue(playbackContext, listVoiceNotes(session, list));
-      }
-      session.markMessageListened(message.id, roomId);
+    plays: () => {
+      const roomName = session.store.getState().rooms.find(({ id }) => id === roomId)?.displayName ?? '';
+      const list = { kind, roomId, roomName, messages: [...getMessages()] };
+      globalVoicePlayer.setQueue(playbackContext, listVoiceNotes(session, list));
     },
-    ended: ({ id }) => {
+    heard: ({ id }) => session.markMessageListened(id, roomId),
+    ended: ({ id }, wasEarpiece) => {
       const messages = getMessages();
       const place = messages.findIndex((message) => message.id === id);
       const next = place < 0 ? undefined : messages.slice(place + 1).find(({ type }) => type === 'voice');
       if (!next) return;
-      if (players.has(next.id)) return announceMedia('qel:voice-autoplay', { messageId: next.id, playbackContext });
+      if (players.has(next.id)) {
+        return announceMedia('qel:voice-autoplay', { messageId: next.id, playbackContext, wasEarpiece });
+      }
       store.setState({ nextId: next.id });
       reveal?.(next.id);
     },
-    tookTurn: () => store.setState({ nextId: null }),
+    tookTurn: clearPending,
+    cancelPending: clearPending,
   };
 }

@@ -1,5 +1,6 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { Message } from '../../protocol/records';
+import { autoDecryptLimit, shouldAutoDecryptAttachment } from '../core/transfer/mediaTypes';
 import type { LightboxItem } from '../widgets/lightbox/MediaLightbox';
 import { attachmentKind } from './attachmentKind';
 import type { ChatContext } from './context';
@@ -25,15 +26,25 @@ export function createPhotos(context: ChatContext, getMessages: () => readonly M
   const { session, device, getPolicy } = context;
   const store = createStore<ShownPhotos>(() => CLOSED);
 
+  /** A swipe must not download what its card would offer for a tap. */
+  const isAvailable = (photo: Message) => {
+    if (shouldAutoDecryptAttachment(photo)) return true;
+    const cached = session.openCachedFile(photo);
+    cached?.release();
+    return cached !== null;
+  };
+
   return {
     store,
     show: ({ id }) => {
-      const photos = getMessages().filter((message) => message.fileUrl && attachmentKind(message) === 'picture');
+      const photos = getMessages().filter(
+        (message) => message.fileUrl && attachmentKind(message) === 'picture' && isAvailable(message),
+      );
       const items = photos.map((message) => ({
         url: message.fileUrl,
         fileName: message.fileName || 'photo.png',
         caption: message.text || undefined,
-        open: () => session.openFile(message),
+        open: () => session.openFile(message, { maxBytes: autoDecryptLimit(message) }),
       }));
       const index = photos.findIndex((photo) => photo.id === id);
       if (index >= 0) store.setState({ items, index });
@@ -47,7 +58,7 @@ export function createPhotos(context: ChatContext, getMessages: () => readonly M
           'success',
         );
       } catch (error) {
-        context.tellFailure(error, getPolicy().texts.notSaved);
+        context.tellFailure(error, getPolicy().texts.notSaved('message'));
       }
     },
   };

@@ -11,6 +11,9 @@ export interface TransferSubject {
   count: number;
 }
 
+/** Where a file was asked for: in its message, in the message's menu, or in the room's details. */
+export type FileOrigin = 'message' | 'menu' | 'details';
+
 /** Where the layouts treat an open conversation differently. The one implementation reads this record. */
 export interface ChatPolicy {
   /** Closer than this to its end, the list follows new messages. */
@@ -51,7 +54,8 @@ export interface ChatTexts {
   noteNotSent: string;
   forwarded(roomNames: readonly string[]): string;
   saving?(isDev: boolean): string;
-  notSaved: string;
+  fileNotLoaded(origin: FileOrigin, isDev: boolean): string;
+  notSaved(origin: FileOrigin): string;
   pollCreated?: string;
   pollNotCreated: string;
   notVoted: string;
@@ -67,6 +71,8 @@ const UPLOAD_TEXTS = {
   retrying: { plain: 'Отправка файла повтор…', dev: 'Шифрование и отправка повтор…' },
   finalizing: { plain: 'Завершение…', dev: 'Завершение шифрования…' },
 } satisfies Record<UploadProgress['phase'], object>;
+
+const describeUnopenedFile = (isDev: boolean) => (isDev ? 'Ошибка расшифровки файла' : 'Не удалось загрузить файл');
 
 export const compactChat: ChatPolicy = {
   nearBottomPx: 120,
@@ -97,7 +103,9 @@ export const compactChat: ChatPolicy = {
     noteNotSent: 'Ошибка отправки записи',
     forwarded: (names) => (names.length > 1 ? `Переслано в ${names.length} чата(ов)` : `Переслано в «${names[0]}»`),
     saving: (isDev) => (isDev ? 'Расшифровка и скачивание...' : 'Скачивание файла...'),
-    notSaved: 'Ошибка сохранения файла',
+    fileNotLoaded: (origin, isDev) =>
+      ({ message: 'Ошибка загрузки файла', menu: 'Ошибка сохранения', details: describeUnopenedFile(isDev) })[origin],
+    notSaved: (origin) => (origin === 'menu' ? 'Ошибка сохранения' : 'Ошибка сохранения файла'),
     pollCreated: 'Опрос создан',
     pollNotCreated: 'Ошибка создания опроса',
     notVoted: 'Не удалось проголосовать',
@@ -133,7 +141,8 @@ export const wideChat: ChatPolicy = {
     filesNotSent: 'Не удалось отправить файл',
     noteNotSent: 'Не удалось отправить запись',
     forwarded: (names) => (names.length > 1 ? `Сообщение переслано в чаты: ${names.length}` : 'Сообщение переслано'),
-    notSaved: 'Не удалось загрузить файл',
+    fileNotLoaded: (_, isDev) => describeUnopenedFile(isDev),
+    notSaved: () => 'Не удалось загрузить файл',
     pollNotCreated: 'Не удалось создать опрос',
     notVoted: 'Не удалось проголосовать в опросе',
     reactionRefused: 'Не удалось поставить реакцию',

@@ -27,8 +27,9 @@ export interface RoomActions {
   rename(name: string): Promise<boolean>;
   uploadAvatar(picture: File): Promise<boolean>;
   kick(member: RoomMember): Promise<boolean>;
-  leave(): Promise<boolean>;
-  deleteRoom(): Promise<boolean>;
+  /** `failure` replaces the usual text for an error without words of its own. */
+  leave(failure?: string): Promise<boolean>;
+  deleteRoom(failure?: string): Promise<boolean>;
 }
 
 /** Saved messages are one's own notebook: deleted or left, all notes would be gone. */
@@ -126,13 +127,13 @@ export function createRoomActions(context: ChatContext, roomId: string): RoomAct
       await load();
       return isGone;
     },
-    leave: () => go(() => session.leaveRoom(roomId), 'Вы покинули группу', 'Ошибка выхода из группы'),
-    deleteRoom: () => {
+    leave: (failure = 'Ошибка выхода из группы') => go(() => session.leaveRoom(roomId), 'Вы покинули группу', failure),
+    deleteRoom: (failure) => {
       // Afterwards the room is no longer there to ask.
-      const [success, failure] = isDirect()
+      const [success, usualFailure] = isDirect()
         ? ['Диалог удалён', 'Ошибка удаления диалога']
         : ['Группа удалена', 'Ошибка удаления группы'];
-      return go(() => session.deleteRoom(roomId), success, failure);
+      return go(() => session.deleteRoom(roomId), success, failure ?? usualFailure);
     },
   };
 }

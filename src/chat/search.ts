@@ -1,5 +1,6 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { Message } from '../../protocol/records';
+import type { TextRange } from '../widgets/format/fold';
 import { type Marks, NO_HITS } from './marks';
 import type { MessageList } from './messageList';
 
@@ -88,6 +89,15 @@ function matcher(query: string, flags = ''): RegExp | null {
   return wanted ? new RegExp(wanted.replace(/[.*+?^${}()|[\]\\/]/g, '\\$&'), `iu${flags}`) : null;
 }
 
+/** Where the query first stands in a text. */
+export function findMatch(text: string, query: string): TextRange | undefined {
+  const match = matcher(query)?.exec(text);
+  return match ? { start: match.index, end: match.index + match[0].length } : undefined;
+}
+
+/** Each mark is an element, and a text may be one letter repeated thousands of times. */
+const MAX_MARKS = 200;
+
 /** Cuts a text into plain and found pieces: every second one was found. */
 export function splitMatches(text: string, query: string): string[] {
   const pattern = matcher(query, 'g');
@@ -95,6 +105,7 @@ export function splitMatches(text: string, query: string): string[] {
   const pieces: string[] = [];
   let done = 0;
   for (const { 0: found, index } of text.matchAll(pattern)) {
+    if (pieces.length === 2 * MAX_MARKS) break;
     pieces.push(text.slice(done, index), found);
     done = index + found.length;
   }

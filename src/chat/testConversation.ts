@@ -57,8 +57,11 @@ export function openConversation(operations: Partial<Session> = {}, { policy = c
     ...operations,
   } as Partial<Session> as Session;
 
-  const chat = createChat(session, { saveFile: async (_, name) => `Сохранено: ${name}`, copyText: async () => true });
-  chat.onNotice(({ text }) => notices.push(text));
+  const chat = createChat(session, {
+    saveFile: async (_, name) => `Сохранено: ${name}`,
+    copyText: async () => true,
+    showNotice: (text) => void notices.push(text),
+  });
   const leave = chat.enter(room.id);
   const conversation = chat.conversation(room.id);
 

@@ -52,6 +52,7 @@ export function createTransfers(
   roomId: string,
   draft: RoomDraft,
   queue: TransferQueue,
+  isEditing: () => boolean,
 ): OwnedTransfers {
   const { session, getPolicy } = context;
   const { clock, objectUrls } = session.surroundings;
@@ -59,6 +60,8 @@ export function createTransfers(
   let hasEnded = false;
 
   const isDev = () => session.store.getState().user?.isDev ?? false;
+  /** During an edit the draft is put aside: neither its text nor its reply goes with a file. */
+  const readDraft = () => (isEditing() ? { text: '', replyTo: null } : draft.get());
   const release = (entries: readonly StagedAttachment[]) => {
     for (const { previewUrl } of entries) if (previewUrl) objectUrls.revoke(previewUrl);
   };
@@ -83,11 +86,11 @@ export function createTransfers(
   const sendStaged = async () => {
     const { staged, caption } = store.getState();
     if (staged.length === 0) return;
-    const { text, replyTo } = draft.get();
+    const { text, replyTo } = readDraft();
     const isTextCaption = getPolicy().textWithFiles === 'as caption' && !caption.trim() && text.trim() !== '';
     const words = isTextCaption ? text.trim() : caption.trim();
     store.setState({ staged: [], caption: '' });
-    draft.set({ text: isTextCaption ? '' : text, replyTo: null });
+    if (!isEditing()) draft.set({ text: isTextCaption ? '' : text, replyTo: null });
 
     const { name: fileName = '', size: fileSize = 0 } = staged[0]?.file ?? {};
     const subject = { kind: 'file', fileName, fileSize, place: 1, count: staged.length } as const;
@@ -185,7 +188,7 @@ export function createTransfers(
       })),
     sendStaged: () => void sendStaged(),
     sendNote: (recording, duration, mode) => {
-      const replyTo = getPolicy().notesCarryReply ? draft.get().replyTo : null;
+      const replyTo = getPolicy().notesCarryReply ? readDraft().replyTo : null;
       if (replyTo) draft.set({ replyTo: null });
       void sendNote({ id: makeId(clock.now()), mode, duration, recording, replyTo });
     },

@@ -9,7 +9,9 @@ import { NearContext } from './MessageRows';
 /** What the body of a file message draws. */
 export type AttachmentView =
   /** Too large to load by itself: a card; its tap calls `attachments.load`, and `percent` tells how that goes. */
-  | { phase: 'offered'; percent?: number }
+  | { phase: 'offered'; size: number; percent?: number }
+  /** Out of sight: nothing is held, and nothing loads. */
+  | { phase: 'idle' }
   | Exclude<OpenedFile, { phase: 'failed' }>
   | { phase: 'failed'; retry: () => void };
 
@@ -20,9 +22,10 @@ export function useAttachment({ attachments }: Conversation, message: Message): 
   const isNear = useContext(NearContext);
   const isAsked = useStore(attachments.store, ({ wanted }) => wanted.has(message.id));
   const percent = useStore(attachments.store, ({ loading }) => loading[message.id]);
+  const realSize = useStore(attachments.store, ({ oversized }) => oversized.get(message.id));
   const [file, setFile] = useState(WAITING);
   const [attempt, setAttempt] = useState(0);
-  const isWanted = isAsked || shouldAutoDecryptAttachment(message);
+  const isWanted = isAsked || (realSize === undefined && shouldAutoDecryptAttachment(message));
 
   // Before the paint: a file that is here already shows at once.
   // biome-ignore lint/correctness/useExhaustiveDependencies: a reaction changes the record, not the file; a key that came later changes the name
@@ -30,8 +33,9 @@ export function useAttachment({ attachments }: Conversation, message: Message): 
     if (isNear && isWanted) return attachments.open(message, setFile);
     setFile(WAITING);
     return undefined;
-  }, [attachments, isNear, isWanted, message.id, message.fileUrl, message.fileName, attempt]);
+  }, [attachments, isNear, isWanted, isAsked, message.id, message.fileUrl, message.fileName, attempt]);
 
-  if (!isWanted) return { phase: 'offered', percent };
+  if (!isWanted) return { phase: 'offered', size: realSize ?? message.fileSize, percent };
+  if (!isNear) return { phase: 'idle' };
   return file.phase === 'failed' ? { phase: 'failed', retry: () => setAttempt(attempt + 1) } : file;
 }

@@ -1,17 +1,10 @@
-import { useEffect, useLayoutEffect } from 'react';
+import { useLayoutEffect } from 'react';
 import { useSession } from '../widgets/session/SessionProvider';
 import { type Chat, chatOf } from './chat';
-import type { ChatNotice } from './context';
 import type { Conversation } from './conversation';
 
 export function useChat(): Chat {
   return chatOf(useSession());
-}
-
-/** Once in the root of each layout. `onNotice` must stay the same function. */
-export function useChatNotices(onNotice: (notice: ChatNotice) => void): void {
-  const chat = useChat();
-  useEffect(() => chat.onNotice(onNotice), [chat, onNotice]);
 }
 
 /** Opens the room for as long as the screen shows it. Other parts of the screen get the conversation as a prop. */

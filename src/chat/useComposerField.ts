@@ -8,6 +8,7 @@ import {
   useRef,
 } from 'react';
 import { useStore } from 'zustand';
+import { fontFor } from '../widgets/format/fold';
 import type { Conversation } from './conversation';
 import { useChat } from './useChat';
 
@@ -38,7 +39,13 @@ export function useComposerField({ composer, transfers }: Conversation) {
     ref,
     value: text,
     rows: 1,
-    style: { fieldSizing: 'content', minHeight: fieldPx.min, maxHeight: fieldPx.max } as CSSProperties,
+    dir: 'auto',
+    style: {
+      fieldSizing: 'content',
+      minHeight: fieldPx.min,
+      maxHeight: fieldPx.max,
+      fontFamily: fontFor(text),
+    } as CSSProperties,
     onChange: (event: ChangeEvent<HTMLTextAreaElement>) => composer.setText(event.currentTarget.value),
     onKeyDown: (event: KeyboardEvent<HTMLTextAreaElement>) => {
       if (!isSubmitKey(event) || window.innerWidth <= enterSendsAbovePx) return;
@@ -51,10 +58,20 @@ export function useComposerField({ composer, transfers }: Conversation) {
     onPaste: (event: ClipboardEvent) => {
       const { files } = event.clipboardData;
       if (files.length === 0) return;
-      event.preventDefault();
+      if (!hasOwnText(event.clipboardData)) event.preventDefault();
       transfers.stage(files);
     },
   };
+}
+
+/** A file manager puts the names or paths of copied files beside them: those are no text to paste. */
+function hasOwnText(clipboard: DataTransfer): boolean {
+  const names = new Set([...clipboard.files].map(({ name }) => name));
+  const lines = clipboard
+    .getData('text/plain')
+    .split('\n')
+    .map((line) => line.trim());
+  return lines.some((line) => line !== '' && !names.has(line.split(/[/\\]/).at(-1) ?? ''));
 }
 
 const growsByItself = CSS.supports('field-sizing', 'content');

@@ -1,11 +1,9 @@
-import { useCallback, useEffect } from 'react';
+import { useEffect } from 'react';
 import { ActiveCallBanner } from '../calls/screens/ActiveCallBanner';
 import VoiceCallScreen from '../calls/screens/VoiceCallScreen';
 import { VoiceLobbySheet } from '../calls/screens/VoiceLobbySheet';
 import { useVoice } from '../calls/session/useVoice';
-import { prepareCalls, voice } from '../calls/session/voice';
-import type { ChatNotice } from '../chat/context';
-import { useChatNotices } from '../chat/useChat';
+import { prepareCalls } from '../calls/session/voice';
 import { haptic } from '../core/native/haptic';
 import { useSessionState } from '../widgets/session/SessionProvider';
 import { GlobalVoiceMiniPlayer } from '../widgets/voice/GlobalVoiceMiniPlayer';
@@ -17,11 +15,10 @@ import { ChatRoomScreen } from './room/ChatRoomScreen';
 import RoomInfoSheet from './room/RoomInfoSheet';
 import { TabBar } from './TabBar';
 import { TabScreen } from './TabScreen';
-import { useShell } from './useShell';
 
 /** What somebody who is signed in sees: a tab, or the open chat in its place, and what lies above. */
 export default function Messenger() {
-  const { go, openUser, toast } = useFrame();
+  const { go, openUser } = useFrame();
   const openRoomId = useNavigation((state) => state.openRoomId);
   const roomDetailsShown = useNavigation((state) => state.roomDetailsShown);
   const profileUser = useNavigation((state) => state.profileUser);
@@ -29,10 +26,7 @@ export default function Messenger() {
   const isInCall = useVoice(({ roomId }) => roomId !== null);
   const banner = isInCall && !callShown && <ActiveCallBanner onOpen={() => go({ kind: 'showCall' })} />;
 
-  useChatNotices(useCallback(({ text }: ChatNotice) => toast(text), [toast]));
-  useShell();
   useEffect(prepareCalls, []);
-  useEffect(() => voice.onToast(toast), [toast]);
 
   return (
     <div className={css.messenger}>

@@ -4,11 +4,12 @@ import { nativeConfirmOtaReady } from '../core/native/appUpdates';
 import { onBackButton } from '../core/native/backButton';
 import { ErrorBoundary } from '../widgets/kit/ErrorBoundary';
 import { NotLoaded } from '../widgets/kit/NotLoaded';
-import { Toast } from '../widgets/kit/Toast';
+import { compactToast, Toast } from '../widgets/notices/Toast';
 import { invokeTopBackHandler } from '../widgets/overlays/backHandlers';
 import { useEscapeHandler } from '../widgets/overlays/useEscapeHandler';
 import { useSession, useSessionState } from '../widgets/session/SessionProvider';
 import { createFrame, type FrameCalls, FrameProvider } from './frame';
+import { useShell } from './useShell';
 
 const Messenger = lazy(() => import('./Messenger'));
 
@@ -20,7 +21,7 @@ const calls: FrameCalls = {
 
 export interface MobileAppProps {
   /** Greets whoever isn't signed in. */
-  SignIn: ComponentType<{ showToast: (text: string) => void }>;
+  SignIn: ComponentType;
 }
 
 /** The compact layout. */
@@ -29,11 +30,10 @@ export default function MobileApp({ SignIn }: MobileAppProps) {
   const isSignedIn = useSessionState((state) => state.user !== null);
   // The sign-in form stays until what follows it is here.
   const isReady = useDeferredValue(isSignedIn) && isSignedIn;
-  const [toast, setToast] = useState('');
-  const [frame] = useState(() => createFrame(session, calls, setToast));
+  const [frame] = useState(() => createFrame(session, calls));
 
   useEffect(() => frame.follow(), [frame]);
-  useEffect(() => session.onNotice(setToast), [session]);
+  useShell(frame);
   const goBack = useCallback(
     () => invokeTopBackHandler() || (session.store.getState().user !== null && frame.go({ kind: 'back' })),
     [session, frame],
@@ -46,9 +46,9 @@ export default function MobileApp({ SignIn }: MobileAppProps) {
   return (
     <FrameProvider frame={frame}>
       <ErrorBoundary fallback={() => <NotLoaded />}>
-        <Suspense>{isReady ? <Messenger /> : <SignIn showToast={setToast} />}</Suspense>
+        <Suspense>{isReady ? <Messenger /> : <SignIn />}</Suspense>
       </ErrorBoundary>
-      <Toast text={toast} onDone={() => setToast('')} />
+      <Toast policy={compactToast} />
     </FrameProvider>
   );
 }

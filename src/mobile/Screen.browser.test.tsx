@@ -9,7 +9,7 @@ import { Screen } from './Screen';
 
 it('each list begins at its top, and the one that is kept where it was left', async () => {
   const calls = { store: createStore(() => outsideOfCall), join: async () => undefined };
-  const frame = createFrame(standInSession(), calls, () => undefined);
+  const frame = createFrame(standInSession(), calls);
   const show = (list: string) => (
     <FrameProvider frame={frame}>
       <div style={{ display: 'flex', height: 400 }}>

@@ -1,10 +1,11 @@
-import { expect, it, vi } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
 import { createStore } from 'zustand/vanilla';
 import type { OwnUser, Room } from '../../protocol/records';
 import { type CallState, outsideOfCall } from '../calls/session/callState';
 import { Failure } from '../core/failure';
 import type { Session } from '../core/session/session';
 import { standInSession } from '../widgets/gallery/standInSession';
+import { noticeStore } from '../widgets/notices/notices';
 import { createFrame } from './frame';
 
 const room = (id: string) => ({ id }) as Room;
@@ -12,13 +13,14 @@ const room = (id: string) => ({ id }) as Room;
 function openFrame(state: Parameters<typeof standInSession>[0], operations: Partial<Session> = {}) {
   const refresh = vi.fn();
   const toast = vi.fn();
+  onTestFinished(noticeStore.subscribe((notice) => toast(notice?.text)));
   const session = standInSession({ user: { id: 'me' } as OwnUser, ...state }, { refresh, ...operations });
   const store = createStore<CallState>(() => outsideOfCall);
   const calls = {
     store,
     join: vi.fn(async (roomId: string) => store.setState({ roomId })),
   };
-  const frame = createFrame(session, calls, toast);
+  const frame = createFrame(session, calls);
   frame.follow();
   const { getState } = frame.navigation;
   return { frame, calls, refresh, toast, session, getState, openRoomId: () => getState().openRoomId };

@@ -3,9 +3,8 @@ import { useStore } from 'zustand';
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { Room } from '../../protocol/records';
 import type { CallState } from '../calls/session/callState';
-import { describeError } from '../chat/context';
-import { isAbortError } from '../core/failure';
 import type { Session } from '../core/session/session';
+import { showFailure, showNotice } from '../widgets/notices/notices';
 import { atStart, type KnownUser, type Navigation, navigate, type Step, type Tab } from './navigation';
 
 /** What any screen of the compact layout may ask of the frame around it. */
@@ -23,9 +22,7 @@ export interface Frame {
   openCall(roomId: string): void;
   /** Shows somebody's card, with whatever the caller knows of him; the rest is fetched. */
   openUser(user: KnownUser): void;
-  /** A short sentence at the top of the screen. */
-  toast(text: string): void;
-  /** Runs what the person asked for and answers whether it worked. If not, a toast says why. */
+  /** Runs what the person asked for and answers whether it worked. If not, a notice says why. */
   attempt(work: () => Promise<unknown>, failure: string): Promise<boolean>;
   /** How far each tab was scrolled, for whoever comes back to it. */
   readonly scrolled: Map<Tab, number>;
@@ -39,7 +36,7 @@ export interface FrameCalls {
   join(roomId: string): Promise<void>;
 }
 
-export function createFrame(session: Session, calls: FrameCalls, toast: (text: string) => void): Frame {
+export function createFrame(session: Session, calls: FrameCalls): Frame {
   const navigation = createStore(() => atStart);
   const scrolled = new Map<Tab, number>();
   /** Asked for before the list of rooms holds it, as a tapped notification may do. */
@@ -76,7 +73,7 @@ export function createFrame(session: Session, calls: FrameCalls, toast: (text: s
       await work();
       return true;
     } catch (error) {
-      if (!isAbortError(error)) toast(describeError(error, failure));
+      showFailure(error, failure);
       return false;
     }
   };
@@ -93,7 +90,6 @@ export function createFrame(session: Session, calls: FrameCalls, toast: (text: s
   return {
     navigation,
     go,
-    toast,
     scrolled,
     attempt,
     openRoom,
@@ -119,7 +115,7 @@ export function createFrame(session: Session, calls: FrameCalls, toast: (text: s
             const { openRoomId, roomDetailsShown } = navigation.getState();
             go({ kind: 'roomsChanged' });
             // In its details it is the person himself who leaves, and reads that he did.
-            if (openRoomId && !roomDetailsShown && !isListed(openRoomId)) toast('Этот чат больше недоступен');
+            if (openRoomId && !roomDetailsShown && !isListed(openRoomId)) showNotice('Этот чат больше недоступен');
             if (awaited && isListed(awaited.roomId)) openRoom(awaited.roomId, awaited.joinsCall);
           }
         }),

@@ -1,15 +1,15 @@
 import { useEffect } from 'react';
+import { useStore } from 'zustand';
 import { onNativeAppResume } from '../core/native/foreground';
 import { initNotifications } from '../core/native/notifications';
 import { nativeClearRoomNotifications, nativeEnsurePushService, nativeSetAppState } from '../core/native/pushService';
 import { useSession } from '../widgets/session/SessionProvider';
-import { useFrame, useNavigation } from './frame';
+import type { Frame } from './frame';
 
-/** What the Android shell tells and wants to know: which chat is looked at, and which one to open. */
-export function useShell(): void {
-  const { openRoom } = useFrame();
+/** What the Android shell tells and wants to know: which chat is looked at, and which one to open, signed in or not. */
+export function useShell({ openRoom, navigation }: Frame): void {
   const { visibility } = useSession().surroundings;
-  const openRoomId = useNavigation((state) => state.openRoomId);
+  const openRoomId = useStore(navigation, (state) => state.openRoomId);
 
   useEffect(() => {
     const page = window as { __qelMobileMounted?: boolean };

@@ -10,18 +10,17 @@ import { VolumeCard } from './VolumeCard';
 interface AudioSettingsProps {
   /** One column, for phones. */
   compact?: boolean;
-  onToast?: (text: string) => void;
 }
 
 /** What calls, notes and players use on this device. While it is shown, people can hear themselves. */
-export function AudioSettingsAndMicTest({ compact, onToast }: AudioSettingsProps) {
-  const test = useMicrophoneTest(onToast);
+export function AudioSettingsAndMicTest({ compact }: AudioSettingsProps) {
+  const test = useMicrophoneTest();
   return (
     <div className={classes(css.panel, !compact && css.roomy)}>
       <MicrophoneTestCard {...test} />
       <DeviceFields isTesting={test.isOn} />
       <NoiseCard />
-      <VolumeCard onToast={onToast} />
+      <VolumeCard />
       <CameraCard />
     </div>
   );

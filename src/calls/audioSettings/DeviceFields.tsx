@@ -10,7 +10,7 @@ import css from './AudioSettings.module.css';
 
 /** Into which microphone a person speaks, and where they hear. */
 export function DeviceFields({ isTesting }: { isTesting: boolean }) {
-  const { inputs, outputs } = useAudioDevices(isTesting);
+  const { inputs, outputs } = useAudioDevices('settings', isTesting);
   const inputId = useAudioPreference('inputId');
   const outputId = useAudioPreference('outputId');
 
@@ -38,14 +38,19 @@ interface DeviceFieldProps {
 
 function DeviceField({ label, icon, options, value, onChange }: DeviceFieldProps) {
   const fieldId = useId();
-  // What is unplugged stays chosen for the day it returns; until then the default one is used.
-  const shown = options.some(({ id }) => id === value) ? value : options[0]?.id;
+  // What is unplugged stays chosen for the day it returns. Shown as the default one, it could not be changed to that.
+  const isListed = options.some(({ id }) => id === value);
   return (
     <div>
       <FieldLabel htmlFor={fieldId}>{label}</FieldLabel>
       <div className={css.select}>
         <Icon of={icon} size={20} />
-        <select id={fieldId} value={shown} onChange={(event) => onChange(event.target.value)}>
+        <select id={fieldId} value={value} onChange={(event) => onChange(event.target.value)}>
+          {!isListed && (
+            <option value={value} disabled>
+              Выбранное ранее устройство
+            </option>
+          )}
           {options.map(({ id, label: name }) => (
             <option key={id} value={id}>
               {name}

@@ -3,12 +3,13 @@ import { useState } from 'react';
 import { Button } from '../../widgets/kit/Button';
 import { Card } from '../../widgets/kit/Card';
 import { Slider } from '../../widgets/kit/Slider';
+import { showNotice } from '../../widgets/notices/notices';
 import { audioPreferences, useAudioPreference } from '../preferences';
 import { playTestTone } from './testTone';
 
 const QUIETEST = 20;
 
-export function VolumeCard({ onToast }: { onToast?: (text: string) => void }) {
+export function VolumeCard() {
   const chosen = useAudioPreference('volume');
   // In a call one may go lower, for that call.
   const volume = chosen >= QUIETEST ? chosen : 100;
@@ -19,7 +20,7 @@ export function VolumeCard({ onToast }: { onToast?: (text: string) => void }) {
     try {
       await playTestTone(audioPreferences.getState().outputId);
     } catch {
-      onToast?.('Не удалось воспроизвести тестовый сигнал');
+      showNotice('Не удалось воспроизвести тестовый сигнал', 'error');
     }
     setSounding(false);
   };

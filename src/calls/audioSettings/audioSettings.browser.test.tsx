@@ -1,40 +1,57 @@
 import '../../widgets/look/scale.css';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { render } from 'vitest-browser-react';
+import { clearNotice, noticeStore } from '../../widgets/notices/notices';
+import { stopTracks } from '../../widgets/recorder/devices';
 import { audioPreferences } from '../preferences';
 import { AudioSettingsAndMicTest } from './AudioSettingsAndMicTest';
 
+vi.setConfig({ testTimeout: 60_000 });
+
 const usual = audioPreferences.getState();
-const onToast = vi.fn();
 let opened: MediaStreamTrack[];
 let askedFor: (MediaTrackConstraints | undefined)[];
 
+let context: AudioContext;
+
+/** In place of the test microphone's short beep, which a busy machine lets pass between two frames. */
+function createHum(): MediaStream {
+  const hum = new OscillatorNode(context, { type: 'sawtooth', frequency: 220 });
+  const microphone = new MediaStreamAudioDestinationNode(context);
+  hum.connect(microphone);
+  hum.start();
+  return microphone.stream;
+}
+
 beforeEach(() => {
+  context = new AudioContext();
   opened = [];
   askedFor = [];
   const { mediaDevices } = navigator;
   const open = mediaDevices.getUserMedia.bind(mediaDevices);
   vi.spyOn(mediaDevices, 'getUserMedia').mockImplementation(async (constraints) => {
     askedFor.push(constraints?.audio as MediaTrackConstraints);
-    const stream = await open(constraints);
+    stopTracks(await open(constraints)); // the browser still decides whether there is such a device
+    const stream = createHum();
     opened.push(...stream.getTracks());
     return stream;
   });
 });
-afterEach(() => {
+afterEach(async () => {
+  await context.close();
   vi.restoreAllMocks();
-  onToast.mockClear();
+  clearNotice();
   audioPreferences.set(usual);
   localStorage.clear();
 });
 
-const show = () => render(<AudioSettingsAndMicTest compact onToast={onToast} />);
+const show = () => render(<AudioSettingsAndMicTest compact />);
 const eventually = <Value,>(read: () => Value) => expect.poll(read, { timeout: 10_000 });
 const liveTracks = () => opened.filter(({ readyState }) => readyState === 'live').length;
 
 describe('microphone test', () => {
   it('lets people hear themselves through one microphone at a time, until the settings close', async () => {
-    // It would take the fake microphone's beep for noise.
+    // It would take the hum for noise.
     audioPreferences.set({ noiseSuppression: false });
     const screen = await show();
     await screen.getByRole('button', { name: 'Тест микрофона' }).click();
@@ -44,7 +61,7 @@ describe('microphone test', () => {
     await eventually(() => screen.container.textContent).toMatch(/Уровень сигнала [1-9]\d*%/);
 
     const inputs = screen.getByRole('combobox', { name: 'Микрофон' });
-    await expect.poll(() => inputs.getByRole('option').elements().length).toBeGreaterThan(1);
+    await eventually(() => inputs.getByRole('option').elements().length).toBeGreaterThan(1);
     const other = inputs.getByRole('option').elements().at(-1) as HTMLOptionElement;
     await inputs.selectOptions(other.value);
     await eventually(() => askedFor.at(-1)?.deviceId).toEqual({ exact: other.value });
@@ -62,15 +79,18 @@ describe('microphone test', () => {
     await eventually(liveTracks).toBe(0);
   });
 
-  it('takes the default microphone when the chosen one is gone, and says so', async () => {
+  it('says that the chosen microphone is gone, and keeps it chosen until another one is', async () => {
     audioPreferences.set({ inputId: 'left at home' });
     const screen = await show();
     await screen.getByRole('button', { name: 'Тест микрофона' }).click();
     await expect
       .element(screen.getByRole('alert'), { timeout: 10_000 })
-      .toHaveTextContent('включён микрофон по умолчанию');
-    expect(liveTracks()).toBe(1);
-    expect(audioPreferences.getState().inputId).toBe('left at home');
+      .toHaveTextContent('Микрофон не найден или отключён.');
+    expect(liveTracks()).toBe(0);
+    const inputs = screen.getByRole('combobox', { name: 'Микрофон' });
+    await expect.element(inputs).toHaveValue('left at home');
+    await inputs.selectOptions('default');
+    expect(audioPreferences.getState().inputId).toBe('default');
   });
 
   it.each([
@@ -82,7 +102,7 @@ describe('microphone test', () => {
     const screen = await show();
     await screen.getByRole('button', { name: 'Тест микрофона' }).click();
     await expect.element(screen.getByRole('alert')).toHaveTextContent(text);
-    expect(onToast).toHaveBeenCalledWith(text);
+    expect(noticeStore.getState()?.text).toBe(text);
   });
 
   it('says so where there is no way to a microphone', async () => {
@@ -98,7 +118,7 @@ it('keeps what is chosen', async () => {
   addEventListener('qel-audio-output-changed', players, { once: true });
   const screen = await show();
   const outputs = screen.getByRole('combobox', { name: 'Вывод звука' });
-  await expect.poll(() => outputs.getByRole('option').elements().length).toBeGreaterThan(1);
+  await eventually(() => outputs.getByRole('option').elements().length).toBeGreaterThan(1);
   const speaker = (outputs.getByRole('option').elements()[1] as HTMLOptionElement).value;
   await outputs.selectOptions(speaker);
   expect(players.mock.lastCall?.[0].detail).toBe(speaker);

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import { useStore } from 'zustand';
 import type { StoreApi } from 'zustand/vanilla';
+import { showNotice } from '../../widgets/notices/notices';
 import { MicrophoneTest, type MicrophoneTestState } from '../microphone/microphoneTest';
 
 export interface ShownMicrophoneTest extends MicrophoneTestState {
@@ -9,7 +10,7 @@ export interface ShownMicrophoneTest extends MicrophoneTestState {
 }
 
 /** A test that ends with the screen. */
-export function useMicrophoneTest(onToast?: (text: string) => void): ShownMicrophoneTest {
+export function useMicrophoneTest(): ShownMicrophoneTest {
   const [test] = useState(() => new MicrophoneTest());
   const state = useStore(test.store);
   useEffect(() => () => test.stop(), [test]);
@@ -17,7 +18,7 @@ export function useMicrophoneTest(onToast?: (text: string) => void): ShownMicrop
   const toggle = async () => {
     if (state.isOn) return test.stop();
     const problem = await test.start();
-    if (problem) onToast?.(problem);
+    if (problem) showNotice(problem, 'error');
   };
   return { ...state, level: test.level, onToggle: () => void toggle() };
 }

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { openLiveRoom, type TestRoom } from './connection/testRoom';
+import type { VoiceLinkStats } from './link/statistics';
 import type { CreateMicrophonePipeline } from './microphonePipeline';
 import { createPerson, type TestPerson, untilHeard } from './testPeople';
 
@@ -103,6 +104,19 @@ async function expectMoving(stream: MediaStream | null | undefined): Promise<voi
   video.srcObject = null;
 }
 
+/** A page can't cut its own network, so the connection only says what Chromium says then, until it is mended. */
+function reportFailure(connection: RTCPeerConnection | undefined): () => void {
+  if (!connection) throw new Error('No connection');
+  const states = [
+    vi.spyOn(connection, 'iceConnectionState', 'get').mockReturnValue('disconnected'),
+    vi.spyOn(connection, 'connectionState', 'get').mockReturnValue('failed'),
+  ];
+  connection.dispatchEvent(new Event('connectionstatechange'));
+  return () => {
+    for (const state of states) state.mockRestore();
+  };
+}
+
 describe('a call', () => {
   it('lets people hear each other and leaves nothing behind', async () => {
     const anna = await join('a');
@@ -140,6 +154,18 @@ describe('a call', () => {
     expect([room.participants, live()]).toEqual([[], []]);
   });
 
+  it('leaves no join or state in the queue of a channel that is offline', async () => {
+    const socket = Object.assign(room.connect('a'), { connected: false });
+    const emit = vi.spyOn(socket, 'emit');
+    const { manager } = await join('a', { socket });
+    manager.setMute(true);
+    expect(emit).not.toHaveBeenCalled();
+
+    socket.connected = true;
+    manager.rejoin();
+    await soon(() => room.participants).toMatchObject([{ socketId: 'a', muted: true }]);
+  });
+
   it('carries camera, screen and its sound beside the voice', async () => {
     const acquireScreenStream = async () => createScreen();
     const [anna, boris] = [await join('a', { acquireScreenStream }), await join('b', { acquireScreenStream })];
@@ -166,13 +192,20 @@ describe('a call', () => {
   });
 
   it('finds a new way when the old one breaks, and joins again with everything as it was', async () => {
-    const [anna, boris] = [await join('a'), await join('b')];
+    const onStatsChange = vi.fn<(stats: VoiceLinkStats) => void>();
+    const quality = () => onStatsChange.mock.lastCall?.[0].quality;
+    const [anna, boris] = [await join('a'), await join('b', { onStatsChange })];
     await anna.manager.toggleCamera();
     await soon(() => kinds(boris)).toBe('camera');
     const nameOfWay = () => /a=ice-ufrag:.*/.exec(connections[0]?.currentLocalDescription?.sdp ?? '')?.[0];
     const before = nameOfWay();
-    connections[1]?.restartIce();
+    await soon(() => connections.map(({ connectionState }) => connectionState)).toEqual(['connected', 'connected']);
+    const mend = reportFailure(connections[0]); // his: the newcomer calls
     await soon(nameOfWay).not.toBe(before);
+    onStatsChange.mockClear();
+    await soon(quality).toBe('poor');
+    mend();
+    await soon(quality).not.toBe('poor');
     await expectVoices(2);
 
     anna.manager.setMute(true);
@@ -185,13 +218,14 @@ describe('a call', () => {
 
 describe('the microphone', () => {
   it('that is missing is replaced by the usual one', async () => {
-    const onInputDeviceChanged = vi.fn();
-    const { manager, errors } = await join('a', { selectedInputId: 'left at home', onInputDeviceChanged });
+    const reports = { onInputDeviceChanged: vi.fn(), onInputSubstituted: vi.fn() };
+    const { manager, errors } = await join('a', { selectedInputId: 'left at home', ...reports });
     expect([manager.isListenOnly, errors]).toEqual([
       false,
       ['Выбранный микрофон недоступен — включён микрофон по умолчанию.'],
     ]);
-    expect(onInputDeviceChanged).toHaveBeenCalledWith('default');
+    expect(reports.onInputSubstituted).toHaveBeenCalledOnce();
+    expect(reports.onInputDeviceChanged).not.toHaveBeenCalled();
 
     expect(await manager.setInputDevice('nor that one')).toBe(false);
     expect(errors[1]).toBe('Выбранный микрофон недоступен или отключён.');
@@ -256,11 +290,13 @@ describe('the microphone', () => {
   });
 
   it('that is pulled out gives way to another, or to listening', async () => {
-    const { manager, errors } = await join('a');
+    const onInputDeviceChanged = vi.fn();
+    const { manager, errors } = await join('a', { onInputDeviceChanged });
     const pullOut = () => manager.getRawMicStream()?.getAudioTracks()[0]?.dispatchEvent(new Event('ended'));
     const first = manager.getRawMicStream();
     pullOut();
-    await soon(() => manager.getRawMicStream()).not.toBe(first);
+    await soon(() => onInputDeviceChanged.mock.calls).toEqual([['default']]);
+    expect(manager.getRawMicStream()).not.toBe(first);
     expect(errors).toEqual(['Активный микрофон отключён — переключено на микрофон по умолчанию.']);
 
     vi.mocked(navigator.mediaDevices.getUserMedia).mockRejectedValueOnce(new DOMException('', 'NotFoundError'));
@@ -291,8 +327,13 @@ it('each person has a volume of their own, which nothing but deafness overrides'
 });
 
 describe('a recording', () => {
-  /** Sound can't be recorded faster than it sounds. */
-  const enoughToHear = () => new Promise((resolve) => setTimeout(resolve, 700));
+  /** A beep has come, and then enough sound for the recorder to have written it. */
+  async function enoughToHear(): Promise<void> {
+    await expectVoices(1);
+    const clock = new AudioContext();
+    await soon(() => clock.currentTime).toBeGreaterThan(0.5);
+    await clock.close();
+  }
 
   async function loudnessOf(file: Blob | null | undefined): Promise<number> {
     const context = new OfflineAudioContext(1, 1, 48_000);
@@ -308,7 +349,6 @@ describe('a recording', () => {
     const { manager } = await join('a', { onRecordingFinished, onRecordingChange });
     expect([manager.startRecording(), manager.startRecording()]).toEqual([true, false]);
     await join('b');
-    await expectVoices(1);
     await enoughToHear();
     const [file, same] = await Promise.all([manager.stopRecording(), manager.stopRecording()]);
     expect(same).toBe(file);

@@ -103,6 +103,7 @@ export class WebRtcVoiceManager {
       noiseSuppression: this.#isNoiseSuppression,
       noiseSuppressionLevel: readLevel(config.noiseSuppressionLevel, audioPreferences.getState().noiseSuppressionLevel),
       onError: (text) => config.onError?.(text),
+      onInputSubstituted: () => config.onInputSubstituted?.(),
       onInputReplaced: (deviceId) => config.onInputDeviceChanged?.(deviceId),
       onChange: () => {
         this.#peers.send('voice', this.#voice.microphone.voice?.getAudioTracks()[0] ?? null);
@@ -170,7 +171,8 @@ export class WebRtcVoiceManager {
 
   /** After the channel was away the server knows nothing of this device: it joins again with everything as it is. */
   rejoin(): void {
-    if (!this.#roomId) return;
+    // An offline channel would queue the join, and announce a call long after it was given up.
+    if (!this.#roomId || !this.#config.socket.connected) return;
     const { muted, deafened } = this.#voice.muting;
     this.#config.socket.emit('voice:join', {
       roomId: this.#roomId,
@@ -341,7 +343,9 @@ export class WebRtcVoiceManager {
   }
 
   #report(change: Partial<CallReport>): void {
-    if (this.#roomId) this.#config.socket.emit('voice:update-state', { roomId: this.#roomId, ...change });
+    const { socket } = this.#config;
+    // What changes offline goes with the next join.
+    if (this.#roomId && socket.connected) socket.emit('voice:update-state', { roomId: this.#roomId, ...change });
   }
 
   #streamsChanged(): void {

@@ -42,7 +42,9 @@ export interface VoiceManagerConfig {
   /** A sentence to show. */
   onError?(text: string): void;
   onLocalStateChange?(state: LocalCallState): void;
-  /** The call took another microphone by itself. */
+  /** The chosen microphone was missing at the start: this call uses the default one, and the choice stays. */
+  onInputSubstituted?(): void;
+  /** The microphone in use was unplugged, and the call took another one. */
   onInputDeviceChanged?(deviceId: string): void;
   onLocalVideoChange?(state: LocalVideoState): void;
   onRemoteVideosChange?(videos: RemoteVideo[]): void;

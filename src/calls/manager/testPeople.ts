@@ -33,12 +33,13 @@ const listening = new AudioContext({ sampleRate: 48_000 });
 
 /** Settles as soon as something can be heard in the stream. */
 export async function untilHeard(stream: MediaStream): Promise<void> {
-  const meter = new AnalyserNode(listening, { fftSize: 256 });
+  // The longest window there is: the test microphone's short beep must not pass between two looks.
+  const meter = new AnalyserNode(listening, { fftSize: 32_768 });
   const source = listening.createMediaStreamSource(stream);
   source.connect(meter);
   const samples = new Float32Array(meter.fftSize);
   do {
-    await new Promise((resolve) => setTimeout(resolve, 1));
+    await new Promise((resolve) => setTimeout(resolve, 20));
     meter.getFloatTimeDomainData(samples);
   } while (samples.every((sample) => Math.abs(sample) < 0.001));
   source.disconnect();

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import type { DeviceListPlace } from './audioDevices';
 
 const plugged = [
   { kind: 'audioinput', deviceId: 'default', label: 'Default' },
@@ -19,9 +20,9 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-async function load() {
+async function load(place: DeviceListPlace = 'settings') {
   const { loadAudioDevices } = await import('./audioDevices');
-  const { inputs, outputs } = await loadAudioDevices();
+  const { inputs, outputs } = await loadAudioDevices(place);
   return { inputs: inputs.map(({ label }) => label), outputs: outputs.map(({ id, label }) => `${id}: ${label}`) };
 }
 
@@ -30,6 +31,10 @@ it('names the devices of a computer, and numbers those that tell no name', async
   expect(await load()).toEqual({
     inputs: ['Микрофон по умолчанию', 'Гарнитура', 'Микрофон #1'],
     outputs: ['default: По умолчанию в системе', 'd: Динамики / Наушники #1', 'e: Динамики / Наушники #2'],
+  });
+  expect(await load('call')).toEqual({
+    inputs: ['Микрофон по умолчанию', 'Гарнитура', 'Микрофон 1'],
+    outputs: ['default: Устройство вывода по умолчанию', 'd: Динамик / Наушники 1', 'e: Динамик / Наушники 2'],
   });
 });
 

@@ -13,25 +13,40 @@ export interface AudioDevices {
   outputs: AudioDeviceOption[];
 }
 
+/** Where a list of devices is shown. */
+export type DeviceListPlace = 'settings' | 'call';
+
+interface DeviceLabels {
+  defaultOutput: string;
+  /** For devices without a name: a number follows. */
+  input: string;
+  output: string;
+}
+
+const LABELS = {
+  settings: { defaultOutput: 'По умолчанию в системе', input: 'Микрофон #', output: 'Динамики / Наушники #' },
+  call: { defaultOutput: 'Устройство вывода по умолчанию', input: 'Микрофон ', output: 'Динамик / Наушники ' },
+} satisfies Record<DeviceListPlace, DeviceLabels>;
+
 const DEFAULT_INPUT: AudioDeviceOption = { id: 'default', label: 'Микрофон по умолчанию' };
-const DEFAULT_OUTPUT: AudioDeviceOption = { id: 'default', label: 'По умолчанию в системе' };
 const SPEAKER: AudioDeviceOption = { id: 'speaker', label: 'Динамик (громкая связь)' };
 const EARPIECE: AudioDeviceOption = { id: 'earpiece', label: 'Разговорный динамик (ухо)' };
 
 /** What can be told before the platform has answered. */
-export const expectedAudioDevices: AudioDevices = {
-  inputs: [DEFAULT_INPUT],
-  outputs: [isNative ? SPEAKER : DEFAULT_OUTPUT],
-};
+export function expectedAudioDevices(place: DeviceListPlace): AudioDevices {
+  return {
+    inputs: [DEFAULT_INPUT],
+    outputs: [isNative ? SPEAKER : { id: 'default', label: LABELS[place].defaultOutput }],
+  };
+}
 
 /** What a person can speak into and hear from. Names come only once a microphone was allowed. Never fails. */
-export async function loadAudioDevices(): Promise<AudioDevices> {
+export async function loadAudioDevices(place: DeviceListPlace): Promise<AudioDevices> {
+  const { inputs, outputs } = expectedAudioDevices(place);
   const devices = await listDevices();
   return {
-    inputs: [DEFAULT_INPUT, ...optionsOf(devices, 'audioinput', 'Микрофон')],
-    outputs: isNative
-      ? await listRoutes()
-      : [DEFAULT_OUTPUT, ...optionsOf(devices, 'audiooutput', 'Динамики / Наушники')],
+    inputs: [...inputs, ...optionsOf(devices, 'audioinput', LABELS[place].input)],
+    outputs: isNative ? await listRoutes() : [...outputs, ...optionsOf(devices, 'audiooutput', LABELS[place].output)],
   };
 }
 
@@ -63,5 +78,5 @@ function optionsOf(devices: MediaDeviceInfo[], wanted: MediaDeviceKind, nameless
   let count = 0;
   return devices
     .filter(({ kind, deviceId }) => kind === wanted && deviceId !== '' && deviceId !== 'default')
-    .map(({ deviceId, label }) => ({ id: deviceId, label: label || `${nameless} #${++count}` }));
+    .map(({ deviceId, label }) => ({ id: deviceId, label: label || `${nameless}${++count}` }));
 }

@@ -61,9 +61,9 @@ export class MicrophoneTest {
     };
     atEnd(audioPreferences.subscribe(follow));
 
-    const { stream: raw, isSubstitute } = await openMicrophone(inputId, signal);
+    const raw = await openMicrophone(inputId, signal);
     atEnd(() => stopTracks(raw));
-    // Pulled out: another one takes its place.
+    // Unplugged: the system may have another default one, else the new start says that it is gone.
     raw.getAudioTracks()[0]?.addEventListener('ended', () => void this.start(), { signal });
 
     pipeline = clean(raw);
@@ -83,10 +83,7 @@ export class MicrophoneTest {
       player.srcObject = null;
     });
     player.play().catch(() => undefined);
-    this.store.setState({
-      isOn: true,
-      problem: isSubstitute ? 'Выбранный микрофон недоступен — включён микрофон по умолчанию.' : null,
-    });
+    this.store.setState({ isOn: true });
   }
 }
 

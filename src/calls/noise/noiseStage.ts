@@ -42,7 +42,7 @@ async function startOnAudioThread(context: AudioContext, onVoice: OnVoice): Prom
   const tell = (message: PageToProcessor, transfer: Transferable[] = []) => node.port.postMessage(message, transfer);
   node.port.onmessage = ({ data }: MessageEvent<ProcessorToPage>) => onVoice?.(data.vad, data.inSpeech);
 
-  const worker = await takeNoiseWorker();
+  const worker = await takeNoiseWorker(loadDenoiserOfPage);
   if (!worker) {
     tell({ type: 'DESTROY' });
     return null;
@@ -67,10 +67,14 @@ async function startOnAudioThread(context: AudioContext, onVoice: OnVoice): Prom
 
 let denoiserOfPage: Promise<CreateDenoiser> | null = null;
 
+function loadDenoiserOfPage(): Promise<CreateDenoiser> {
+  denoiserOfPage ??= loadDenoiser();
+  return denoiserOfPage;
+}
+
 /** For old platforms: the page's own work makes such sound stutter. */
 async function startInPage(context: AudioContext, onVoice: OnVoice): Promise<NoiseStage> {
-  denoiserOfPage ??= loadDenoiser();
-  const cleaner = createFrameCleaner(await denoiserOfPage);
+  const cleaner = createFrameCleaner(await loadDenoiserOfPage());
   const flow = createVoiceFlow({ clean: (frame) => flow.receive(frame, cleaner.clean(frame)), onVoice });
   const node = context.createScriptProcessor(1024, 1, 1);
   node.onaudioprocess = ({ inputBuffer, outputBuffer }) =>

@@ -1,4 +1,8 @@
+import { wait } from '../../widgets/recorder/devices';
 import type { WorkerToPage } from './messages';
+
+/** After this long without an answer from the worker, the page gets ready to clean the sound itself. */
+const READY_TIMEOUT_MS = 2500;
 
 interface LoadingWorker {
   worker: Worker;
@@ -10,21 +14,24 @@ interface LoadingWorker {
 let waiting: LoadingWorker | null = null;
 
 /** Loads several megabytes: to be called some time before the first call, so that it begins with clean sound. */
-export function prepareNoiseSuppression(): void {
-  if (waiting) return;
-  const started = startWorker();
-  waiting = started;
-  void started.ready.then((isReady) => {
-    // Without a network it fails: the first call tries again.
-    if (!isReady && waiting === started) waiting = null;
-  });
+export async function prepareNoiseSuppression(): Promise<void> {
+  waiting ??= startWorker();
+  const started = waiting;
+  // Without a network it fails: the first call tries again.
+  if (!(await started.ready) && waiting === started) waiting = null;
 }
 
-/** Null where it can't work. */
-export async function takeNoiseWorker(): Promise<Worker | null> {
+/**
+ * Null where it can't work, or is still silent when the fallback has loaded. A worker that is only slow wins that race,
+ * and it should: on a slow device the fallback takes the time that the screen needs.
+ */
+export async function takeNoiseWorker(loadFallback: () => Promise<unknown>): Promise<Worker | null> {
   const { worker, ready } = waiting ?? startWorker();
   waiting = null;
-  if (await ready) return worker;
+  const giveUp = () => false;
+  const answerInTime = await Promise.race([ready, wait(READY_TIMEOUT_MS)]);
+  const isReady = answerInTime ?? (await Promise.race([ready, loadFallback().then(giveUp, giveUp)]));
+  if (isReady) return worker;
   worker.terminate();
   return null;
 }

@@ -1,4 +1,5 @@
 import { afterEach, expect, it, vi } from 'vitest';
+import { prepareNoiseSuppression, takeNoiseWorker } from './noiseWorker';
 import { createStudioMicPipeline, type StudioMicPipeline } from './studioMicPipeline';
 
 // Several megabytes are loaded first.
@@ -7,6 +8,8 @@ vi.setConfig({ testTimeout: 60_000 });
 const cleanups: (() => void)[] = [];
 afterEach(() => {
   for (const clean of cleanups.splice(0)) clean();
+  vi.restoreAllMocks();
+  vi.unstubAllGlobals();
 });
 
 function createContext(sampleRate = 48_000): AudioContext {
@@ -44,15 +47,31 @@ const eventually = <Value>(read: () => Value) => expect.poll(read, { timeout: 12
 const isLoud = (level: number) => level > 0.01;
 const isQuiet = (level: number) => level > 0 && level < 0.003;
 
+function removeWorklets(context: AudioContext): void {
+  vi.spyOn(console, 'warn').mockReturnValueOnce();
+  Object.defineProperty(context, 'audioWorklet', { value: undefined });
+}
+
+async function silenceWorkers(): Promise<void> {
+  (await takeNoiseWorker(async () => undefined))?.terminate(); // the one that an earlier test left loaded
+  vi.stubGlobal(
+    'Worker',
+    class extends Worker {
+      constructor() {
+        super('data:text/javascript,');
+      }
+    },
+  );
+}
+
 it.each([
-  { place: 'on the audio thread', isWorkletActive: true },
-  { place: 'in the page, where there are no worklets', isWorkletActive: false },
-])('suppresses noise $place', async ({ isWorkletActive }) => {
+  // Loaded ahead, as in the app: on a busy machine it takes longer than a microphone waits for it.
+  { place: 'on the audio thread', arrange: prepareNoiseSuppression, isWorkletActive: true },
+  { place: 'in the page, where there are no worklets', arrange: removeWorklets, isWorkletActive: false },
+  { place: 'in the page, when the worker never answers', arrange: silenceWorkers, isWorkletActive: false },
+])('suppresses noise $place', async ({ arrange, isWorkletActive }) => {
   const context = createContext();
-  if (!isWorkletActive) {
-    vi.spyOn(console, 'warn').mockReturnValueOnce();
-    Object.defineProperty(context, 'audioWorklet', { value: undefined });
-  }
+  await arrange(context);
   const pipeline = createStudioMicPipeline(createHiss(context), { audioContext: context, noiseSuppression: false });
   cleanups.push(pipeline.destroy);
   const listen = listenTo(pipeline);
@@ -68,6 +87,16 @@ it.each([
   await pipeline.setNoiseSuppression(true);
   pipeline.replaceRawStream(createHiss(context));
   await eventually(listen).toSatisfy(isQuiet);
+});
+
+it('takes a slow worker that answers before the fallback has loaded', async () => {
+  await silenceWorkers();
+  const listen = vi.spyOn(Worker.prototype, 'onmessage', 'set');
+  const answer = () =>
+    listen.mock.lastCall?.[0]?.call({} as Worker, new MessageEvent('message', { data: { ok: true } }));
+  const worker = await takeNoiseWorker(() => new Promise(answer));
+  expect(worker).not.toBeNull();
+  worker?.terminate();
 });
 
 it('stays mute when it was muted while the noise suppression was loading', async () => {
@@ -102,8 +131,11 @@ it('releases what it made, also while it is loading, and nothing else', async ()
 
 it('lets the sound through where the platform runs at another rate', async () => {
   const context = createContext(44_100);
+  // Every way to suppress noise begins with one of these.
+  const starts = [vi.spyOn(context.audioWorklet, 'addModule'), vi.spyOn(context, 'createScriptProcessor')];
   const pipeline = createStudioMicPipeline(createHiss(context), { audioContext: context, noiseSuppression: true });
   cleanups.push(pipeline.destroy);
   await pipeline.ready;
   await eventually(listenTo(pipeline)).toSatisfy(isLoud);
+  for (const start of starts) expect(start).not.toHaveBeenCalled();
 });

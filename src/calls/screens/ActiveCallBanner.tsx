@@ -1,7 +1,7 @@
 import { HeadphoneOff, Headphones, Mic, MicOff, PhoneOff } from 'lucide-react';
 import { haptic } from '../../core/native/haptic';
 import { IconButton } from '../../widgets/kit/IconButton';
-import type { CallState } from '../session/callState';
+import { type CallState, isOnAir } from '../session/callState';
 import { useCallRoom, useVoice } from '../session/useVoice';
 import { voice } from '../session/voice';
 import css from './ActiveCallBanner.module.css';
@@ -16,6 +16,14 @@ export function ActiveCallBanner({ onOpen }: { onOpen: () => void }) {
   const open = () => {
     haptic();
     onOpen();
+  };
+  const toggleMute = () => {
+    haptic();
+    voice.toggleMute();
+  };
+  const toggleDeafen = () => {
+    haptic();
+    voice.toggleDeafen();
   };
   const leave = () => {
     haptic(30);
@@ -33,13 +41,13 @@ export function ActiveCallBanner({ onOpen }: { onOpen: () => void }) {
           icon={muted ? MicOff : Mic}
           label={muted ? 'Включить микрофон' : 'Выключить микрофон'}
           className={muted ? css.off : undefined}
-          onClick={() => voice.toggleMute()}
+          onClick={toggleMute}
         />
         <IconButton
           icon={deafened ? HeadphoneOff : Headphones}
           label={deafened ? 'Включить звук' : 'Выключить звук'}
           className={deafened ? css.off : undefined}
-          onClick={() => voice.toggleDeafen()}
+          onClick={toggleDeafen}
         />
         <IconButton icon={PhoneOff} label="Завершить звонок" className={css.off} onClick={leave} />
       </section>
@@ -47,8 +55,9 @@ export function ActiveCallBanner({ onOpen }: { onOpen: () => void }) {
   );
 }
 
-export function describeCall({ joined, deafened, muted, screenOn }: CallState): string {
-  if (!joined) return 'Подключение...';
+export function describeCall(call: CallState): string {
+  if (!isOnAir(call)) return 'Подключение...';
+  const { deafened, muted, screenOn } = call;
   const screen = 'Экран транслируется';
   const silence = (deafened && 'Звук выключен') || (muted && 'Микрофон выключен');
   if (silence) return screenOn ? `${silence} • ${screen}` : silence;

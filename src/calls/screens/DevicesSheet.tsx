@@ -27,6 +27,7 @@ export function DevicesSheet({ devices, onClose }: { devices: AudioDevices; onCl
   const noiseSuppression = useAudioPreference('noiseSuppression');
   const level = useAudioPreference('noiseSuppressionLevel');
   const inputId = useAudioPreference('inputId');
+  const isInputSubstituted = useVoice((state) => state.isInputSubstituted);
   const outputId = useAudioPreference('outputId');
 
   return (
@@ -64,7 +65,7 @@ export function DevicesSheet({ devices, onClose }: { devices: AudioDevices; onCl
       <Choice
         title="Устройство ввода (микрофон)"
         options={devices.inputs}
-        chosen={inputId}
+        chosen={isInputSubstituted ? 'default' : inputId}
         onChoose={(id) => voice.chooseInput(id)}
       />
     </Sheet>

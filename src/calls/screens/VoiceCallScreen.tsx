@@ -8,6 +8,7 @@ import { useHeldFocus } from '../../widgets/kit/useHeldFocus';
 import { useSessionState } from '../../widgets/session/SessionProvider';
 import { useAudioDevices } from '../microphone/useAudioDevices';
 import { useAudioPreference } from '../preferences';
+import { isOnAir } from '../session/callState';
 import { useCallRoom, useMicLevel, useVoice } from '../session/useVoice';
 import { voice } from '../session/voice';
 import { CallPanel } from './CallPanel';
@@ -32,7 +33,7 @@ export default function VoiceCallScreen({ onMinimize, onOpenUser }: VoiceCallScr
   const joined = useVoice((state) => state.joined);
   const outputId = useAudioPreference('outputId');
   const [devicesShown, setDevicesShown] = useState(false);
-  const devices = useAudioDevices(`${joined} ${devicesShown}`);
+  const devices = useAudioDevices('call', `${joined} ${devicesShown}`);
   useHeldFocus(screen);
 
   const leave = () => {
@@ -57,7 +58,7 @@ export default function VoiceCallScreen({ onMinimize, onOpenUser }: VoiceCallScr
 
 function Head({ onMinimize }: Pick<VoiceCallScreenProps, 'onMinimize'>) {
   const name = useCallRoom()?.displayName ?? 'Голосовой канал';
-  const joined = useVoice((state) => state.joined);
+  const onAir = useVoice(isOnAir);
   const problem = useVoice((state) => state.micError);
   const seconds = useSecondsSince(useVoice((state) => state.startedAt));
   return (
@@ -71,8 +72,8 @@ function Head({ onMinimize }: Pick<VoiceCallScreenProps, 'onMinimize'>) {
           </p>
           <h1 className={css.room}>{name}</h1>
           <p className={css.status}>
-            {joined ? formatDuration(seconds) : 'Подключение...'}
-            <LinkQuality />
+            {onAir ? formatDuration(seconds) : 'Подключение...'}
+            {onAir && <LinkQuality />}
           </p>
         </div>
       </div>
@@ -88,7 +89,7 @@ function Head({ onMinimize }: Pick<VoiceCallScreenProps, 'onMinimize'>) {
 const QUALITY_WORDS = { excellent: 'Отличная связь', good: 'Хорошая связь', poor: 'Слабая связь' };
 
 function LinkQuality() {
-  const stats = useVoice(({ joined, connectionStats }) => (joined ? connectionStats : null));
+  const stats = useVoice((state) => state.connectionStats);
   const isDev = useSessionState(({ user }) => user?.isDev);
   if (!stats) return null;
   const { quality, bitrateKbps, rttMs, packetLossPct } = stats;

@@ -35,15 +35,14 @@ export class Call {
   readonly roomId: string;
   /** Settles with the join, or as soon as it is given up. */
   joining: Promise<void> = Promise.resolve();
-  /** The microphone in use, which may be another one than was chosen. */
+  /** The last choice of a microphone that the manager was given. */
   inputId = 'default';
   manager: CallManager | null = null;
   /** The server has let this device in. */
   answer = () => {};
   readonly #clock: Clock;
   readonly #answered: Promise<void>;
-  #isAnnounced = false;
-  #isForgotten = false;
+  #isStarted = false;
 
   constructor(roomId: string, clock: Clock) {
     this.roomId = roomId;
@@ -57,18 +56,13 @@ export class Call {
   async start(manager: CallManager): Promise<void> {
     this.manager = manager;
     await manager.start();
-    this.#isAnnounced = true;
+    this.#isStarted = true;
     await this.#untilAnswered();
   }
 
-  /** The server takes a device without a connection out of its call. */
-  connectionLost(): void {
-    this.#isForgotten = this.#isAnnounced;
-  }
-
+  /** A new connection is in no call: the server dropped the old one, or the join never went out. */
   connectionBack(): void {
-    if (this.#isForgotten) this.manager?.rejoin();
-    this.#isForgotten = false;
+    if (this.#isStarted) this.manager?.rejoin();
   }
 
   end(): void {

@@ -30,6 +30,7 @@ function createManager(config: VoiceManagerConfig) {
     setMasterVolume: vi.fn((_percent: number) => {}),
     setPeerVolume: vi.fn((_person: string, _percent: number) => {}),
     setOutputDevice: vi.fn(async (_id: string) => {}),
+    setLoopback: vi.fn((_on: boolean) => {}),
     rejoin: vi.fn(),
     leave: vi.fn(),
   };
@@ -54,6 +55,7 @@ function createScene(policy = compactCalls) {
   const managers: ReturnType<typeof createManager>[] = [];
   const preferences = createAudioPreferences(createMemoryStorage());
   const saveFile = vi.fn(async (_file: Blob, _name: string) => 'Загрузка начата');
+  const toasts: string[] = [];
   const call = new CallSession(session, {
     store: createStore(() => outsideOfCall),
     preferences,
@@ -64,10 +66,9 @@ function createScene(policy = compactCalls) {
       return manager;
     },
     shell: null,
+    showNotice: (text) => void toasts.push(text),
     saveFile,
   });
-  const toasts: string[] = [];
-  call.onToast((text) => toasts.push(text));
   const closeChannel = ability.onChannel?.(channel, user as never);
 
   return {
@@ -128,6 +129,15 @@ describe('joining', () => {
     expect(state()).toMatchObject({ joined: true, micError: null });
   });
 
+  it('that began while the channel was away is sent when it returns', async () => {
+    const { call, managers } = scene;
+    scene.tell('disconnect');
+    void call.join('kitchen');
+    await until(() => managers[0]?.start.mock.settledResults[0]?.type === 'fulfilled');
+    scene.tell('connect');
+    expect(managers[0]?.rejoin).toHaveBeenCalledOnce();
+  });
+
   it('fails at once without a connection', async () => {
     scene.closeChannel?.();
     await scene.call.join('kitchen');
@@ -159,15 +169,55 @@ describe('joining', () => {
 });
 
 describe('a running call', () => {
-  it('joins again after the connection was away, and only then', async () => {
+  it('joins again after the connection was away, and is reconnecting until the server answers', async () => {
     scene.tell('disconnect');
     scene.tell('connect');
     const manager = await scene.join();
-    scene.tell('connect');
     expect(manager.rejoin).not.toHaveBeenCalled();
+    expect(scene.state().reconnecting).toBe(false);
     scene.tell('disconnect');
     scene.tell('connect');
     expect(manager.rejoin).toHaveBeenCalledOnce();
+    expect(scene.state()).toMatchObject({ joined: true, reconnecting: true });
+    manager.config.onJoined?.();
+    expect(scene.state().reconnecting).toBe(false);
+  });
+
+  it.each([
+    [0, 100],
+    [40, 40],
+  ])('that ends at a volume of %d leaves %d for the next one', async (volume, next) => {
+    await scene.join();
+    scene.preferences.set({ volume });
+    const manager = await scene.join('hall');
+    expect(manager.setMasterVolume.mock.calls).toEqual([[next]]);
+  });
+
+  it('without the chosen microphone keeps it chosen, and takes it once it is chosen again', async () => {
+    const { call, preferences, state } = scene;
+    preferences.set({ inputId: 'headset' });
+    const manager = await scene.join();
+    manager.config.onInputSubstituted?.();
+    manager.config.onInputDeviceChanged?.('default'); // the substitute was unplugged too
+    preferences.set({ volume: 80 });
+    expect([preferences.getState().inputId, state().isInputSubstituted]).toEqual(['headset', true]);
+    expect(manager.setInputDevice).not.toHaveBeenCalled();
+
+    call.chooseInput('headset');
+    expect(manager.setInputDevice).toHaveBeenCalledExactlyOnceWith('headset');
+    await until(() => !state().isInputSubstituted);
+  });
+
+  it('lets the microphone test be switched off, but not on, once the microphone is lost', async () => {
+    const { call, state, toasts } = scene;
+    const manager = await scene.join();
+    call.toggleLoopback();
+    manager.config.onLocalStateChange?.(listening);
+    call.toggleLoopback();
+    expect([state().loopback, toasts]).toEqual([false, []]);
+    call.toggleLoopback();
+    expect(manager.setLoopback.mock.calls).toEqual([[true], [false]]);
+    expect(toasts).toEqual(['Микрофон не подключён — выберите рабочий микрофон для теста']);
   });
 
   it.each<[string, (scene: ReturnType<typeof createScene>) => void]>([

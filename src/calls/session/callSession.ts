@@ -1,8 +1,8 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import { Failure, failureText } from '../../core/failure';
-import { createListeners } from '../../core/session/listeners';
 import type { Session } from '../../core/session/session';
 import type { EventChannel } from '../../core/session/surroundings';
+import type { NoticeTone } from '../../widgets/notices/notices';
 import type { VoiceManagerConfig } from '../manager/config';
 import type { AudioPreferenceStore, AudioPreferences } from '../preferences';
 import { Call, type CallManager, NOT_CONNECTED } from './call';
@@ -25,6 +25,7 @@ export interface CallParts {
   shell: ShellCall | null;
   /** Says where the file went. */
   saveFile(file: Blob, name: string): Promise<string>;
+  showNotice(text: string, tone: NoticeTone): void;
 }
 
 /** The one call that this device can be in, whichever screen is shown. */
@@ -34,7 +35,6 @@ export class CallSession {
   readonly micLevel = createStore(() => 0);
   readonly #session: Session;
   readonly #parts: CallParts;
-  readonly #toasts = createListeners<string>();
   /** A recording that the person stops just before leaving is handed over twice. */
   readonly #savedFiles = new WeakSet<Blob>();
   #channel: EventChannel | null = null;
@@ -57,11 +57,6 @@ export class CallSession {
   /** Being about to join counts. */
   isInCall(roomId: string): boolean {
     return this.#call?.roomId === roomId;
-  }
-
-  /** Sentences that nobody waits for. */
-  onToast(listener: (text: string) => void): () => void {
-    return this.#toasts.add(listener);
   }
 
   /** The last request wins. Never fails: what goes wrong is said. */
@@ -87,6 +82,8 @@ export class CallSession {
     this.#call = null;
     call.end();
     this.#parts.shell?.end();
+    // A silent next call would be taken for a broken one.
+    if (this.#parts.preferences.getState().volume === 0) this.#parts.preferences.set({ volume: 100 });
     this.micLevel.setState(0, true);
     this.store.setState({
       ...outsideOfCall,
@@ -130,7 +127,7 @@ export class CallSession {
   /** Lets the person hear their own microphone as the others do. */
   toggleLoopback(): void {
     const { loopback, isListenOnly } = this.store.getState();
-    if (isListenOnly) {
+    if (isListenOnly && !loopback) {
       this.#complain(this.#texts.cannotTest);
     } else if (this.#call?.manager) {
       this.#call.manager.setLoopback(!loopback);
@@ -141,7 +138,8 @@ export class CallSession {
   /** Choosing the same one again is how people ask for another try. */
   chooseInput(inputId: string): void {
     const call = this.#call;
-    const isRetry = this.store.getState().isListenOnly && call?.inputId === inputId;
+    const { isListenOnly, isInputSubstituted } = this.store.getState();
+    const isRetry = (isListenOnly || isInputSubstituted) && call?.inputId === inputId;
     this.#parts.preferences.set({ inputId });
     if (isRetry && call?.manager) void this.#switchInput(call, call.manager, inputId);
   }
@@ -151,7 +149,7 @@ export class CallSession {
     const call = this.#call;
     if (!call?.manager || savingRecording) return;
     if (!recording) {
-      if (!call.manager.startRecording()) this.#toasts.tell('Не удалось начать запись звонка');
+      if (!call.manager.startRecording()) this.#parts.showNotice('Не удалось начать запись звонка', 'error');
       return;
     }
     this.store.setState({ savingRecording: true });
@@ -207,7 +205,10 @@ export class CallSession {
       if (this.#call === call) this.store.setState(change);
     };
     return {
-      onJoined: () => call.answer(),
+      onJoined: () => {
+        call.answer();
+        set({ reconnecting: false, connectionStats: null });
+      },
       onMicLevelChange: (level) => this.#call === call && this.micLevel.setState(level, true),
       onStatsChange: (connectionStats) => set({ connectionStats }),
       onLocalStateChange: (state) => {
@@ -221,9 +222,11 @@ export class CallSession {
         this.#problemCount += 1;
         if (this.#call === call) this.#showProblem(text);
       },
+      onInputSubstituted: () => set({ isInputSubstituted: true }),
       onInputDeviceChanged: (inputId) => {
+        if (this.#call !== call || this.store.getState().isInputSubstituted) return;
         call.inputId = inputId;
-        if (this.#call === call) this.#parts.preferences.set({ inputId });
+        this.#parts.preferences.set({ inputId });
       },
       onRecordingFinished: (file) =>
         void this.#save(file, this.#parts.getPolicy().namesLastRecording ? this.#nameOfRoom(call) : undefined),
@@ -231,7 +234,7 @@ export class CallSession {
   }
 
   #openChannel(channel: EventChannel): () => void {
-    const lost = () => this.#call?.connectionLost();
+    const lost = () => this.store.setState(({ joined }) => ({ reconnecting: joined }));
     const back = () => this.#call?.connectionBack();
     this.#channel = channel;
     channel.on('disconnect', lost);
@@ -262,10 +265,11 @@ export class CallSession {
     this.#clearProblem();
     const isOpen = await manager.setInputDevice(inputId);
     // Somebody may have chosen yet another one meanwhile.
-    if (isOpen || this.#call !== call || call.inputId !== inputId) return;
+    if (this.#call !== call || call.inputId !== inputId) return;
+    if (isOpen) return this.store.setState({ isInputSubstituted: false });
     call.inputId = before;
     this.#parts.preferences.set({ inputId: before });
-    this.#toasts.tell(this.#texts.inputFailed);
+    this.#parts.showNotice(this.#texts.inputFailed, 'error');
   }
 
   #setMuted(muted: boolean): void {
@@ -281,12 +285,12 @@ export class CallSession {
     this.#clearProblem();
     const problemsBefore = this.#problemCount;
     await work(call.manager);
-    if (this.#call === call && this.#problemCount > problemsBefore) this.#toasts.tell(failure);
+    if (this.#call === call && this.#problemCount > problemsBefore) this.#parts.showNotice(failure, 'error');
   }
 
   #complain(text: string): void {
     this.#showProblem(text);
-    this.#toasts.tell(text);
+    this.#parts.showNotice(text, 'error');
   }
 
   /** What happened once is read once; what lasts stands there again afterwards. */
@@ -310,10 +314,10 @@ export class CallSession {
     this.#savedFiles.add(file);
     const name = nameRecording(file.type, this.#session.surroundings.clock.now(), roomName);
     try {
-      this.#toasts.tell(this.#texts.recordingSaved(await this.#parts.saveFile(file, name), name));
+      this.#parts.showNotice(this.#texts.recordingSaved(await this.#parts.saveFile(file, name), name), 'success');
     } catch (error) {
       console.warn('[Calls] Failed to save a recording:', error);
-      this.#toasts.tell('Не удалось сохранить запись звонка');
+      this.#parts.showNotice('Не удалось сохранить запись звонка', 'error');
     }
   }
 }

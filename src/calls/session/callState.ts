@@ -9,6 +9,8 @@ export interface CallState extends LocalCallState, LocalVideoState {
   roomId: string | null;
   connecting: boolean;
   joined: boolean;
+  /** Joined, but the event channel was lost and the server hasn't answered the new join yet. */
+  reconnecting: boolean;
   /** When the join was answered; 0 outside of a call. */
   startedAt: number;
   remoteVideos: RemoteVideo[];
@@ -21,12 +23,15 @@ export interface CallState extends LocalCallState, LocalVideoState {
   micError: string | null;
   /** The person hears their own microphone. */
   loopback: boolean;
+  /** The chosen microphone is missing, and the default one stands in for it. */
+  isInputSubstituted: boolean;
 }
 
 export const outsideOfCall: CallState = {
   roomId: null,
   connecting: false,
   joined: false,
+  reconnecting: false,
   startedAt: 0,
   muted: false,
   deafened: false,
@@ -43,7 +48,11 @@ export const outsideOfCall: CallState = {
   connectionStats: null,
   micError: null,
   loopback: false,
+  isInputSubstituted: false,
 };
+
+/** The others know that this device is in the call. */
+export const isOnAir = ({ joined, reconnecting }: CallState): boolean => joined && !reconnecting;
 
 /** Written by `voice` alone. It stands apart for those who must know of a call before calls are loaded. */
 export const callStore = createStore<CallState>(() => outsideOfCall);

@@ -26,7 +26,7 @@ it.each([
 it('headphones that went away during a call are not chosen any more', async () => {
   audioPreferences.set({ outputId: 'bluetooth' });
   listed = list('earpiece', 'speaker', 'earpiece');
-  expect((await loadAudioDevices()).outputs).toEqual(listed.routes);
+  expect((await loadAudioDevices('call')).outputs).toEqual(listed.routes);
   expect(audioPreferences.getState().outputId).toBe('earpiece');
 });
 

@@ -4,6 +4,7 @@ import { isNativeScreenShareSupported } from '../../core/native/screenShare';
 import { isNative } from '../../core/native/shell';
 import { browserSession } from '../../core/session/browserSession';
 import { wide } from '../../core/session/policy';
+import { showNotice } from '../../widgets/notices/notices';
 import { registerCallAids } from '../../widgets/recorder/callAids';
 import { audioPreferences } from '../preferences';
 import { compactCalls, wideCalls } from './callPolicy';
@@ -30,6 +31,7 @@ export const voice = new CallSession(browserSession, {
       });
   },
   shell: isNative ? createShellCall() : null,
+  showNotice,
   saveFile: async (file, name) => {
     const url = URL.createObjectURL(file);
     try {
@@ -55,7 +57,7 @@ const PREPARE_AFTER_MS = 3000;
 export function prepareCalls(): () => void {
   const prepare = async () => {
     const { prepareNoiseSuppression } = await loadMachinery();
-    prepareNoiseSuppression();
+    await prepareNoiseSuppression();
   };
   // Without a network the first call tries again.
   const timer = setTimeout(() => void prepare().catch(() => undefined), PREPARE_AFTER_MS);

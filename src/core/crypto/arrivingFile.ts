@@ -33,8 +33,8 @@ export async function decryptFileBuffer(
 export interface ResponseProgress {
   /** Whole percentages; 100 comes when the file is open. */
   onProgress?: (percent: number) => void;
-  /** Bytes have arrived. */
-  onBytes?: () => void;
+  /** Bytes have arrived, and the container has at least this size. May throw to stop the download. */
+  onBytes?: (knownSize: number) => void;
 }
 
 /**
@@ -65,8 +65,8 @@ export async function decryptFileResponse(
 
   try {
     for (let { value } = await reader.read(); value; { value } = await reader.read()) {
-      onBytes?.();
       received += value.length;
+      onBytes?.(Math.max(received, expected));
       if (expected > 0) report(Math.min(99, Math.round((received / expected) * 100)));
       await file.push(value);
     }

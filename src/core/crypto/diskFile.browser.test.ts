@@ -1,4 +1,5 @@
-import { afterEach, expect, it } from 'vitest';
+import { afterEach, expect, it, onTestFinished } from 'vitest';
+import { cdp } from 'vitest/browser';
 import { QEL2_CHUNK_PLAIN_SIZE } from '../../../protocol/limits';
 import { decryptFileResponse } from './arrivingFile';
 import { encodeQel2Header, encryptQel2Chunk } from './containers';
@@ -9,9 +10,9 @@ const key = await crypto.subtle.generateKey({ name: 'AES-GCM', length: 256 }, fa
 const size = 2 * QEL2_CHUNK_PLAIN_SIZE + 1000;
 const content = new Uint8Array(size).map((_, index) => (index * 7919) % 251);
 
-async function seal(): Promise<Blob> {
-  const parts: BlobPart[] = [encodeQel2Header(size)];
-  for (let start = 0; start < size; start += QEL2_CHUNK_PLAIN_SIZE) {
+async function seal(length = size): Promise<Blob> {
+  const parts: BlobPart[] = [encodeQel2Header(length)];
+  for (let start = 0; start < length; start += QEL2_CHUNK_PLAIN_SIZE) {
     const chunk = content.subarray(start, start + QEL2_CHUNK_PLAIN_SIZE);
     parts.push(...(await encryptQel2Chunk(key, start / QEL2_CHUNK_PLAIN_SIZE, chunk)));
   }
@@ -58,6 +59,15 @@ it('a large file lies on disk, reads like any other, and goes when it is release
 it('nothing stays of a file that turns out to be damaged', async () => {
   const container = await seal();
   await expect(open(container.slice(0, -1))).rejects.toThrow('Файл повреждён или загружен не полностью');
+});
+
+it('a file that outgrows the storage is a failure, and gives the space back', async () => {
+  const { origin } = location;
+  const container = await seal(2 * QEL2_CHUNK_PLAIN_SIZE);
+  const { usage = 0 } = await navigator.storage.estimate();
+  await cdp().send('Storage.overrideQuotaForOrigin', { origin, quotaSize: usage + QEL2_CHUNK_PLAIN_SIZE / 2 });
+  onTestFinished(async () => void (await cdp().send('Storage.overrideQuotaForOrigin', { origin })));
+  await expect(open(container)).rejects.toThrow('На устройстве не хватает места для этого файла');
 });
 
 it('what a closed page left behind is removed', async () => {

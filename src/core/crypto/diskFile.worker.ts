@@ -27,8 +27,16 @@ self.onmessage = async ({ data }: MessageEvent<DiskFileOrder>) => {
     let end = 0;
     port.onmessage = ({ data: bytes }: MessageEvent<ArrayBuffer | null>) =>
       attempt(() => {
-        if (bytes) end += handle.write(bytes, { at: end });
-        else handle.close();
+        if (!bytes) return handle.close();
+        try {
+          // A full storage may throw, or just write less than it was given.
+          if (handle.write(bytes, { at: end }) !== bytes.byteLength) throw new Error('The storage is full');
+          end += bytes.byteLength;
+        } catch (error) {
+          // No end follows a failure, and an open file can't be removed.
+          handle.close();
+          throw error;
+        }
       });
   });
 };

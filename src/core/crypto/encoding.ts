@@ -13,6 +13,13 @@ for (const [value, character] of [...BASE64_CHARACTERS].entries()) BASE64_VALUES
 /** Arguments of one call: more of them overflow the stack. */
 const CALL_LIMIT = 0x2000;
 
+/** From this many characters on, the platform's decoder is worth the cost of calling it. Older platforms have none. */
+const NATIVE_FROM = 4096;
+
+function hasNativeBase64(bytes: object): bytes is { setFromBase64(text: string): { written: number } } {
+  return 'setFromBase64' in bytes;
+}
+
 export function toUtf8(text: string): Bytes {
   return encoder.encode(text);
 }
@@ -41,11 +48,14 @@ export function fromBase64(text: string): Bytes {
 
 /**
  * Decodes a part of a text into `target` from `at` on, and gives the place after the last byte.
- * Neither cuts nor allocates anything, because long histories depend on its speed.
+ * For usual texts it neither cuts nor allocates anything, because long histories depend on its speed.
  */
 export function decodeBase64(text: string, start: number, end: number, target: Bytes, at: number): number {
   let last = end;
   while (last > start && text[last - 1] === '=') last -= 1;
+  if (last - start > NATIVE_FROM && hasNativeBase64(target)) {
+    return at + target.setFromBase64.call(target.subarray(at), text.slice(start, last)).written;
+  }
   let [pending, pendingBits, seen, place] = [0, 0, 0, at];
   for (let index = start; index < last; index += 1) {
     const value = BASE64_VALUES[text.charCodeAt(index)] ?? NO_VALUE;

@@ -20,6 +20,9 @@ export function isSvgPicture(named: string): boolean {
   return typeName(named) === SVG_TYPE;
 }
 
+/** The page makes and parses a "data:" address in one go, so a large one would freeze it. */
+export const MAX_SVG_ADDRESS_BYTES = 2 * 1024 * 1024;
+
 /** A "data:" address: scripts in it belong to nobody, and browsers refuse to open it as a page. */
 export async function createSvgAddress(picture: Blob): Promise<string> {
   return `data:${SVG_TYPE};base64,${toBase64(new Uint8Array(await picture.arrayBuffer()))}`;

@@ -26,6 +26,7 @@ export class OpenedFile {
   async finish(type: string): Promise<Blob> {
     const rest = this.disk ? [await this.disk.close()] : [];
     const file = new Blob([...this.pieces, ...rest], { type });
+    if (file.size !== this.size) throw createNoSpaceError();
     if (this.disk) onDisk.set(file, this.disk);
     else if (this.pieces.length > 1) await requireReadable(file);
     return file;

@@ -115,6 +115,11 @@ describe('messages', () => {
     expect(isMessageUnreadable(await decryptMessageRecord(otherKey, plain))).toBe(false);
   });
 
+  it('seal a poll without options as one with an empty list', async () => {
+    const sealed = await encryptPollData(key, { ...poll, options: undefined as never });
+    expect(await decryptPollData(key, sealed)).toEqual({ ...poll, options: [] });
+  });
+
   it('survive replies and polls that make no sense', async () => {
     const message = await decryptMessageRecord(key, { ...(await seal()), replyTo: '{"id":', pollData: '[1,2]' });
     expect(message).toMatchObject({ text: 'Подпись', replyTo: null, pollData: null });

@@ -31,7 +31,7 @@ export async function encryptReply(key: CryptoKey, reply: ReplyRef): Promise<Rep
 }
 
 export async function encryptPollData(key: CryptoKey, poll: PollData): Promise<PollData> {
-  return mapPollTexts(poll, (text) => encryptString(key, text));
+  return mapPollTexts({ ...poll, options: poll.options ?? [] }, (text) => encryptString(key, text));
 }
 
 /** Null when the input is no poll. */

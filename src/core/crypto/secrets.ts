@@ -21,16 +21,19 @@ export function generateRoomSecret(): string {
   return toBase64(randomBytes(32)).replaceAll('+', '-').replaceAll('/', '_').replaceAll('=', '');
 }
 
-/** Keeps a failed decryption, or a text that is still sealed, from being taken for a room's secret. */
+/**
+ * Keeps a failed decryption, or a text that is still sealed, from being taken for a room's secret. The same goes for
+ * JSON: private keys and key histories lie under the master key too, and a server that offered one of them as a room's
+ * secret would get it wrapped for a member of its choice.
+ */
 export function isUsableSecret(secret: unknown): secret is string {
-  return (
-    typeof secret === 'string' && secret.length >= MIN_SECRET_LENGTH && !secret.startsWith('🔒') && !isSealed(secret)
-  );
+  if (typeof secret !== 'string' || secret.length < MIN_SECRET_LENGTH) return false;
+  return !secret.startsWith('🔒') && !secret.trimStart().startsWith('{') && !isSealed(secret);
 }
 
 /** What is wrong with a new password, or null. */
-export function validateNewPassword(password: string, confirmation: string): string | null {
-  if (password.length < MIN_NEW_PASSWORD_LENGTH) {
+export function validateNewPassword(password: string | null | undefined, confirmation: string): string | null {
+  if (!password || password.length < MIN_NEW_PASSWORD_LENGTH) {
     return `Новый пароль должен содержать минимум ${MIN_NEW_PASSWORD_LENGTH} символов`;
   }
   if (password.length > MAX_NEW_PASSWORD_LENGTH) return 'Слишком длинный пароль';

@@ -19,6 +19,8 @@ export interface KeyVault {
    * False when it could not be stored: then only this page knows it.
    */
   savePendingKey(key: CryptoKey, kdfSalt: string): Promise<boolean>;
+  /** The server refused it. */
+  dropPendingKey(): Promise<void>;
   /** Whether such a second key lies there, needed or not. */
   hasPendingKey(): Promise<boolean>;
   /**
@@ -158,6 +160,8 @@ function assembleVault({ storage, keys, isLasting, desktopApi, channel }: VaultP
 
     savePendingKey: (key, kdfSalt) =>
       inTurn(async () => (await succeeds(keys.write({ pending: { key, kdfSalt } }))) && isLasting),
+
+    dropPendingKey: () => inTurn(() => keys.write({ pending: null })).catch(() => {}),
 
     hasPendingKey: () => inTurn(async () => Boolean((await keys.read()).pending)).catch(() => false),
 

@@ -70,6 +70,13 @@ function connect(url: string): EventChannel {
   });
 }
 
+let errorSink: Surroundings['showError'] = () => undefined;
+
+/** Notices belong to a layer above this one, so the page passes in how to show them. */
+export function setErrorSink(sink: Surroundings['showError']): void {
+  errorSink = sink;
+}
+
 /** What a session in a real page lives in. */
 export function createBrowserSurroundings(): Surroundings {
   return {
@@ -81,6 +88,7 @@ export function createBrowserSurroundings(): Surroundings {
     clock: systemClock,
     visibility,
     notify: (request) => void showPushNotification(request),
+    showError: (text) => errorSink(text),
     objectUrls: { create: (blob) => URL.createObjectURL(blob), revoke: (url) => URL.revokeObjectURL(url) },
     shell: {
       isNative,

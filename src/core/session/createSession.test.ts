@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import type { Room, WireMessage, WireRoom } from '../../../protocol/records';
+import type { PollUpdated } from '../../../protocol/events';
+import type { OwnUser, PollData, Room, WireMessage, WireRoom } from '../../../protocol/records';
 import { createSession } from './createSession';
 import { anna, boris, makeMessage, makeRoom } from './events/testRecords';
 import { compact, wide } from './policy';
@@ -116,6 +117,72 @@ it('news of oneself change only what they name', async () => {
   place.receive('user:updated', { id: anna.id, displayName: 'Аня' });
   await place.settle();
   expect(state().user).toEqual({ ...anna, displayName: 'Аня' });
+});
+
+describe('records from a server that leaves fields out', () => {
+  const bare = { id: 'vera', username: 'vera', profileStyle: null };
+  const complete = { id: 'vera', displayName: 'vera', avatarUrl: '', profileStyle: {}, profileMedia: [] };
+
+  it('are complete wherever they come in', async () => {
+    place.answers.set('/api/rooms', () => ({ rooms: [null, { id: 'dm', type: 'dm', dmPeer: bare }] }));
+    place.answers.set('/api/friends', () => ({
+      friends: [{ friendshipId: 'f', user: bare }, {}],
+      incomingRequests: null,
+    }));
+    place.answers.set('/api/rooms/dm/members', () => ({ members: [bare] }));
+    place.answers.set('/api/users/vera', () => ({ user: bare }));
+    for (const path of ['/api/search', '/api/dev/users']) place.answers.set(path, () => ({ users: [bare] }));
+    session.refresh();
+    await place.settle();
+    place.receive('room:added', { id: 'added', type: 'dm', dmPeer: bare } as unknown as WireRoom);
+    await place.settle();
+
+    const people = [
+      ...state().rooms.map(({ dmPeer }) => dmPeer),
+      ...state().friends.map(({ user }) => user),
+      ...(await session.roomMembers('dm')),
+      ...(await session.search('vera')).users,
+      ...(await session.getDevUsers()),
+      await session.fetchUser('vera'),
+    ];
+    expect(people).toMatchObject(Array(7).fill(complete));
+    expect(state().incoming).toEqual([]);
+  });
+
+  it('are complete when an older version stored them', async () => {
+    const older = await createQuietPlace(bare as unknown as OwnUser);
+    const restored = createSession(older.surroundings, compact);
+    await restored.start();
+    expect(restored.store.getState().user).toMatchObject(complete);
+    restored.dispose();
+  });
+
+  it('keep what is known, and never erase the own keys', async () => {
+    const keys = { publicKeyJwk: 'public', encryptedPrivateKey: 'private', kdfSalt: 'salt', kdfVersion: 4 };
+    place.answers.set('/api/users/anna/profile', () => ({ user: { ...keys, statusText: 'Дома' } }));
+    await session.updateProfile({});
+    const erased = { publicKeyJwk: '', encryptedPrivateKey: null, kdfSalt: '', kdfVersion: 0 };
+    place.answers.set('/api/users/anna/profile', () => ({ user: erased }));
+    await session.updateProfile({});
+    place.receive('user:updated', { id: anna.id, publicKeyJwk: '' });
+
+    const lastMessage = makeMessage('m1', { roomId: 'dm' });
+    const room = makeRoom('dm', { type: 'dm', dmPeer: boris, unreadCount: 2, lastMessage });
+    place.receive('room:added', room as unknown as WireRoom);
+    place.receive('room:added', { id: 'dm', dmPeer: { id: boris.id } } as WireRoom);
+    await vi.waitFor(() => expect(place.sent.filter(({ name }) => name === 'room:join_socket')).toHaveLength(2));
+    expect(state().user).toEqual({ ...anna, ...keys, statusText: 'Дома' });
+    expect(state().rooms[0]).toEqual(room);
+  });
+
+  it('find the room of a poll by the poll', async () => {
+    const poll = { id: 'p1', question: 'Едем?', options: [] } as unknown as PollData;
+    serveRooms(makeRoom('group', { lastMessage: makeMessage('m1', { pollData: poll }) }));
+    session.refresh();
+    await vi.waitFor(() => expect(state().rooms[0]?.lastMessage?.pollData).toBeTruthy());
+    place.receive('poll:updated', { pollData: JSON.stringify({ ...poll, closed: true }) } as PollUpdated);
+    await vi.waitFor(() => expect(state().rooms[0]?.lastMessage?.pollData?.closed).toBe(true));
+  });
 });
 
 it('whoever types without a connection is not announced by it later', () => {

@@ -1,5 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import type { OwnUser } from '../../../protocol/records';
+import { normalizeOwnUser } from '../../../protocol/user';
 import { computeSafetyNumber } from '../crypto/safetyNumber';
 import { createAbilities } from './abilities';
 import { createAccount } from './account/account';
@@ -29,6 +30,7 @@ import { createProfileActions } from './people/profile';
 import type { LayoutPolicy } from './policy';
 import { createRoomActions } from './rooms/roomActions';
 import { createRoomList } from './rooms/roomList';
+import { createServerChange } from './serverChange';
 import type { MessageChange, Session } from './session';
 import { signedOut } from './state';
 import type { Surroundings, TextStorage } from './surroundings';
@@ -42,7 +44,6 @@ export function createSession(surroundings: Surroundings, firstPolicy: LayoutPol
   const store = createStore(() => signedOut);
   const messageChanges = createListeners<MessageChange>();
   const memberChanges = createListeners<string>();
-  const notices = createListeners<string>();
   const abilities = createAbilities();
   const drafts = createDraftStore({ storage, draftKeepsReply: () => policy.draftKeepsReply });
 
@@ -69,13 +70,15 @@ export function createSession(surroundings: Surroundings, firstPolicy: LayoutPol
     setSessionUser,
     mergeSessionUser: (patch) => {
       const { user } = store.getState();
-      if (user) setSessionUser({ ...user, ...patch });
+      const merged = user && normalizeOwnUser(patch, user);
+      // An answer to somebody who has signed out since is no change of this person.
+      if (merged && merged.id === user.id) setSessionUser(merged);
       return store.getState().user;
     },
     patchRoom: (roomId, patch) => void apply({ kind: 'room:patched', roomId, patch }),
     fetchRooms: () => rooms.fetchRooms(),
     reloadRooms: () => rooms.reloadRooms(),
-    notice: notices.tell,
+    notice: surroundings.showError,
     apply,
   };
 
@@ -90,7 +93,7 @@ export function createSession(surroundings: Surroundings, firstPolicy: LayoutPol
   const sending = createSending(core, outbox);
   const fileSending = createFileSending(core, outbox);
   const reactions = createReactionActions(core);
-  const reader = createEventReader(core, { rooms, outbox, withOwnWishes: reactions.withOwnWishes });
+  const reader = createEventReader(core, { rooms, outbox, reactions });
   const connection = createConnectionLife(core, { friends, openRoom, outbox, sending, rotation });
   const account = createAccount(core, { stop, forget });
   const runEffect = createEffects(core, {
@@ -182,17 +185,12 @@ export function createSession(surroundings: Surroundings, firstPolicy: LayoutPol
     registerAbility: abilities.register,
     onMessageChange: messageChanges.add,
     onMembersChange: memberChanges.add,
-    onNotice: notices.add,
 
-    auth: account.auth,
+    ...createServerChange(core, account),
     logout: () => account.logout(),
     clearAuthNotice: () => store.setState({ authNotice: null }),
     changePassword: account.changePassword,
     devResetUserPassword: account.devResetUserPassword,
-    reconnect: () => {
-      const { user } = store.getState();
-      if (user) channel.open(user);
-    },
     refresh: connection.refresh,
 
     ...openRoom,

@@ -101,6 +101,19 @@ describe('a file of a message', () => {
     expect(url).toMatch(/^data:image\/svg\+xml[;,]/);
   });
 
+  it('is no picture when the drawing is large enough to freeze the page', async () => {
+    sizeOfFiles = 20 * 1024 * 1024;
+    expect((await open({ fileName: 'a.svg', fileMime: 'image/svg+xml' })).url).toBe('blob:1');
+  });
+
+  it('loads within its limit until somebody asks for it', async () => {
+    void files.openFile(message(), { maxBytes: 100 });
+    await begun();
+    expect(downloads[0]?.getMaxBytes?.()).toBe(100);
+    void files.openFile(message());
+    expect(downloads[0]?.getMaxBytes?.()).toBe(Number.POSITIVE_INFINITY);
+  });
+
   it('is used as it is when it never was encrypted', async () => {
     expect(files.openCachedFile(message({ fileUrl: '/media/film.mp4' }))?.url).toBe('https://server/media/film.mp4');
   });

@@ -1,5 +1,5 @@
 import type { Message } from '../../../protocol/records';
-import { createSvgAddress, isSvgPicture } from '../crypto/fileTypes';
+import { createSvgAddress, isSvgPicture, MAX_SVG_ADDRESS_BYTES } from '../crypto/fileTypes';
 import { releaseDecryptedFile } from '../crypto/openedFile';
 import { createAbortError, Failure } from '../failure';
 import { inferMediaMime } from '../transfer/mediaTypes';
@@ -8,17 +8,23 @@ import { MISSING_KEY_TEXT } from './keys/masterKey';
 
 /** A readable file of a message. Its address is good until `release`, whatever else is opened meanwhile. */
 export interface FileLease {
-  /** An object URL, a "data:" address for SVG pictures, or the plain address of unencrypted media. */
+  /** An object URL, a "data:" address for small SVG pictures, or the plain address of unencrypted media. */
   readonly url: string;
   /** Absent for unencrypted media. */
   readonly blob?: Blob;
   release(): void;
 }
 
+export interface OpenFileOptions {
+  onProgress?: (percent: number) => void;
+  /** For loads without a tap: a larger file fails with `FileTooLarge`, unless somebody else has asked for it. */
+  maxBytes?: number;
+}
+
 /** Decrypted files of messages. */
 export interface FileStore {
   /** Callers who want the same file share one download. Their `onProgress` must not throw. */
-  openFile(message: Message, options?: { onProgress?: (percent: number) => void }): Promise<FileLease>;
+  openFile(message: Message, options?: OpenFileOptions): Promise<FileLease>;
   openCachedFile(message: Message): FileLease | null;
   /** At logout: ends downloads and revokes every address. */
   reset(): void;
@@ -37,7 +43,8 @@ interface OpenedFile {
 
 interface Download {
   file: Promise<OpenedFile>;
-  listeners: Set<(percent: number) => void>;
+  /** Everybody who waits for it. The highest of their limits counts. */
+  callers: OpenFileOptions[];
 }
 
 export function createFileStore(context: SessionContext): FileStore {
@@ -86,15 +93,23 @@ export function createFileStore(context: SessionContext): FileStore {
     releaseDecryptedFile(blob);
   }
 
-  async function download(message: Message, signal: AbortSignal, onProgress: (percent: number) => void) {
+  async function download(message: Message, signal: AbortSignal, callers: readonly OpenFileOptions[]) {
     const room = store.getState().rooms.find(({ id }) => id === message.roomId);
     const found = room && (await keyring.roomKey(room, message.keyEpoch));
     if (!found) throw new Failure(MISSING_KEY_TEXT);
 
     const mimeType = mediaTypeOf(message);
-    const url = message.fileUrl;
-    const blob = await transfer.downloadAndDecryptFile({ url, roomKey: found.key, mimeType, signal, onProgress });
-    const picture = isSvgPicture(mimeType) && (await createSvgAddress(blob));
+    const blob = await transfer.downloadAndDecryptFile({
+      url: message.fileUrl,
+      roomKey: found.key,
+      mimeType,
+      signal,
+      onProgress: (percent) => {
+        for (const { onProgress } of callers) onProgress?.(percent);
+      },
+      getMaxBytes: () => Math.max(...callers.map(({ maxBytes = Number.POSITIVE_INFINITY }) => maxBytes)),
+    });
+    const picture = isSvgPicture(mimeType) && blob.size <= MAX_SVG_ADDRESS_BYTES && (await createSvgAddress(blob));
     if (signal.aborted) {
       releaseDecryptedFile(blob);
       throw createAbortError();
@@ -104,12 +119,9 @@ export function createFileStore(context: SessionContext): FileStore {
 
   function startDownload(message: Message): Download {
     const path = message.fileUrl;
-    const listeners: Download['listeners'] = new Set();
-    const report = (percent: number) => {
-      for (const listener of listeners) listener(percent);
-    };
+    const callers: OpenFileOptions[] = [];
     const { signal } = session;
-    const file = download(message, signal, report)
+    const file = download(message, signal, callers)
       .then((opened) => {
         files.set(path, opened);
         return opened;
@@ -117,20 +129,20 @@ export function createFileStore(context: SessionContext): FileStore {
       .finally(() => {
         if (!signal.aborted) downloads.delete(path);
       });
-    const started = { file, listeners };
+    const started = { file, callers };
     downloads.set(path, started);
     return started;
   }
 
-  async function openFile(message: Message, { onProgress }: { onProgress?: (percent: number) => void } = {}) {
+  async function openFile(message: Message, options: OpenFileOptions = {}) {
     const opened = openCachedFile(message);
     if (opened) {
-      onProgress?.(100);
+      options.onProgress?.(100);
       return opened;
     }
     const path = message.fileUrl;
-    const { file, listeners } = downloads.get(path) ?? startDownload(message);
-    if (onProgress) listeners.add(onProgress);
+    const { file, callers } = downloads.get(path) ?? startDownload(message);
+    callers.push(options);
     const downloaded = await file;
     // Signed out in this very moment.
     if (files.get(path) !== downloaded) throw createAbortError();

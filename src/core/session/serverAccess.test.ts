@@ -161,37 +161,23 @@ describe('changing the server', () => {
     else expect(() => completeServerAddress(text)).toThrow('Нужен полный адрес сервера, например https://qel.example');
   });
 
-  it('moves only to a server that answers, and shows it no token before', async () => {
+  it('accepts only a server that answers with some record, and shows it no token', async () => {
     const asked: (string | undefined)[] = [];
     const messenger = await listen((request, response) => {
       asked.push(request.url, request.headers.authorization);
-      response.end('{"ok":true}');
+      response.end('{"status":"healthy"}');
     });
     const somePage = await listen((_, response) => response.end('<h1>Welcome</h1>'));
-    const access = accessTo(home);
+    const access = accessTo(somePage);
 
-    await expect(access.changeServerUrl(somePage)).rejects.toThrow('не отвечает сервер QEL');
-    expect(access.getServerUrl()).toBe(home);
-
-    await access.changeServerUrl(messenger);
-    expect(access.getServerUrl()).toBe(messenger);
+    expect(await access.checkServerUrl(messenger)).toBe(messenger);
     expect(asked).toEqual(['/api/health', undefined]);
 
-    await access.changeServerUrl(' ');
-    expect(access.getServerUrl()).toBe(home);
-  });
-
-  it('keeps the newest choice when an older one is still being checked', async () => {
-    const answers: (() => void)[] = [];
-    const access = createServerAccess({
-      storage: createMemoryStorage(),
-      homeUrl: home,
-      fetch: () => new Promise((answer) => answers.push(() => answer(Response.json({ ok: true })))),
-    });
-    const changes = [access.changeServerUrl('first.example'), access.changeServerUrl('second.example')];
-    for (const answer of answers.reverse()) answer();
-    await Promise.all(changes);
-    expect(access.getServerUrl()).toBe('https://second.example');
+    access.setServerUrl(messenger);
+    for (const text of [somePage, ' ']) {
+      await expect(access.checkServerUrl(text)).rejects.toThrow(`По адресу ${somePage} не отвечает сервер QEL`);
+    }
+    await expect(accessTo('').checkServerUrl('')).rejects.toThrow('Нужен полный адрес сервера');
   });
 
   it.each([

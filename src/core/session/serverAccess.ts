@@ -1,13 +1,14 @@
+import { readRecord, readText, type UntrustedRecord } from '../../../protocol/untrusted';
 import { Failure } from '../failure';
 import type { TextStorage } from './surroundings';
 
 /** The one server of a session: its address, the token, and requests that carry both. */
 export interface ServerAccess {
   getServerUrl(): string;
-  /** Stores a complete address, or removes the stored one for "". */
+  /** Stores a complete address, or removes the stored one for "". Screens use `session.changeServer`. */
   setServerUrl(address: string): void;
-  /** What a person typed: completed, asked whether a server answers there, and only then stored. "" returns home. */
-  changeServerUrl(text: string): Promise<void>;
+  /** The complete address for what a person typed, the default one for "". Throws unless a server answers there. */
+  checkServerUrl(text: string): Promise<string>;
   /** The absolute address of a server path. */
   resolveUrl(path: string): string;
   getAuthToken(): string;
@@ -53,7 +54,6 @@ const pathsWithoutToken = ['/api/auth/login', '/api/auth/register', '/api/health
 export function createServerAccess(options: ServerAccessOptions): ServerAccess {
   const { storage, fetch: platformFetch, events = new EventTarget() } = options;
   const homeUrl = trimAddress(options.homeUrl);
-  let latestChange = 0;
 
   function read(name: string): string {
     try {
@@ -77,11 +77,13 @@ export function createServerAccess(options: ServerAccessOptions): ServerAccess {
     else storage.removeItem(SERVER_URL_KEY);
   }
 
-  async function changeServerUrl(text: string): Promise<void> {
-    const change = ++latestChange;
-    const address = text.trim() && completeServerAddress(text);
-    if (address) await checkServer(address, platformFetch);
-    if (change === latestChange) setServerUrl(address);
+  async function checkServerUrl(text: string): Promise<string> {
+    const typed = trimAddress(text);
+    if (typed && typed === getServerUrl()) return typed;
+    // A shell that was built without a server has no default to return to.
+    const address = text.trim() || !homeUrl ? completeServerAddress(text) : homeUrl;
+    if (address !== getServerUrl()) await checkServer(address, platformFetch);
+    return address;
   }
 
   function setAuthToken(token: string | null): void {
@@ -135,8 +137,8 @@ export function createServerAccess(options: ServerAccessOptions): ServerAccess {
       request.body = JSON.stringify(body);
     }
     const { response, record } = await askForRecord(authorisingFetch, resolveUrl(path), request);
-    if (response.ok) return record as Reply;
-    const reason = typeof record.error === 'string' && record.error;
+    if (response.ok) return (record ?? {}) as Reply;
+    const reason = readText(record?.error);
     throw new ServerRefusal(reason || `Ошибка сервера (${response.status})`, response.status, Boolean(reason));
   }
 
@@ -157,7 +159,7 @@ export function createServerAccess(options: ServerAccessOptions): ServerAccess {
   return {
     getServerUrl,
     setServerUrl,
-    changeServerUrl,
+    checkServerUrl,
     resolveUrl,
     getAuthToken,
     setAuthToken,
@@ -193,11 +195,11 @@ export function completeServerAddress(text: string): string {
   throw new Failure('Нужен полный адрес сервера, например https://qel.example');
 }
 
-/** Throws unless a server of ours answers there. It is asked without the token, which belongs to another one. */
+/** Throws unless a server answers there. It is asked without the token, which belongs to another one. */
 async function checkServer(address: string, platformFetch: typeof fetch): Promise<void> {
   const answer = await askForRecord(platformFetch, `${address}/api/health`, { credentials: 'omit' }).catch(() => null);
-  // Many servers answer any path with some page.
-  if (!answer?.response.ok || answer.record.ok !== true) {
+  // Many servers answer any path with some page. What the record says is up to each server.
+  if (!answer?.response.ok || !answer.record) {
     throw new Failure(`По адресу ${address} не отвечает сервер QEL. Проверьте адрес и подключение к интернету.`);
   }
 }
@@ -206,12 +208,12 @@ async function askForRecord(
   send: typeof fetch,
   address: string,
   request: RequestInit,
-): Promise<{ response: Response; record: Record<string, unknown> }> {
+): Promise<{ response: Response; record: UntrustedRecord | null }> {
   const limit = new AbortController();
   const timer = setTimeout(() => limit.abort(), TIME_LIMIT_MS);
   try {
     const response = await send(address, { ...request, signal: limit.signal });
-    return { response, record: parseRecord(await response.text()) };
+    return { response, record: readRecord(await response.text()) };
   } catch {
     // Each platform has words of its own for a connection that failed.
     throw new Failure(
@@ -221,15 +223,6 @@ async function askForRecord(
     );
   } finally {
     clearTimeout(timer);
-  }
-}
-
-function parseRecord(text: string): Record<string, unknown> {
-  try {
-    const record: unknown = JSON.parse(text);
-    return typeof record === 'object' && record !== null ? (record as Record<string, unknown>) : {};
-  } catch {
-    return {};
   }
 }
 

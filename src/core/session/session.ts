@@ -12,7 +12,7 @@ import type {
 } from '../../../protocol/records';
 import type { UploadProgress } from '../transfer/transfer';
 import type { DraftStore } from './drafts';
-import type { FileLease } from './files';
+import type { FileLease, OpenFileOptions } from './files';
 import type { LayoutPolicy } from './policy';
 import type { SessionState } from './state';
 import type { EventChannel, Surroundings } from './surroundings';
@@ -100,14 +100,16 @@ export interface Session {
   onMessageChange(listener: (change: MessageChange) => void): () => void;
   /** People joined or left this room: lists of its members are out of date. */
   onMembersChange(listener: (roomId: string) => void): () => void;
-  /** Sentences nobody waits for any more, such as a refusal that came late: screens show them as a notice. */
-  onNotice(listener: (text: string) => void): () => void;
 
   auth(request: AuthRequest): Promise<void>;
   logout(): void;
   clearAuthNotice(): void;
   changePassword(oldPassword: string, newPassword: string): Promise<void>;
-  reconnect(): void;
+  /**
+   * Moves to the typed address, or to the default one for "", if a server answers there.
+   * Another origin ends the session first, since the token belongs to the old server.
+   */
+  changeServer(text: string): Promise<'unchanged' | 'reconnecting' | 'signedOut'>;
   refresh(): void;
 
   setOpenRoom(roomId: string | null): void;
@@ -133,7 +135,7 @@ export interface Session {
   stopTyping(roomId: string): void;
 
   /** The readable file of a message. Its address lives until the lease is released. */
-  openFile(message: Message, options?: { onProgress?: (percent: number) => void }): Promise<FileLease>;
+  openFile(message: Message, options?: OpenFileOptions): Promise<FileLease>;
   /** The same without waiting, when the file is already here. */
   openCachedFile(message: Message): FileLease | null;
 

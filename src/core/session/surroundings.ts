@@ -54,6 +54,8 @@ export interface Surroundings {
   clock: Clock;
   visibility: Visibility;
   notify(request: NotificationRequest): void;
+  /** Shows a failure that no caller waits for any more, such as a refusal that came late. */
+  showError(text: string): void;
   objectUrls: ObjectUrls;
   shell: SessionShell;
 }

@@ -1,3 +1,4 @@
+import { QEL2_CHUNK_OVERHEAD, QEL2_CHUNK_PLAIN_SIZE, QEL2_HEADER_BYTES } from '../../../protocol/limits';
 import { decryptFileResponse } from '../crypto/arrivingFile';
 import { createAbortError, Failure } from '../failure';
 import { RetryableTransferError, sleepAbortable, watchConnection, withRetries } from './connection';
@@ -7,9 +8,16 @@ const DOWNLOAD_RETRY_BACKOFFS_MS = [800, 1600, 3200];
 /** A message can arrive before its file can be seen. */
 const MISSING_FILE_WAIT_MS = 600;
 
+/** A download has outgrown its limit. `size` is what the file has at least. */
+export class FileTooLarge extends Failure {
+  constructor(readonly size: number) {
+    super('Файл слишком большой для автоматической загрузки');
+  }
+}
+
 export async function downloadAndDecryptFile(
   { server, clock }: TransferParts,
-  { url, roomKey, mimeType, signal, onProgress }: DownloadRequest,
+  { url, roomKey, mimeType, signal, onProgress, getMaxBytes }: DownloadRequest,
 ): Promise<Blob> {
   const failureText = 'Не удалось скачать файл';
   let mayAppear = true;
@@ -18,6 +26,10 @@ export async function downloadAndDecryptFile(
   async function fetchOnce(): Promise<Blob | null> {
     if (signal?.aborted) throw createAbortError('Загрузка файла отменена');
     const connection = watchConnection(clock, signal);
+    const onBytes = (knownSize: number) => {
+      connection.touch();
+      if (getMaxBytes && knownSize > containerSize(getMaxBytes())) throw new FileTooLarge(knownSize);
+    };
     try {
       const response = await server.fetch(url, { signal: connection.signal });
       if (!response.ok) {
@@ -25,7 +37,7 @@ export async function downloadAndDecryptFile(
         if (response.status === 404 && mayAppear) return null;
         throw refusal(response.status);
       }
-      return await decryptFileResponse(roomKey, response, mimeType, { onProgress, onBytes: connection.touch });
+      return await decryptFileResponse(roomKey, response, mimeType, { onProgress, onBytes });
     } catch (error) {
       throw error instanceof Failure ? error : connection.explain(failureText);
     } finally {
@@ -42,6 +54,10 @@ export async function downloadAndDecryptFile(
     if (!file) throw refusal(404);
     return file;
   });
+}
+
+function containerSize(plainSize: number): number {
+  return plainSize + QEL2_HEADER_BYTES + Math.ceil(plainSize / QEL2_CHUNK_PLAIN_SIZE) * QEL2_CHUNK_OVERHEAD;
 }
 
 function refusal(status: number): Failure {

@@ -23,9 +23,9 @@ it.each([
   [{ fileName: 'a.HEIC', fileSize: 6 * MIB }, true],
   [{ fileName: 'a.pdf', fileSize: 5 * MIB }, true],
   [{ fileName: 'a.pdf', fileSize: 6 * MIB }, false],
-  [{ fileName: 'QEL_sticker_1.webp', fileSize: 99 * MIB }, true],
-  [{ type: 'voice', fileSize: 99 * MIB }, true],
-  [{ type: 'video_note', fileSize: 99 * MIB }, true],
+  [{ fileName: 'QEL_sticker_1.tgs', fileSize: 25 * MIB }, true],
+  [{ type: 'voice', fileSize: 25 * MIB }, true],
+  [{ type: 'video_note', fileSize: 99 * MIB }, false],
 ])('%o loads without a tap: %s', (message, expected) => {
   expect(shouldAutoDecryptAttachment(normalizeMessage(message))).toBe(expected);
 });

@@ -40,11 +40,15 @@ export function inferMediaMime(fileName: string, declaredType: string): string {
   return EXT_TO_MIME.get(extension.toLowerCase()) ?? UNKNOWN_TYPE;
 }
 
-/** Whether an attachment is loaded without a tap. */
-export function shouldAutoDecryptAttachment(message: Message): boolean {
-  const { type, fileName, fileMime, fileSize } = message;
-  if (type === 'voice' || type === 'video_note' || /^qel_sticker_/i.test(fileName)) return true;
+/** How many bytes of an attachment may be loaded without a tap. */
+export function autoDecryptLimit({ type, fileName, fileMime }: Message): number {
+  const isNoteOrSticker = type === 'voice' || type === 'video_note' || /^qel_sticker_/i.test(fileName);
   const isMedia =
     /^(image|video|audio)\//.test(typeName(fileMime)) || IMAGE_EXT_RE.test(fileName) || MEDIA_EXT_RE.test(fileName);
-  return fileSize <= (isMedia ? AUTO_DECRYPT_MEDIA_MAX_BYTES : AUTO_DECRYPT_DOC_MAX_BYTES);
+  return isNoteOrSticker || isMedia ? AUTO_DECRYPT_MEDIA_MAX_BYTES : AUTO_DECRYPT_DOC_MAX_BYTES;
+}
+
+/** Whether loading starts without a tap. The size is the sender's claim: the download needs `autoDecryptLimit` too. */
+export function shouldAutoDecryptAttachment(message: Message): boolean {
+  return message.fileSize <= autoDecryptLimit(message);
 }

@@ -3,7 +3,7 @@ import { beforeEach, describe, expect, it } from 'vitest';
 import { QEL2_CHUNK_PLAIN_SIZE } from '../../../protocol/limits';
 import type { SendOnce } from './send';
 import { type Answer, CANCELLED, createTestClock, createTestServer } from './testServer';
-import { createFileTransfer, type UploadProgress } from './transfer';
+import { createFileTransfer, type DownloadRequest, type UploadProgress } from './transfer';
 
 const MIB = 1024 * 1024;
 const roomKey = await crypto.subtle.generateKey({ name: 'AES-GCM', length: 256 }, false, ['encrypt', 'decrypt']);
@@ -27,7 +27,7 @@ function upload(file: Blob, more: { signal?: AbortSignal; isDev?: boolean } = {}
   return makeTransfer(send).uploadEncryptedFile(request);
 }
 
-const download = (url: string, more: { signal?: AbortSignal; onProgress?: (percent: number) => void } = {}) =>
+const download = (url: string, more: Partial<DownloadRequest> = {}) =>
   makeTransfer().downloadAndDecryptFile({ url, roomKey, mimeType: 'video/mp4', ...more });
 
 const fileOf = (size: number) => new File([randomBytes(size)], 'отпуск.mp4', { type: 'video/mp4' });
@@ -159,6 +159,13 @@ describe('an upload in trouble', () => {
     await expect(upload(file)).rejects.toThrow(text);
   });
 
+  it.each([
+    [MIB, 'Ошибка загрузки файла'],
+    [3 * MIB, 'Ошибка передачи фрагмента файла'],
+  ])('has a sentence for an unforeseen error in a file of %i bytes', async (size, text) => {
+    await expect(upload(fileOf(size), {}, () => Promise.reject(new TypeError()))).rejects.toThrow(text);
+  });
+
   it('never shows the words of the platform', async () => {
     server.prepare('POST /api/upload/init', ...Array.from({ length: 6 }, () => new TypeError('Failed to fetch')));
     await expect(upload(large)).rejects.toThrow('Ошибка инициализации загрузки');
@@ -227,6 +234,28 @@ describe('a download in trouble', () => {
     server.files.set(url, new Uint8Array(server.files.get(url)?.subarray(0, -1) ?? []));
     await expect(download(url)).rejects.toThrow('Файл повреждён или загружен не полностью');
     expect(time.waits).toEqual([800, 1600]);
+  });
+
+  it.each<[string, Record<string, string>, number]>([
+    ['at once when the server names the size', { 'Content-Length': `${300 * MIB}` }, 300 * MIB],
+    ['as soon as too much has come', {}, 4 * MIB],
+  ])('stops beyond its limit, %s', async (_, headers, size) => {
+    let sent = 0;
+    let isCancelled = false;
+    const body = new ReadableStream({
+      pull: (controller) => (sent++ < 20 ? controller.enqueue(new Uint8Array(MIB)) : controller.close()),
+      cancel: () => {
+        isCancelled = true;
+      },
+    });
+    server.server.fetch = async () => new Response(body, { headers });
+    await expect(download(url, { getMaxBytes: () => 3 * MIB })).rejects.toMatchObject({ size });
+    expect([isCancelled, time.waits]).toEqual([true, []]);
+  });
+
+  it('takes a file of exactly its limit', async () => {
+    const { fileUrl } = await upload(fileOf(5 * MIB));
+    expect((await download(fileUrl, { getMaxBytes: () => 5 * MIB })).size).toBe(5 * MIB);
   });
 
   it('ends when nothing arrives for 45 s', async () => {

@@ -37,6 +37,8 @@ export interface DownloadRequest {
   mimeType: string;
   signal?: AbortSignal;
   onProgress?: (percent: number) => void;
+  /** The download stops with `FileTooLarge` beyond this size. Asked again and again: a tap may lift the limit. */
+  getMaxBytes?: () => number;
 }
 
 /** Moves files between this device and the server, encrypted on the way. */
@@ -67,8 +69,14 @@ export function createFileTransfer({
       if (!isDev && file.size > MAX_NON_DEV_FILE_BYTES) {
         throw new Failure('Для обычных пользователей максимальный размер файла — 5 ГБ');
       }
-      const upload = file.size < CHUNKED_UPLOAD_THRESHOLD ? uploadSmallEncryptedFile : uploadLargeChunkedFile;
-      return upload(parts, { ...request, fileName: request.fileName.trim() || 'file' });
+      const isSmall = file.size < CHUNKED_UPLOAD_THRESHOLD;
+      const upload = isSmall ? uploadSmallEncryptedFile : uploadLargeChunkedFile;
+      try {
+        return await upload(parts, { ...request, fileName: request.fileName.trim() || 'file' });
+      } catch (error) {
+        if (error instanceof Failure) throw error;
+        throw new Failure(isSmall ? 'Ошибка загрузки файла' : 'Ошибка передачи фрагмента файла', { cause: error });
+      }
     },
     downloadAndDecryptFile: (request) => downloadAndDecryptFile(parts, request),
   };

@@ -7,6 +7,7 @@ import { PrimaryBtn } from '../../widgets/kit/PrimaryBtn';
 import { Sheet } from '../../widgets/kit/Sheet';
 import { TextField } from '../../widgets/kit/TextField';
 import { Tick } from '../../widgets/kit/Tick';
+import { showNotice } from '../../widgets/notices/notices';
 import { PersonRow } from '../../widgets/people/PersonRow';
 import { useSession, useSessionState } from '../../widgets/session/SessionProvider';
 import { useFrame } from '../frame';
@@ -20,7 +21,7 @@ const KINDS = [
 /** A new place to write or to talk, with friends in it. A name once typed waits for the next opening. */
 export function CreateRoomSheet({ open, onClose }: { open: boolean; onClose: () => void }) {
   const session = useSession();
-  const { attempt, openRoom, toast } = useFrame();
+  const { attempt, openRoom } = useFrame();
   const friends = useSessionState((state) => state.friends);
   const [name, setName] = useState('');
   const [kind, setKind] = useState<'text' | 'voice'>('text');
@@ -42,7 +43,7 @@ export function CreateRoomSheet({ open, onClose }: { open: boolean; onClose: () 
     const isCreated = await attempt(async () => {
       const { room, notInvited } = await session.createRoom(name.trim(), kind, [...chosen]);
       const missing = notInvited.map(({ displayName }) => displayName).join(', ');
-      toast(missing ? `Канал создан. Не удалось пригласить: ${missing}` : 'Канал создан');
+      showNotice(missing ? `Канал создан. Не удалось пригласить: ${missing}` : 'Канал создан');
       openRoom(room.id);
     }, 'Не удалось создать канал');
     setBusy(false);

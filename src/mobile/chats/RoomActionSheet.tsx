@@ -36,7 +36,9 @@ export function RoomActionSheet({ roomId, onClose }: { roomId: string; onClose: 
   const confirm = async () => {
     haptic(30);
     setBusy(true);
-    const isGone = await (farewell === 'leave' ? roomActions.leave() : roomActions.deleteRoom());
+    const isGone = await (farewell === 'leave'
+      ? roomActions.leave('Ошибка выхода')
+      : roomActions.deleteRoom('Ошибка удаления'));
     setBusy(false);
     if (isGone) onClose();
   };

@@ -2,6 +2,7 @@ import { Check, CheckCheck, EllipsisVertical, Phone } from 'lucide-react';
 import { type MouseEvent, memo } from 'react';
 import type { Room } from '../../../protocol/records';
 import { haptic } from '../../core/native/haptic';
+import { OneLine } from '../../widgets/format/OneLine';
 import { type NounForms, pluralForm } from '../../widgets/format/plural';
 import { formatListTime } from '../../widgets/format/times';
 import { Count } from '../../widgets/kit/Count';
@@ -44,7 +45,9 @@ export const RoomRow = memo(function RoomRow({ room, meId, typingText, onClick, 
           <RoomAvatar room={room} size={58} />
         </span>
         <span className={css.line}>
-          <span className={css.name}>{room.displayName}</span>
+          <span className={css.name}>
+            <OneLine text={room.displayName} />
+          </span>
           <time className={css.time}>{formatListTime(room.lastMessage?.createdAt)}</time>
         </span>
         <span className={css.line}>
@@ -86,9 +89,14 @@ function LastMessage({ room, meId }: Pick<RoomRowProps, 'room' | 'meId'>) {
   return (
     <span className={classes(css.last, isInCall && css.call, isLocked && css.locked)}>
       {lastMessage?.senderId === meId && <Ticks isRead={lastMessage.isRead} />}
-      {sender}
+      {sender && (
+        <span className={css.sender}>
+          <OneLine text={sender} />
+          {': '}
+        </span>
+      )}
       {sign && <Sign text={`${sign} `} icon={SIGNS[sign]} />}
-      {text}
+      <OneLine text={text} />
     </span>
   );
 }

@@ -7,6 +7,7 @@ import { IconButton } from '../../widgets/kit/IconButton';
 import { ListHead } from '../../widgets/kit/ListHead';
 import { Notice } from '../../widgets/kit/Notice';
 import { Spinner } from '../../widgets/kit/Spinner';
+import { showNotice } from '../../widgets/notices/notices';
 import { PersonRow } from '../../widgets/people/PersonRow';
 import { useSession, useSessionState } from '../../widgets/session/SessionProvider';
 import { useFrame } from '../frame';
@@ -42,7 +43,7 @@ export function SearchResults({ search, onLeave, onMenu }: SearchResultsProps) {
     <div className={css.results}>
       {listed.length > 0 && <ListHead>Ваши чаты ({listed.length})</ListHead>}
       <RoomList rooms={listed} onOpen={open} onMenu={onMenu} />
-      {phase === 'searching' && others.length + users.length === 0 && (
+      {phase === 'searching' && (
         <p className={css.searching}>
           <Spinner size={16} /> Поиск…
         </p>
@@ -65,13 +66,13 @@ export function SearchResults({ search, onLeave, onMenu }: SearchResultsProps) {
 
 function FoundUser({ user }: { user: User }) {
   const session = useSession();
-  const { attempt, openChat, openUser, toast } = useFrame();
+  const { attempt, openChat, openUser } = useFrame();
   const isKnown = useSessionState(({ friends, outgoing }) =>
     [...friends, ...outgoing].some((friendship) => friendship.user.id === user.id),
   );
 
   const befriend = () =>
-    attempt(async () => toast(await session.friendRequest({ targetUserId: user.id })), 'Ошибка отправки запроса');
+    attempt(async () => showNotice(await session.friendRequest({ targetUserId: user.id })), 'Ошибка отправки запроса');
 
   return (
     <PersonRow

@@ -31,5 +31,5 @@ it.each<[shown: string, room: Partial<Room>, message: Partial<Message> | null]>(
   const blank = { senderId: 'anna', senderDisplayName: 'Анна', text: '', fileName: '', fileMime: '', pollData: null };
   const lastMessage = message && ({ ...blank, ...message } as Message);
   const { sender, sign, text } = roomSubtitle({ voiceParticipants: [], ...room, lastMessage } as unknown as Room, 'me');
-  expect(sender + (sign ? `${sign} ` : '') + text).toBe(shown);
+  expect((sender && `${sender}: `) + (sign ? `${sign} ` : '') + text).toBe(shown);
 });

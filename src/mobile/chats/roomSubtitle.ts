@@ -16,7 +16,7 @@ export const SIGNS = {
 } satisfies Record<string, LucideIcon>;
 
 export interface RoomSubtitle {
-  /** "Вы: ", or who wrote it. */
+  /** "Вы", or who wrote it; empty where that goes without saying. */
   sender: string;
   sign?: keyof typeof SIGNS;
   text: string;
@@ -38,8 +38,8 @@ function describeEmptyRoom({ type, online }: Room): string {
 }
 
 function nameSender({ type }: Room, { senderId, senderDisplayName }: Message, meId: string): string {
-  if (senderId === meId) return 'Вы: ';
-  return type !== 'dm' && senderDisplayName ? `${senderDisplayName}: ` : '';
+  if (senderId === meId) return 'Вы';
+  return type === 'dm' ? '' : senderDisplayName;
 }
 
 function describeMessage(message: Message): Omit<RoomSubtitle, 'sender'> {

@@ -3,8 +3,8 @@ import type { User } from '../../../protocol/records';
 import { MIN_NEW_PASSWORD_LENGTH } from '../../core/crypto/secrets';
 import { PrimaryBtn } from '../../widgets/kit/PrimaryBtn';
 import { Sheet } from '../../widgets/kit/Sheet';
+import { showNotice } from '../../widgets/notices/notices';
 import { useSession } from '../../widgets/session/SessionProvider';
-import { useFrame } from '../frame';
 import { PasswordField } from '../settings/PasswordField';
 import { SettingsForm } from '../settings/SettingsForm';
 import { usePasswordForm } from '../settings/usePasswordForm';
@@ -12,12 +12,11 @@ import { usePasswordForm } from '../settings/usePasswordForm';
 /** A developer gives somebody a new password, for whom the old one is lost. */
 export function DevPasswordSheet({ user, onClose }: { user: User; onClose: () => void }) {
   const session = useSession();
-  const { toast } = useFrame();
   const id = useId();
   const form = usePasswordForm(async (password) => {
     await session.devResetUserPassword(user.id, password);
     onClose();
-    toast(`Пароль @${user.username} изменён. Все его сеансы завершены.`);
+    showNotice(`Пароль @${user.username} изменён. Все его сеансы завершены.`);
   }, 'Ошибка смены пароля пользователя');
 
   return (

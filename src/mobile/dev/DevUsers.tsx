@@ -8,6 +8,7 @@ import { Icon } from '../../widgets/kit/Icon';
 import { IconButton } from '../../widgets/kit/IconButton';
 import { Spinner } from '../../widgets/kit/Spinner';
 import { TextField } from '../../widgets/kit/TextField';
+import { showNotice } from '../../widgets/notices/notices';
 import { PersonRow } from '../../widgets/people/PersonRow';
 import { useSession, useSessionState } from '../../widgets/session/SessionProvider';
 import { useFrame } from '../frame';
@@ -18,7 +19,7 @@ import css from './DevUsers.module.css';
 /** All accounts of the server. The list is fetched each time it is shown. */
 export function DevUsers() {
   const session = useSession();
-  const { attempt, toast } = useFrame();
+  const { attempt } = useFrame();
   const ownId = useSessionState(({ user }) => user?.id);
   const [users, setUsers] = useState<User[]>([]);
   const [phase, setPhase] = useState<Phase>('loading');
@@ -44,7 +45,7 @@ export function DevUsers() {
     const isGone = await attempt(() => session.deleteDevUser(deleted.id), 'Ошибка удаления аккаунта');
     setDeleting(false);
     if (!isGone) return;
-    toast(`Аккаунт @${deleted.username} удален`);
+    showNotice(`Аккаунт @${deleted.username} удален`);
     setUsers((before) => before.filter(({ id }) => id !== deleted.id));
     setDeleted(null);
   };

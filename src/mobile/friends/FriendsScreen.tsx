@@ -10,6 +10,7 @@ import { IconButton } from '../../widgets/kit/IconButton';
 import { ListHead } from '../../widgets/kit/ListHead';
 import { Notice } from '../../widgets/kit/Notice';
 import { TextField } from '../../widgets/kit/TextField';
+import { showNotice } from '../../widgets/notices/notices';
 import { useSession, useSessionState } from '../../widgets/session/SessionProvider';
 import { useFrame } from '../frame';
 import { Screen } from '../Screen';
@@ -105,7 +106,7 @@ export function FriendsScreen() {
 
 function RequestForm() {
   const session = useSession();
-  const { attempt, toast } = useFrame();
+  const { attempt } = useFrame();
   const [username, setUsername] = useState('');
   const [isBusy, setBusy] = useState(false);
 
@@ -116,7 +117,7 @@ function RequestForm() {
     haptic();
     setBusy(true);
     const isSent = await attempt(
-      async () => toast(await session.friendRequest({ targetUsername })),
+      async () => showNotice(await session.friendRequest({ targetUsername })),
       'Ошибка отправки запроса',
     );
     if (isSent) setUsername('');

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import type { Room, User } from '../../../protocol/records';
 import { haptic } from '../../core/native/haptic';
 import { Sheet } from '../../widgets/kit/Sheet';
+import { showNotice } from '../../widgets/notices/notices';
 import { PersonRow } from '../../widgets/people/PersonRow';
 import { useSession, useSessionState } from '../../widgets/session/SessionProvider';
 import { avatarOfRoom } from '../chats/RoomAvatar';
@@ -11,7 +12,7 @@ import css from './InviteSheet.module.css';
 /** Takes a friend into one of the groups. */
 export function InviteSheet({ user, onClose }: { user: User; onClose: () => void }) {
   const session = useSession();
-  const { attempt, toast } = useFrame();
+  const { attempt } = useFrame();
   const rooms = useSessionState((state) => state.rooms);
   const [busyRoomId, setBusyRoomId] = useState<string | null>(null);
   const groups = rooms.filter(({ type }) => type === 'text' || type === 'voice');
@@ -21,7 +22,7 @@ export function InviteSheet({ user, onClose }: { user: User; onClose: () => void
     haptic();
     const isInvited = await attempt(async () => {
       await session.inviteToRoom(id, user);
-      toast(`@${user.username} приглашён в «${displayName}»`);
+      showNotice(`@${user.username} приглашён в «${displayName}»`);
     }, 'Не удалось пригласить друга в беседу');
     setBusyRoomId(null);
     if (isInvited) onClose();

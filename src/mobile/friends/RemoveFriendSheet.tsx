@@ -2,13 +2,14 @@ import { useState } from 'react';
 import type { Friendship } from '../../../protocol/records';
 import { haptic } from '../../core/native/haptic';
 import { Sheet } from '../../widgets/kit/Sheet';
+import { showNotice } from '../../widgets/notices/notices';
 import { useSession } from '../../widgets/session/SessionProvider';
 import { useFrame } from '../frame';
 import { Question } from '../Question';
 
 export function RemoveFriendSheet({ friendship, onClose }: { friendship: Friendship; onClose: () => void }) {
   const session = useSession();
-  const { attempt, toast } = useFrame();
+  const { attempt } = useFrame();
   const [isBusy, setBusy] = useState(false);
   const { user, friendshipId } = friendship;
 
@@ -17,7 +18,7 @@ export function RemoveFriendSheet({ friendship, onClose }: { friendship: Friends
     haptic(25);
     const isRemoved = await attempt(async () => {
       await session.friendRespond(friendshipId, 'reject');
-      toast(`@${user.username} удалён из друзей`);
+      showNotice(`@${user.username} удалён из друзей`);
     }, 'Не удалось удалить из друзей');
     setBusy(false);
     if (isRemoved) onClose();

@@ -3,6 +3,7 @@ import type { Friendship } from '../../../protocol/records';
 import { haptic } from '../../core/native/haptic';
 import { Button } from '../../widgets/kit/Button';
 import { IconButton } from '../../widgets/kit/IconButton';
+import { showNotice } from '../../widgets/notices/notices';
 import { PersonRow } from '../../widgets/people/PersonRow';
 import { useSession } from '../../widgets/session/SessionProvider';
 import { useFrame } from '../frame';
@@ -14,12 +15,12 @@ interface RequestRowProps {
 
 function useResponse({ friendshipId }: Friendship) {
   const session = useSession();
-  const { attempt, toast } = useFrame();
+  const { attempt } = useFrame();
   return (action: 'accept' | 'reject') => {
     haptic();
     void attempt(async () => {
       await session.friendRespond(friendshipId, action);
-      toast(action === 'accept' ? 'Заявка принята!' : 'Заявка отклонена');
+      showNotice(action === 'accept' ? 'Заявка принята!' : 'Заявка отклонена');
     }, 'Ошибка');
   };
 }

@@ -1,12 +1,15 @@
 import { Copy } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
+import { excerpt } from '../../core/excerpt';
 import { haptic } from '../../core/native/haptic';
 import { saveFile } from '../../core/native/saveFile';
 import { FramedAvatar } from '../../widgets/avatar/FramedAvatar';
+import { LongText } from '../../widgets/format/LongText';
 import { copyText } from '../../widgets/kit/copyText';
 import { Icon } from '../../widgets/kit/Icon';
 import { Tag } from '../../widgets/kit/Tag';
 import { MediaLightbox } from '../../widgets/lightbox/MediaLightbox';
+import { showNotice } from '../../widgets/notices/notices';
 import { useSession } from '../../widgets/session/SessionProvider';
 import { useFrame } from '../frame';
 import type { KnownUser } from '../navigation';
@@ -23,7 +26,7 @@ interface ProfileCardProps {
 /** Picture, name and status of a person. */
 export function ProfileCard({ user, isOwn, children }: ProfileCardProps) {
   const { resolveUrl } = useSession().surroundings.server;
-  const { attempt, toast } = useFrame();
+  const { attempt } = useFrame();
   const [isViewing, setViewing] = useState(false);
   const { username, displayName, avatarUrl = '', avatarOriginalUrl, online } = user;
   const picture = resolveUrl(avatarOriginalUrl || avatarUrl);
@@ -31,13 +34,13 @@ export function ProfileCard({ user, isOwn, children }: ProfileCardProps) {
   const copy = async () => {
     haptic();
     const isCopied = await copyText(`@${username}`);
-    if (!isCopied) return toast('Не удалось скопировать username');
-    toast(isOwn ? 'Username скопирован' : `Скопировано @${username}`);
+    if (!isCopied) return showNotice('Не удалось скопировать username', 'error');
+    showNotice(isOwn ? 'Username скопирован' : `Скопировано @${username}`);
   };
   const save = (url: string) => {
     haptic();
     const fileName = `qel_${isOwn ? 'profile' : 'user'}_${Date.now()}.${extensionOf(url)}`;
-    void attempt(async () => toast(await saveFile(url, fileName)), 'Ошибка сохранения файла');
+    void attempt(async () => showNotice(await saveFile(url, fileName)), 'Ошибка сохранения файла');
   };
 
   return (
@@ -52,7 +55,7 @@ export function ProfileCard({ user, isOwn, children }: ProfileCardProps) {
         onClick={avatarUrl ? () => setViewing(true) : undefined}
       />
       <h2 className={css.name}>
-        {displayName} {user.isDev && <Tag>DEV</Tag>}
+        <bdi>{excerpt(displayName)}</bdi> {user.isDev && <Tag>DEV</Tag>}
       </h2>
       <p className={css.line}>
         <button type="button" title="Скопировать @username" onClick={copy}>
@@ -62,8 +65,8 @@ export function ProfileCard({ user, isOwn, children }: ProfileCardProps) {
         • {online ? <b>В сети</b> : 'Не в сети'}
       </p>
       {user.statusText && (
-        <p className={css.status} data-qel-status="true">
-          {user.statusText}
+        <p dir="auto" className={css.status} data-qel-status="true">
+          <LongText text={user.statusText} />
         </p>
       )}
       {children}

@@ -1,7 +1,6 @@
 import { AtSign, Camera } from 'lucide-react';
 import { type ChangeEvent, type FormEvent, useId, useRef, useState } from 'react';
 import type { OwnUser } from '../../../protocol/records';
-import { describeError } from '../../chat/context';
 import { Avatar } from '../../widgets/avatar/Avatar';
 import { Button } from '../../widgets/kit/Button';
 import { ConfirmDialog } from '../../widgets/kit/ConfirmDialog';
@@ -11,6 +10,7 @@ import { Icon } from '../../widgets/kit/Icon';
 import { PrimaryBtn } from '../../widgets/kit/PrimaryBtn';
 import { Sheet } from '../../widgets/kit/Sheet';
 import { TextField } from '../../widgets/kit/TextField';
+import { describeError, showNotice } from '../../widgets/notices/notices';
 import { useSession } from '../../widgets/session/SessionProvider';
 import { useFrame } from '../frame';
 import { prepareOwnPicture } from './ownPicture';
@@ -20,7 +20,6 @@ import { checkDraft, draftOf, findChanges, MAX_STATUS_LENGTH, type ProfileDraft 
 /** One's own picture, which is stored at once, and name and status, which wait for the button. */
 export function ProfileCustomizerSheet({ user, onClose }: { user: OwnUser; onClose: () => void }) {
   const session = useSession();
-  const { toast } = useFrame();
   const id = useId();
   const [draft, setDraft] = useState(() => draftOf(user));
   const [error, setError] = useState<string | null>(null);
@@ -43,7 +42,7 @@ export function ProfileCustomizerSheet({ user, onClose }: { user: OwnUser; onClo
     setSaving(true);
     try {
       if (Object.keys(changes).length > 0) await session.updateProfile(changes);
-      toast('Оформление профиля сохранено');
+      showNotice('Оформление профиля сохранено');
       onClose();
     } catch (failure) {
       setError(describeError(failure, 'Ошибка сохранения оформления'));
@@ -122,7 +121,7 @@ export function ProfileCustomizerSheet({ user, onClose }: { user: OwnUser; onClo
 
 function PictureChoice({ user }: { user: OwnUser }) {
   const session = useSession();
-  const { attempt, toast } = useFrame();
+  const { attempt } = useFrame();
   const picker = useRef<HTMLInputElement>(null);
   const [isBusy, setBusy] = useState(false);
 
@@ -134,7 +133,7 @@ function PictureChoice({ user }: { user: OwnUser }) {
     await attempt(async () => {
       const { face, isGif } = await prepareOwnPicture(file);
       await session.uploadAvatar(face);
-      toast(isGif ? 'GIF-аватар обновлён' : 'Аватар обновлён');
+      showNotice(isGif ? 'GIF-аватар обновлён' : 'Аватар обновлён');
     }, 'Ошибка обновления аватара');
     setBusy(false);
   };

@@ -7,6 +7,7 @@ import { IconButton } from '../../widgets/kit/IconButton';
 import { Overlay } from '../../widgets/kit/Overlay';
 import { PrimaryBtn } from '../../widgets/kit/PrimaryBtn';
 import { useHeldFocus } from '../../widgets/kit/useHeldFocus';
+import { showNotice } from '../../widgets/notices/notices';
 import { useBackHandler } from '../../widgets/overlays/useBackHandler';
 import { useEscapeHandler } from '../../widgets/overlays/useEscapeHandler';
 import { useSession, useSessionState } from '../../widgets/session/SessionProvider';
@@ -77,7 +78,7 @@ function Actions({ user, onClose }: { user: KnownUser; onClose: () => void }) {
 
 function FriendButton({ userId }: { userId: string }) {
   const session = useSession();
-  const { attempt, toast } = useFrame();
+  const { attempt } = useFrame();
   const isUser = ({ user }: Friendship) => user.id === userId;
   const isFriend = useSessionState(({ friends }) => friends.some(isUser));
   const isAsked = useSessionState(({ outgoing }) => outgoing.some(isUser));
@@ -86,9 +87,9 @@ function FriendButton({ userId }: { userId: string }) {
   const press = () => {
     haptic();
     void attempt(async () => {
-      if (!request) return toast(await session.friendRequest({ targetUserId: userId }));
+      if (!request) return showNotice(await session.friendRequest({ targetUserId: userId }));
       await session.friendRespond(request.friendshipId, 'accept');
-      toast('Заявка в друзья принята');
+      showNotice('Заявка в друзья принята');
     }, 'Ошибка запроса');
   };
   const describe = (): [label: string, icon: LucideIcon] => {

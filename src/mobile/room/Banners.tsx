@@ -7,6 +7,7 @@ import { describePinnedMessage } from '../../chat/quote';
 import { formatTransferBytes } from '../../chat/transferQueue';
 import { usePinnedMessage } from '../../chat/usePinnedMessage';
 import { haptic } from '../../core/native/haptic';
+import { OneLine } from '../../widgets/format/OneLine';
 import { Icon } from '../../widgets/kit/Icon';
 import { IconButton } from '../../widgets/kit/IconButton';
 import { ProgressBar } from '../../widgets/kit/ProgressBar';
@@ -42,7 +43,9 @@ function Uploads({ uploads }: Pick<Conversation, 'uploads'>) {
         <li key={id} className={css.banner}>
           <Icon of={Upload} size={20} />
           <div className={css.upload}>
-            <b>{label}</b>
+            <b>
+              <OneLine text={label} />
+            </b>
             <span>
               {formatTransferBytes(progress)} • {Math.round(progress.percent)}%
             </span>
@@ -71,7 +74,9 @@ function PinnedBanner({ messageId, conversation }: { messageId: string; conversa
       <Icon of={Pin} size={20} />
       <button type="button" className={css.text} onClick={() => follow.jumpTo(messageId, 'pin')}>
         <b>Закреплённое сообщение</b>
-        <span>{describePinnedMessage(message)}</span>
+        <span>
+          <OneLine text={describePinnedMessage(message)} />
+        </span>
       </button>
       <IconButton
         icon={X}

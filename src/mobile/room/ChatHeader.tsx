@@ -5,6 +5,7 @@ import type { Room } from '../../../protocol/records';
 import { RoomCallButton } from '../../calls/screens/RoomCallButton';
 import type { Conversation } from '../../chat/conversation';
 import { useTypingText } from '../../chat/typing';
+import { excerpt } from '../../core/excerpt';
 import { haptic } from '../../core/native/haptic';
 import { formatLastSeen } from '../../widgets/format/times';
 import { IconButton } from '../../widgets/kit/IconButton';
@@ -51,7 +52,7 @@ export function ChatHeader({ room, conversation, onBack, onOpenDetails }: ChatHe
         {!dmPeer && <RoomAvatar room={room} size={40} />}
         <span className={css.words}>
           <span className={css.name}>
-            <b>{displayName}</b>
+            <b dir="auto">{excerpt(displayName)}</b>
             {isDev && <Tag>E2EE</Tag>}
           </span>
           <Status room={room} isDev={isDev} />

@@ -12,6 +12,7 @@ import { fetchInAdvance } from './fetchedOnUse';
 import { MessageList } from './MessageList';
 import { MessageMenu } from './MessageMenu';
 import { RoomScreenContext } from './roomScreen';
+import { useRoomFocus } from './useRoomFocus';
 
 export interface ChatRoomScreenProps {
   roomId: string;
@@ -23,6 +24,7 @@ export interface ChatRoomScreenProps {
 export function ChatRoomScreen({ roomId, onBack, onOpenDetails }: ChatRoomScreenProps) {
   const conversation = useConversation(roomId);
   const room = useRoom(roomId);
+  const place = useRoomFocus(roomId);
   const { chatBgUrl, settings } = useChatBackground();
   const [menuFor, setMenuFor] = useState<string | null>(null);
   const closeMenu = useCallback(() => setMenuFor(null), []);
@@ -37,7 +39,13 @@ export function ChatRoomScreen({ roomId, onBack, onOpenDetails }: ChatRoomScreen
   if (!room) return null;
 
   return (
-    <main className={css.screen} data-qel-has-chat-bg={chatBgUrl ? 'true' : undefined}>
+    <main
+      ref={place}
+      tabIndex={-1}
+      aria-label={room.displayName}
+      className={css.screen}
+      data-qel-has-chat-bg={chatBgUrl ? 'true' : undefined}
+    >
       <ChatBackgroundLayer chatBgUrl={chatBgUrl} settings={settings} />
       <div className={css.top}>
         <ChatHeader room={room} conversation={conversation} onBack={onBack} onOpenDetails={onOpenDetails} />

@@ -2,6 +2,8 @@ import { type LucideIcon, Pencil, Reply, X } from 'lucide-react';
 import { useStore } from 'zustand';
 import type { Composer } from '../../chat/composer';
 import { describeQuoted } from '../../chat/quote';
+import { excerpt } from '../../core/excerpt';
+import { OneLine } from '../../widgets/format/OneLine';
 import { nameSender } from '../../widgets/forward/describe';
 import { Icon } from '../../widgets/kit/Icon';
 import { IconButton } from '../../widgets/kit/IconButton';
@@ -12,28 +14,28 @@ export function ComposerContext({ composer }: { composer: Composer }) {
   const replyTo = useStore(composer.store, (state) => state.replyTo);
   const edited = useStore(composer.store, (state) => state.edited);
 
-  if (edited) {
-    return (
-      <Line
-        icon={Pencil}
-        title="Редактирование сообщения"
-        text={edited.text || edited.fileName || 'Фотография'}
-        cancelLabel="Отменить редактирование"
-        onCancel={composer.cancelEdit}
-        data-qel-edit-banner="true"
-      />
-    );
-  }
   return (
-    replyTo && (
-      <Line
-        icon={Reply}
-        title={`Ответ для ${nameSender(replyTo)}`}
-        text={describeQuoted(replyTo)}
-        cancelLabel="Отменить ответ"
-        onCancel={composer.cancelReply}
-      />
-    )
+    <>
+      {edited && (
+        <Line
+          icon={Pencil}
+          title="Редактирование сообщения"
+          text={edited.text || edited.fileName || 'Фотография'}
+          cancelLabel="Отменить редактирование"
+          onCancel={composer.cancelEdit}
+          data-qel-edit-banner="true"
+        />
+      )}
+      {replyTo && (
+        <Line
+          icon={Reply}
+          title={`Ответ для ${nameSender(replyTo)}`}
+          text={describeQuoted(replyTo)}
+          cancelLabel="Отменить ответ"
+          onCancel={composer.cancelReply}
+        />
+      )}
+    </>
   );
 }
 
@@ -51,8 +53,10 @@ function Line({ icon, title, text, cancelLabel, onCancel, ...attributes }: LineP
     <div {...attributes} className={css.line}>
       <Icon of={icon} size={20} />
       <div>
-        <b>{title}</b>
-        <p>{text}</p>
+        <b>{excerpt(title)}</b>
+        <p>
+          <OneLine text={text} />
+        </p>
       </div>
       <IconButton icon={X} label={cancelLabel} onClick={onCancel} />
     </div>

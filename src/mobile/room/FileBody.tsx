@@ -3,14 +3,15 @@ import { useRef } from 'react';
 import type { Message } from '../../../protocol/records';
 import { type AttachmentKind, attachmentKind } from '../../chat/attachmentKind';
 import type { Attachments } from '../../chat/attachments';
-import { type AttachmentView, useAttachment } from '../../chat/useAttachment';
+import { useAttachment } from '../../chat/useAttachment';
+import { excerpt } from '../../core/excerpt';
 import { haptic } from '../../core/native/haptic';
 import { formatSize } from '../../widgets/format/size';
 import { IconButton } from '../../widgets/kit/IconButton';
 import { useSessionState } from '../../widgets/session/SessionProvider';
 import css from './FileBody.module.css';
 import { FileCard } from './FileCard';
-import { FileState } from './FileState';
+import { describeLoading, FileState } from './FileState';
 import type { BodyProps } from './MessageBody';
 import { MobileChatVideo } from './MobileChatVideo';
 import { PictureBody } from './PictureBody';
@@ -23,16 +24,17 @@ export function FileBody({ message, conversation }: BodyProps) {
   const { attachments, photos } = conversation;
   const file = useAttachment(conversation, message);
   const kind = attachmentKind(message);
+  const isDev = useSessionState(({ user }) => user?.isDev);
   const save = () => {
     haptic();
     void attachments.save(message);
   };
 
   if (file.phase === 'offered')
-    return <OfferedFile message={message} percent={file.percent} attachments={attachments} />;
-  const card = (
-    <FileCard icon={FileText} message={message} hint={`${formatSize(message.fileSize)} • Скачать`} onClick={save} />
-  );
+    return <OfferedFile message={message} size={file.size} percent={file.percent} attachments={attachments} />;
+  const percent = file.phase === 'loading' ? file.percent : undefined;
+  const hint = percent === undefined ? `${formatSize(message.fileSize)} • Скачать` : describeLoading(percent, isDev);
+  const card = <FileCard icon={FileText} message={message} hint={hint} percent={percent} onClick={save} />;
   if (kind === 'picture') {
     return (
       <PictureBody
@@ -57,7 +59,9 @@ export function FileBody({ message, conversation }: BodyProps) {
   if (kind !== 'audio') return card;
   return (
     <div className={css.audio}>
-      <Sound message={message} file={file} />
+      <div className={css.player}>
+        {file.phase === 'ready' ? <Sound message={message} url={file.url} /> : <FileState file={file} />}
+      </div>
       <FileLine message={message} label="Скачать аудио" fallback="Аудиофайл" onSave={save} />
     </div>
   );
@@ -65,12 +69,13 @@ export function FileBody({ message, conversation }: BodyProps) {
 
 interface OfferedFileProps {
   message: Message;
+  size: number;
   percent: number | undefined;
   attachments: Attachments;
 }
 
 /** Too large to come by itself. */
-function OfferedFile({ message, percent, attachments }: OfferedFileProps) {
+export function OfferedFile({ message, size, percent, attachments }: OfferedFileProps) {
   const isDev = useSessionState(({ user }) => user?.isDev);
   const isLoading = percent !== undefined;
   const state = isLoading
@@ -84,7 +89,7 @@ function OfferedFile({ message, percent, attachments }: OfferedFileProps) {
     <FileCard
       icon={SIGNS[attachmentKind(message)] ?? FileText}
       message={message}
-      hint={`${formatSize(message.fileSize)} • ${state}`}
+      hint={`${formatSize(size)} • ${state}`}
       isOffer
       percent={percent}
       onClick={isLoading ? undefined : load}
@@ -92,19 +97,12 @@ function OfferedFile({ message, percent, attachments }: OfferedFileProps) {
   );
 }
 
-function Sound({ message, file }: { message: Message; file: AttachmentView }) {
+function Sound({ message, url }: { message: Message; url: string }) {
   const player = useRef<HTMLAudioElement>(null);
   const takeTurn = useMediaTurn(player, message.id);
   return (
     // biome-ignore lint/a11y/useMediaCaption: somebody's file
-    <audio
-      ref={player}
-      src={file.phase === 'ready' ? file.url : undefined}
-      controls
-      controlsList="nodownload"
-      preload="metadata"
-      onPlay={takeTurn}
-    />
+    <audio ref={player} src={url} controls controlsList="nodownload" preload="metadata" onPlay={takeTurn} />
   );
 }
 
@@ -119,7 +117,7 @@ interface FileLineProps {
 function FileLine({ message, label, fallback, onSave }: FileLineProps) {
   return (
     <div className={css.line}>
-      <span>{message.fileName || fallback}</span>
+      <span dir="auto">{excerpt(message.fileName || fallback)}</span>
       <small> • {formatSize(message.fileSize)}</small>
       <IconButton icon={Download} label={label} size="small" onClick={onSave} />
     </div>

@@ -1,5 +1,6 @@
 import { Download, type LucideIcon } from 'lucide-react';
 import type { Message } from '../../../protocol/records';
+import { OneLine } from '../../widgets/format/OneLine';
 import { classes } from '../../widgets/kit/classes';
 import { Icon } from '../../widgets/kit/Icon';
 import { ProgressBar } from '../../widgets/kit/ProgressBar';
@@ -30,7 +31,9 @@ export function FileCard({ icon, message, hint, isOffer, percent, onClick }: Fil
       <span className={css.kind}>
         <Icon of={icon} size={20} />
       </span>
-      <span className={css.name}>{message.fileName || 'Файл'}</span>
+      <span className={css.name}>
+        <OneLine text={message.fileName || 'Файл'} />
+      </span>
       <span className={css.hint}>{hint}</span>
       <span className={css.sign}>
         {percent === undefined ? <Icon of={Download} size={20} /> : <Spinner tone="text" />}

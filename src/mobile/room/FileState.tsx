@@ -23,14 +23,16 @@ export function FileState({ file }: { file: AttachmentView }) {
       </div>
     );
   }
-  const percent = file.phase === 'loading' ? Math.round(file.percent) : 0;
   return (
     <div className={css.waiting}>
       <Spinner tone="text" />
-      <span>
-        {isDev ? 'Расшифровка медиа...' : 'Загрузка медиа...'}
-        {percent > 0 && percent < 100 && ` ${percent}%`}
-      </span>
+      <span>{describeLoading(file.phase === 'loading' ? file.percent : 0, isDev)}</span>
     </div>
   );
+}
+
+export function describeLoading(percent: number, isDev: boolean | undefined): string {
+  const text = isDev ? 'Расшифровка медиа...' : 'Загрузка медиа...';
+  const rounded = Math.round(percent);
+  return rounded > 0 && rounded < 100 ? `${text} ${rounded}%` : text;
 }

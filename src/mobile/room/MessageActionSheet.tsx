@@ -2,6 +2,7 @@ import { Copy, Download, Forward, type LucideIcon, Pencil, Pin, PinOff, Reply, T
 import type { Message } from '../../../protocol/records';
 import type { Conversation } from '../../chat/conversation';
 import { useRoom } from '../../chat/useRoom';
+import { excerpt } from '../../core/excerpt';
 import { haptic } from '../../core/native/haptic';
 import { Icon } from '../../widgets/kit/Icon';
 import { Sheet } from '../../widgets/kit/Sheet';
@@ -66,8 +67,8 @@ export function MessageActionSheet({ message, conversation, onForward, onClose }
       />
       {offer.save && (
         <SheetItem
-          {...item(Download, 'Скачать файл / фото', message.fileName || 'Сохранить на устройство', () =>
-            attachments.save(message),
+          {...item(Download, 'Скачать файл / фото', excerpt(message.fileName) || 'Сохранить на устройство', () =>
+            attachments.save(message, 'menu'),
           )}
         />
       )}

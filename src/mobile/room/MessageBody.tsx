@@ -7,6 +7,7 @@ import { haptic } from '../../core/native/haptic';
 import { isReadable } from '../../widgets/forward/targets';
 import { classes } from '../../widgets/kit/classes';
 import { PollBubble } from '../../widgets/poll/PollBubble';
+import { useSessionState } from '../../widgets/session/SessionProvider';
 import { FileBody } from './FileBody';
 import css from './MessageBody.module.css';
 import { MessageMeta } from './MessageMeta';
@@ -20,25 +21,26 @@ export interface BodyProps {
 
 /** What a message says or carries. */
 export function MessageBody({ query, ...body }: BodyProps & { query: string }) {
-  const { message, isOwn } = body;
+  const { message, isOwn, conversation } = body;
   const poll = readPoll(message);
   if (poll) return <Poll poll={poll} {...body} />;
   if (message.type === 'voice' || message.type === 'video_note') return <NoteBody {...body} />;
+  const text = <MessageText text={message.text} isOutgoing={isOwn} query={query} onUnfold={conversation.follow.stay} />;
   if (message.type === 'file') {
     return (
       <>
         <FileBody {...body} />
         {message.text && (
-          <p className={classes(css.text, css.caption)}>
-            <MessageText text={message.text} isOutgoing={isOwn} query={query} />
+          <p dir="auto" className={classes(css.text, css.caption)}>
+            {text}
           </p>
         )}
       </>
     );
   }
   return (
-    <p className={classes(css.text, !isReadable(message) && css.sealed)}>
-      <MessageText text={message.text} isOutgoing={isOwn} query={query} />
+    <p dir="auto" className={classes(css.text, !isReadable(message) && css.sealed)}>
+      {text}
       <MessageMeta message={message} isOwn={isOwn} className={css.end} />
     </p>
   );
@@ -52,6 +54,7 @@ export function bubbleShape(message: Message): 'media' | 'bare' | 'plain' {
 }
 
 function Poll({ poll, message, isOwn, conversation: { actions } }: BodyProps & { poll: PollData }) {
+  const userId = useSessionState(({ user }) => user?.id ?? '');
   const offer = actions.offer(message);
   const withHaptic = (action: () => Promise<void>) => {
     haptic();
@@ -61,6 +64,7 @@ function Poll({ poll, message, isOwn, conversation: { actions } }: BodyProps & {
     <PollBubble
       poll={poll}
       messageId={message.id}
+      currentUserId={userId}
       isOutgoing={isOwn}
       canClose={offer.closePoll}
       canDelete={offer.delete}

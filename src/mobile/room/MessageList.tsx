@@ -11,6 +11,7 @@ import { Count } from '../../widgets/kit/Count';
 import { ErrorLine } from '../../widgets/kit/ErrorLine';
 import { Icon } from '../../widgets/kit/Icon';
 import { Notice } from '../../widgets/kit/Notice';
+import { Spinner } from '../../widgets/kit/Spinner';
 import { useSessionState } from '../../widgets/session/SessionProvider';
 import css from './MessageList.module.css';
 import { MessageRow } from './MessageRow';
@@ -29,15 +30,26 @@ export const MessageList = memo(function MessageList({ conversation }: { convers
   return (
     <div className={css.empty}>
       <div className={css.words}>
-        {phase === 'failed' ? (
-          <ErrorLine onRetry={list.retry}>Не удалось загрузить сообщения</ErrorLine>
-        ) : (
-          <NothingYet />
-        )}
+        {phase === 'failed' ? <LoadFailure conversation={conversation} /> : <NothingYet />}
       </div>
     </div>
   );
 });
+
+function LoadFailure({ conversation }: { conversation: Conversation }) {
+  return <ErrorLine onRetry={conversation.list.retry}>Не удалось загрузить сообщения</ErrorLine>;
+}
+
+/** Above live messages that arrived before any page did: they must not pass for the whole history. */
+function MissingHistory({ conversation }: { conversation: Conversation }) {
+  const phase = useStore(conversation.list.store, (state) => state.phase);
+  if (phase === 'ready') return null;
+  return (
+    <div className={css.missing}>
+      {phase === 'failed' ? <LoadFailure conversation={conversation} /> : <Spinner label="Загрузка…" />}
+    </div>
+  );
+}
 
 function Messages({ conversation }: { conversation: Conversation }) {
   const { follow, composer } = conversation;
@@ -48,7 +60,7 @@ function Messages({ conversation }: { conversation: Conversation }) {
     onMenu: openMenu,
     onReply: (messageId) => {
       const message = conversation.list.find(messageId);
-      if (message) composer.reply(message);
+      if (message) composer.reply(message, { keepsEdit: true });
     },
   });
 
@@ -63,6 +75,7 @@ function Messages({ conversation }: { conversation: Conversation }) {
       onKeyDown={moveBetweenRows}
     >
       <div ref={list} className={css.content} {...handlers}>
+        <MissingHistory conversation={conversation} />
         {hasMore && (
           <Button
             size="small"

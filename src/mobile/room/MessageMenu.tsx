@@ -2,8 +2,8 @@ import { useState } from 'react';
 import { useStore } from 'zustand';
 import type { Message } from '../../../protocol/records';
 import type { Conversation } from '../../chat/conversation';
+import { haptic } from '../../core/native/haptic';
 import { useSessionState } from '../../widgets/session/SessionProvider';
-import { useFrame } from '../frame';
 import { forward } from './dialogs';
 import { useFetched } from './fetchedOnUse';
 import { MessageActionSheet } from './MessageActionSheet';
@@ -16,7 +16,6 @@ interface MessageMenuProps {
 
 /** What can be done with the held message. It closes when somebody deletes the message meanwhile. */
 export function MessageMenu({ messageId, conversation, onClose }: MessageMenuProps) {
-  const { toast } = useFrame();
   const rooms = useSessionState((state) => state.rooms);
   const message = useStore(
     conversation.list.store,
@@ -42,8 +41,10 @@ export function MessageMenu({ messageId, conversation, onClose }: MessageMenuPro
           rooms={rooms}
           currentRoomId={conversation.roomId}
           onClose={closeForward}
-          onForwardMany={(targets) => conversation.forward(forwarded, targets)}
-          onLateFailure={toast}
+          onForwardMany={(targets) => {
+            haptic();
+            return conversation.forward(forwarded, targets);
+          }}
         />
       )}
     </>

@@ -4,7 +4,10 @@ import { rowElementId } from '../../chat/follow';
 import type { RowProps } from '../../chat/MessageRows';
 import { useRowMark } from '../../chat/marks';
 import type { Row } from '../../chat/rows';
+import { excerpt } from '../../core/excerpt';
+import { haptic } from '../../core/native/haptic';
 import { Avatar } from '../../widgets/avatar/Avatar';
+import { OneLine } from '../../widgets/format/OneLine';
 import { classes } from '../../widgets/kit/classes';
 import { Icon } from '../../widgets/kit/Icon';
 import { Tag } from '../../widgets/kit/Tag';
@@ -37,18 +40,22 @@ export function MessageRow({ row, conversation }: RowProps) {
         <div className={classes(css.bubble, isOwn ? colors.outgoing : colors.incoming, css[bubbleShape(message)])}>
           {forwardedFrom && (
             <span className={css.forwarded}>
-              <Icon of={Forward} size={14} /> Переслано от <b>{forwardedFrom}</b>
+              <Icon of={Forward} size={14} /> Переслано от <b dir="auto">{excerpt(forwardedFrom)}</b>
             </span>
           )}
           {replyTo && (
             <button type="button" className={css.quote} onClick={() => conversation.follow.jumpTo(replyTo.id, 'quote')}>
-              <b>{replyTo.senderName}</b>
-              <span>{replyTo.text}</span>
+              <b>
+                <OneLine text={replyTo.senderName} />
+              </b>
+              <span>
+                <OneLine text={replyTo.text} />
+              </span>
             </button>
           )}
           {hasFace && !isGrouped && !forwardedFrom && (
             <span className={css.sender}>
-              {nameOf(message)}
+              <OneLine text={nameOf(message)} />
               {message.senderIsBot && <Tag>BOT</Tag>}
             </span>
           )}
@@ -98,7 +105,10 @@ function Reactions({ row: { message, isOwn }, conversation }: Pick<RowProps, 'co
       reactions={message.reactions}
       currentUserId={store.getState().user?.id ?? ''}
       isOwnMessage={isOwn}
-      onToggleReaction={(emoji) => void conversation.actions.toggleReaction(message.id, emoji)}
+      onToggleReaction={(emoji) => {
+        haptic();
+        void conversation.actions.toggleReaction(message.id, emoji);
+      }}
       onOpenMorePicker={() => openMenu(message.id)}
     />
   );

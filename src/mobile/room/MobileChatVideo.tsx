@@ -15,11 +15,13 @@ interface MobileChatVideoProps {
   message: Message;
   file: AttachmentView;
   sizes: Attachments['sizes'];
+  /** Takes the place that its parent gives, instead of the film's own shape. */
+  fillsParent?: boolean;
   onDownload: () => void;
 }
 
 /** A film that plays in its message. In full screen the phone turns with it. */
-export function MobileChatVideo({ message, file, sizes, onDownload }: MobileChatVideoProps) {
+export function MobileChatVideo({ message, file, sizes, fillsParent, onDownload }: MobileChatVideoProps) {
   const player = useRef<HTMLVideoElement>(null);
   const [size, setSize] = useState(() => sizes.get(message.id));
   const url = file.phase === 'ready' ? file.url : undefined;
@@ -45,7 +47,7 @@ export function MobileChatVideo({ message, file, sizes, onDownload }: MobileChat
     );
   }
   return (
-    <div className={css.frame} style={placeFor(size)}>
+    <div className={css.frame} style={fillsParent ? { width: '100%', height: '100%' } : placeFor(size)}>
       {url ? (
         // biome-ignore lint/a11y/useMediaCaption: somebody's film
         <video

@@ -1,6 +1,7 @@
 import { useAttachment } from '../../chat/useAttachment';
 import { VoiceNote } from '../../chat/VoiceNote';
 import { VideoNoteBubble } from '../../widgets/voice/VideoNoteBubble';
+import { OfferedFile } from './FileBody';
 import { FileState } from './FileState';
 import type { BodyProps } from './MessageBody';
 import { timeOf } from './MessageMeta';
@@ -11,6 +12,11 @@ export function NoteBody({ message, isOwn, conversation }: BodyProps) {
   const file = useAttachment(conversation, message);
   const isRound = message.type === 'video_note';
 
+  if (file.phase === 'offered') {
+    return (
+      <OfferedFile message={message} size={file.size} percent={file.percent} attachments={conversation.attachments} />
+    );
+  }
   if (file.phase !== 'ready') {
     return (
       <div className={isRound ? css.round : css.voice}>
@@ -31,7 +37,7 @@ export function NoteBody({ message, isOwn, conversation }: BodyProps) {
       isOwn={isOwn}
       isRead={message.isRead}
       isListened={message.isListened}
-      onPlay={() => conversation.notes.plays(message)}
+      onPlay={() => conversation.notes.heard(message)}
     />
   );
 }

@@ -3,6 +3,7 @@ import { type ReactNode, type SyntheticEvent, useState } from 'react';
 import type { Message } from '../../../protocol/records';
 import type { Attachments } from '../../chat/attachments';
 import type { AttachmentView } from '../../chat/useAttachment';
+import { excerpt } from '../../core/excerpt';
 import { IconButton } from '../../widgets/kit/IconButton';
 import { FileState } from './FileState';
 import css from './PictureBody.module.css';
@@ -38,7 +39,7 @@ export function PictureBody({ message, file, sizes, instead, onOpen, onSave }: P
           <button type="button" className={css.picture} onClick={onOpen}>
             <img
               src={file.url}
-              alt={message.fileName || 'Фото'}
+              alt={excerpt(message.fileName) || 'Фото'}
               className={size && css.shown}
               draggable={false}
               onLoad={size ? undefined : measure}

@@ -6,6 +6,7 @@ import { PhotoViewer } from '../../chat/PhotoViewer';
 import { type RoomActions, type RoomRights, roomRights } from '../../chat/roomActions';
 import { useChat } from '../../chat/useChat';
 import { useRoom } from '../../chat/useRoom';
+import { excerpt } from '../../core/excerpt';
 import { haptic } from '../../core/native/haptic';
 import { FramedAvatar } from '../../widgets/avatar/FramedAvatar';
 import { Icon } from '../../widgets/kit/Icon';
@@ -67,7 +68,7 @@ export default function RoomInfoSheet({ roomId, onClose }: RoomInfoSheetProps) {
         </FramedAvatar>
         <div className={css.words}>
           <div className={css.name}>
-            <h3>{room.displayName}</h3>
+            <h3 dir="auto">{excerpt(room.displayName)}</h3>
             {rights.canManage && (
               <IconButton icon={Pencil} label="Переименовать беседу" onClick={() => setRenaming(true)} />
             )}

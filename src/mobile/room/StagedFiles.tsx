@@ -5,6 +5,7 @@ import { isEditablePhoto, type StagedAttachment } from '../../chat/staging';
 import type { Transfers } from '../../chat/transfers';
 import { isSubmitKey } from '../../chat/useComposerField';
 import { haptic } from '../../core/native/haptic';
+import { fontFor } from '../../widgets/format/fold';
 import { formatSize } from '../../widgets/format/size';
 import { Button } from '../../widgets/kit/Button';
 import { Icon } from '../../widgets/kit/Icon';
@@ -54,6 +55,8 @@ export function StagedFiles({ transfers }: { transfers: Transfers }) {
       <div className={css.send}>
         <TextField
           className={css.caption}
+          dir="auto"
+          style={{ fontFamily: fontFor(caption) }}
           placeholder="Подпись..."
           aria-label="Подпись"
           autoCapitalize="sentences"

@@ -1,5 +1,5 @@
 import { type ComponentType, useEffect, useEffectEvent, useState } from 'react';
-import { useFrame } from '../frame';
+import { showNotice } from '../../widgets/notices/notices';
 
 /** A component that reading and writing don't wait for. */
 interface FetchedOnUse<Props> {
@@ -31,10 +31,9 @@ export function useFetched<Props>(
   isWanted: boolean,
   onMissing: () => void,
 ): ComponentType<Props> | null {
-  const { toast } = useFrame();
   const [, redraw] = useState(0);
   const giveUp = useEffectEvent(() => {
-    toast('Нет подключения к серверу');
+    showNotice('Нет подключения к серверу', 'error');
     onMissing();
   });
 

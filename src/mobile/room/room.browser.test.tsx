@@ -12,7 +12,7 @@ import { MessageList } from './MessageList';
 import { MessageMenu } from './MessageMenu';
 import { RoomScreenContext } from './roomScreen';
 
-const frame = { toast: () => undefined } as Partial<Frame> as Frame;
+const frame = {} as Frame;
 
 async function showChat(
   messages: Message[],
@@ -48,6 +48,27 @@ test('a picture that the browser cannot show can still be saved', async () => {
     .getByRole('button', { name: /озеро\.heic.*2 КБ • Скачать/ })
     .click();
   await vi.waitFor(() => expect(notices).toEqual(['Сохранено: озеро.heic']));
+});
+
+test('a failed first page stays a failure when a live message arrives', async () => {
+  const reloadOpenRoom = vi.fn(async () => undefined);
+  const { session, show } = await showChat([write('Привет')], { reloadOpenRoom });
+  session.store.setState(({ open }) => ({ open: open && { ...open, phase: 'failed' } }));
+  const failure = page.getByText('Не удалось загрузить сообщения');
+  await expect.element(failure).toBeVisible();
+  await expect.element(page.getByText('Привет')).toBeVisible();
+  await page.getByRole('button', { name: 'Повторить' }).click();
+  expect(reloadOpenRoom).toHaveBeenCalledOnce();
+  show([write('Раньше'), write('Привет')]);
+  await expect.element(failure).not.toBeInTheDocument();
+});
+
+test.each(['песня.mp3', 'план.pdf'])('%s tells how far it has loaded', async (fileName) => {
+  await showChat([write('1', { type: 'file', fileUrl: '/uploads/1', fileName, fileSize: 2048, text: '' })], {
+    openCachedFile: () => null,
+    openFile: (_, options) => new Promise(() => options?.onProgress?.(40)),
+  });
+  await expect.element(page.getByText('Загрузка медиа... 40%')).toBeVisible();
 });
 
 test('a recording that could not be sent waits for another try', async () => {
@@ -92,4 +113,41 @@ test('emojis stand in the keyboard’s place until the field is touched', async 
   await expect.element(page.getByRole('button', { name: '😎' })).not.toBeInTheDocument();
   await expect.element(field).not.toHaveAttribute('inputmode');
   await expect.element(field).toHaveFocus();
+});
+
+test.each([
+  ['prose', 'Увидимся в семь у метро. '.repeat(1000)],
+  ['marks', `а${'\u0301'.repeat(5000)}`],
+  ['line breaks', `а${'\n'.repeat(40_000)}я`],
+])('only the start of endless %s is laid out, wherever a sender can put it', async (_, text) => {
+  const poll = { question: text, options: [{ id: '1', text }] } as Message['pollData'];
+  const file = write('2', { type: 'file', fileUrl: '/uploads/2', fileName: text, fileSize: 2 ** 30, text });
+  const { conversation } = await showChat([
+    write('1', { text, forwardedFrom: text, replyTo: { id: '0', senderName: text, text } }),
+    file,
+    write('3', { type: 'poll', pollData: poll }),
+  ]);
+  conversation.composer.reply(file);
+  await expect.element(page.getByRole('button', { name: 'Отменить ответ' })).toBeVisible();
+  expect(document.body.textContent.length).toBeLessThan(3000);
+  expect(page.getByRole('log').element().scrollHeight).toBeLessThan(2000);
+});
+
+test('a folded text shows what the search found, and the rest when asked', async () => {
+  const text = `Начало. ${'Долгая дорога. '.repeat(500)}Палатка. ${'Долгая дорога. '.repeat(500)}Конец.`;
+  const { conversation } = await showChat([write('1', { text })]);
+  const log = page.getByRole('log');
+  await expect.element(log).not.toHaveTextContent('Палатка');
+  conversation.search.setQuery('палатка');
+  await vi.waitFor(() => expect(log.element().querySelector('mark')?.textContent).toBe('Палатка'));
+  await expect.element(log).not.toHaveTextContent('Конец');
+  await page.getByRole('button', { name: 'Показать полностью' }).click();
+  await expect.element(log).toHaveTextContent(text);
+});
+
+test('a link that the fold cuts still leads to its whole address', async () => {
+  const address = `https://example.org/${'a'.repeat(2000)}`;
+  await showChat([write('1', { text: address })]);
+  await expect.element(page.getByRole('link')).toHaveAttribute('href', address);
+  await expect.element(page.getByRole('link')).not.toHaveTextContent(address);
 });

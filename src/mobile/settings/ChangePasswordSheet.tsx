@@ -2,22 +2,21 @@ import { useId, useState } from 'react';
 import { MIN_NEW_PASSWORD_LENGTH } from '../../core/crypto/secrets';
 import { PrimaryBtn } from '../../widgets/kit/PrimaryBtn';
 import { Sheet } from '../../widgets/kit/Sheet';
+import { showNotice } from '../../widgets/notices/notices';
 import { useSession, useSessionState } from '../../widgets/session/SessionProvider';
-import { useFrame } from '../frame';
 import { PasswordField } from './PasswordField';
 import { SettingsForm } from './SettingsForm';
 import { usePasswordForm } from './usePasswordForm';
 
 export function ChangePasswordSheet({ onClose }: { onClose: () => void }) {
   const session = useSession();
-  const { toast } = useFrame();
   const username = useSessionState(({ user }) => user?.username);
   const id = useId();
   const [current, setCurrent] = useState('');
   const form = usePasswordForm(async (password) => {
     await session.changePassword(current, password);
     onClose();
-    toast('Пароль изменён. На других устройствах потребуется войти заново.');
+    showNotice('Пароль изменён. На других устройствах потребуется войти заново.');
   }, 'Ошибка смены пароля');
 
   return (

@@ -1,10 +1,9 @@
 import { type Dispatch, type SetStateAction, useId } from 'react';
-import { describeError } from '../../chat/context';
 import { haptic } from '../../core/native/haptic';
 import { PrimaryBtn } from '../../widgets/kit/PrimaryBtn';
 import { Sheet } from '../../widgets/kit/Sheet';
+import { describeError, showNotice } from '../../widgets/notices/notices';
 import { useSession } from '../../widgets/session/SessionProvider';
-import { useFrame } from '../frame';
 import { PasswordField } from './PasswordField';
 import { SettingsForm } from './SettingsForm';
 
@@ -24,7 +23,6 @@ interface DevActivationSheetProps {
 
 export function DevActivationSheet({ activation, onChange, onClose }: DevActivationSheetProps) {
   const session = useSession();
-  const { toast } = useFrame();
   const id = useId();
   const { code, error } = activation;
   const setError = (text: string | null) => onChange((current) => ({ ...current, error: text }));
@@ -36,7 +34,7 @@ export function DevActivationSheet({ activation, onChange, onClose }: DevActivat
       await session.activateDev(code);
       onChange(emptyActivation);
       onClose();
-      toast('Режим Разработчика активирован!');
+      showNotice('Режим Разработчика активирован!');
     } catch (refusal) {
       setError(describeError(refusal, 'Неверный код'));
     }

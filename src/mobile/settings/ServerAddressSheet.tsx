@@ -5,14 +5,13 @@ import { Icon } from '../../widgets/kit/Icon';
 import { PrimaryBtn } from '../../widgets/kit/PrimaryBtn';
 import { Sheet } from '../../widgets/kit/Sheet';
 import { TextField } from '../../widgets/kit/TextField';
+import { showNotice } from '../../widgets/notices/notices';
 import { useSession } from '../../widgets/session/SessionProvider';
-import { useFrame } from '../frame';
 import { SettingsForm } from './SettingsForm';
 
 /** Another address is taken only when a server answers there. */
 export function ServerAddressSheet({ onClose }: { onClose: () => void }) {
   const session = useSession();
-  const { toast } = useFrame();
   const { server } = session.surroundings;
   const id = useId();
   const [address, setAddress] = useState(server.getServerUrl);
@@ -23,12 +22,11 @@ export function ServerAddressSheet({ onClose }: { onClose: () => void }) {
     if (isBusy) return;
     setError(null);
     setBusy(true);
-    const before = server.getServerUrl();
     try {
-      await server.changeServerUrl(address);
-      const isChanged = server.getServerUrl() !== before;
-      if (isChanged) session.reconnect();
-      toast(isChanged ? 'Адрес сервера обновлён, переподключение…' : 'Адрес сервера сохранён');
+      const outcome = await session.changeServer(address);
+      // After a sign-out the sign-in screen says why.
+      if (outcome === 'reconnecting') showNotice('Адрес сервера обновлён, переподключение…');
+      if (outcome === 'unchanged') showNotice('Адрес сервера сохранён');
       onClose();
     } catch (refusal) {
       setError(failureText(refusal, 'Не удалось сохранить адрес сервера'));

@@ -3,11 +3,10 @@ import { onNativeAppResume } from '../../core/native/foreground';
 import { haptic } from '../../core/native/haptic';
 import { requestNotificationPermission, showPushNotification } from '../../core/native/notifications';
 import { nativeEnsurePushService, nativeGetPushStatus, type PushStatus } from '../../core/native/pushService';
-import { useFrame } from '../frame';
+import { showNotice } from '../../widgets/notices/notices';
 
 /** Notifications of this device. Only the Android shell has a status to tell. */
 export function usePushNotifications() {
-  const { toast } = useFrame();
   const [status, setStatus] = useState<PushStatus | null>(null);
 
   useEffect(() => {
@@ -28,18 +27,18 @@ export function usePushNotifications() {
       haptic();
       const isAllowed = await requestNotificationPermission();
       await ensureService();
-      if (!isAllowed) return toast('Разрешите уведомления в настройках телефона');
+      if (!isAllowed) return showNotice('Разрешите уведомления в настройках телефона');
       void showPushNotification({
         title: 'QEL Private Messenger',
         body: '🔔 Тестовое пуш-уведомление успешно работает!',
         type: 'message',
       });
-      toast('Пуш-уведомления включены');
+      showNotice('Пуш-уведомления включены');
     },
     restartService: async () => {
       haptic();
       await ensureService();
-      toast('Фоновая служба уведомлений обновлена');
+      showNotice('Фоновая служба уведомлений обновлена');
     },
   };
 }

@@ -4,6 +4,7 @@ import { Button } from '../../widgets/kit/Button';
 import { Card } from '../../widgets/kit/Card';
 import { ErrorLine } from '../../widgets/kit/ErrorLine';
 import { Icon } from '../../widgets/kit/Icon';
+import { showNotice } from '../../widgets/notices/notices';
 import { ChatBackgroundLayer } from '../chatBackground/ChatBackgroundLayer';
 import { useChatBackground } from '../chatBackground/useChatBackground';
 import css from './ChatBackgroundControls.module.css';
@@ -15,7 +16,7 @@ const BLUR_OPTIONS = { none: 'Нет', soft: 'Лёгкое', strong: 'Сильн
 const FIT_OPTIONS = { cover: 'Заполнить', contain: 'Целиком', repeat: 'Плитка' } as const;
 
 /** The person's own picture behind the messages of every chat on this device. */
-export function ChatBackgroundControls({ onToast }: { onToast?: (text: string) => void }) {
+export function ChatBackgroundControls() {
   const input = useRef<HTMLInputElement>(null);
   const { chatBgUrl, settings, uploading, error, setError, uploadFile, clearBg, setSettings } = useChatBackground();
   const hasPicture = chatBgUrl !== '';
@@ -23,7 +24,7 @@ export function ChatBackgroundControls({ onToast }: { onToast?: (text: string) =
   // A failure stands in the red line already.
   const report = (change: Promise<void>, success: string) =>
     change.then(
-      () => onToast?.(success),
+      () => showNotice(success, 'success'),
       () => undefined,
     );
 

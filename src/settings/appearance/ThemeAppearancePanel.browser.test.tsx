@@ -1,17 +1,16 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { clearNotice, noticeStore } from '../../widgets/notices/notices';
 import { clearChatBackground } from '../chatBackground/chatBackground';
+import { picture } from '../chatBackground/testing/picture';
 import { applyAppTheme } from '../themes/themeStore';
 import { ThemeAppearancePanel } from './ThemeAppearancePanel';
 
-const onToast = vi.fn();
 const button = (name: string | RegExp) => page.getByRole('button', { name });
 const find = (mark: string) => document.querySelector<HTMLElement>(`[data-qel-${mark}]`);
 
-const png = new File([new Uint8Array([0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a])], 'wall.png', {
-  type: 'image/png',
-});
+const png = picture(100);
 
 function pick(file: File) {
   const input = find('chat-bg-input') as HTMLInputElement;
@@ -25,8 +24,8 @@ beforeEach(async () => {
   await clearChatBackground();
   localStorage.clear();
   applyAppTheme('ocean');
-  onToast.mockClear();
-  await render(<ThemeAppearancePanel compact onToast={onToast} />);
+  clearNotice();
+  await render(<ThemeAppearancePanel compact />);
 });
 
 describe('the appearance panel', () => {
@@ -39,6 +38,7 @@ describe('the appearance panel', () => {
     const fromOtherPage = (newValue: string) =>
       window.dispatchEvent(new StorageEvent('storage', { key: 'qel_app_theme', newValue }));
     fromOtherPage('midnight');
+    expect(document.documentElement.dataset.qelTheme).toBe('brutalist');
     fromOtherPage('emerald');
     await expect.element(button(/Изумруд/)).toHaveAttribute('aria-pressed', 'true');
     expect(document.querySelectorAll('[data-qel-theme-option][aria-pressed="true"]')).toHaveLength(1);
@@ -48,7 +48,7 @@ describe('the appearance panel', () => {
     const readable = page.getByRole('switch', { name: /Стандартный читаемый шрифт/ });
     await readable.click();
     await expect.element(readable).toBeChecked();
-    expect(onToast).toHaveBeenLastCalledWith('Включён стандартный читаемый шрифт');
+    expect(noticeStore.getState()?.text).toBe('Включён стандартный читаемый шрифт');
     expect(document.documentElement.dataset.qelReadableFont).toBe('true');
 
     localStorage.clear();
@@ -61,7 +61,7 @@ describe('the appearance panel', () => {
     expect(find('chat-bg-clear')).toBeNull();
     pick(png);
     await expect.element(button('Заменить фото / GIF')).toBeEnabled();
-    expect(onToast).toHaveBeenLastCalledWith('Фон чата обновлён');
+    expect(noticeStore.getState()?.text).toBe('Фон чата обновлён');
     expect(find('chat-bg-preview')?.dataset.qelHasChatBg).toBe('true');
 
     await button('65%').click();
@@ -70,17 +70,17 @@ describe('the appearance panel', () => {
 
     await button('Сбросить фон').click();
     await expect.element(button('Загрузить фото / GIF')).toBeVisible();
-    expect(onToast).toHaveBeenLastCalledWith('Фон чата сброшен');
+    expect(noticeStore.getState()?.text).toBe('Фон чата сброшен');
     expect(find('chat-bg-dim-opt')).toBeNull();
   });
 
   it('a refused file says why, and the picture before it stays', async () => {
     pick(png);
     await expect.element(button('Сбросить фон')).toBeEnabled();
-    onToast.mockClear();
+    clearNotice();
     pick(new File(['text'], 'wall.png', { type: 'image/png' }));
     await expect.element(page.getByRole('alert')).toHaveTextContent('Допустимы только изображения');
-    expect(onToast).not.toHaveBeenCalled();
+    expect(noticeStore.getState()).toBeNull();
     await expect.element(button('Сбросить фон')).toBeVisible();
   });
 });

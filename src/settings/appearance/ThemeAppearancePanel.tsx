@@ -1,5 +1,6 @@
 import { Card } from '../../widgets/kit/Card';
 import { Switch } from '../../widgets/kit/Switch';
+import { showNotice } from '../../widgets/notices/notices';
 import { useReadableFont } from '../themes/useReadableFont';
 import { ChatBackgroundControls } from './ChatBackgroundControls';
 import css from './ThemeAppearancePanel.module.css';
@@ -8,16 +9,15 @@ import { ThemeCards } from './ThemeCards';
 interface ThemeAppearancePanelProps {
   /** Two cards in a row, however wide the window is. */
   compact?: boolean;
-  onToast?: (text: string) => void;
 }
 
 /** How the product looks on this device. Every choice takes effect and is stored at once. */
-export function ThemeAppearancePanel({ compact = false, onToast }: ThemeAppearancePanelProps) {
+export function ThemeAppearancePanel({ compact = false }: ThemeAppearancePanelProps) {
   const [readable, setReadable] = useReadableFont();
 
   const switchFont = (on: boolean) => {
     setReadable(on);
-    onToast?.(on ? 'Включён стандартный читаемый шрифт' : 'Возвращён шрифт выбранной темы');
+    showNotice(on ? 'Включён стандартный читаемый шрифт' : 'Возвращён шрифт выбранной темы');
   };
 
   return (
@@ -38,7 +38,7 @@ export function ThemeAppearancePanel({ compact = false, onToast }: ThemeAppearan
           data-qel-readable-font-toggle="true"
         />
       </Card>
-      <ChatBackgroundControls onToast={onToast} />
+      <ChatBackgroundControls />
     </div>
   );
 }

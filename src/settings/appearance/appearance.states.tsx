@@ -1,14 +1,12 @@
-import { useState } from 'react';
 import { showStates } from '../../widgets/gallery/states';
-import { Toast } from '../../widgets/kit/Toast';
+import { compactToast, Toast, wideToast } from '../../widgets/notices/Toast';
 import { ThemeAppearancePanel } from './ThemeAppearancePanel';
 
 function Panel({ compact }: { compact: boolean }) {
-  const [notice, setNotice] = useState<string | null>(null);
   return (
     <>
-      <ThemeAppearancePanel compact={compact} onToast={setNotice} />
-      <Toast text={notice} onDone={() => setNotice(null)} />
+      <ThemeAppearancePanel compact={compact} />
+      <Toast policy={compact ? compactToast : wideToast} />
     </>
   );
 }

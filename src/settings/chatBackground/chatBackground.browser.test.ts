@@ -6,13 +6,7 @@ import {
   updateChatBgSettings,
   uploadChatBackground,
 } from './chatBackground';
-
-/** A PNG by its first bytes; the rest tells it apart. */
-function picture(size: number): File {
-  const bytes = new Uint8Array(size);
-  bytes.set([0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a]);
-  return new File([bytes], 'wall.png', { type: 'image/png' });
-}
+import { picture } from './testing/picture';
 
 async function shownSize(): Promise<number> {
   const { chatBgUrl } = getChatBgState();
@@ -59,6 +53,14 @@ describe('the device chat background', () => {
     await uploadChatBackground(picture(100));
     failDatabase('put');
     await expect(uploadChatBackground(picture(4 * 1024 * 1024))).rejects.toThrow('Картинка не сохранилась');
+    expect(await shownSize()).toBe(100);
+    expect(await sizeAfterRestart()).toBe(100);
+  });
+
+  it.each([8, 45])('a picture cut off after %i bytes is a failure, and the earlier one stays', async (size) => {
+    await uploadChatBackground(picture(100));
+    const damaged = new File([picture(100).slice(0, size)], 'wall.png', { type: 'image/png' });
+    await expect(uploadChatBackground(damaged)).rejects.toThrow('Не удалось открыть картинку');
     expect(await shownSize()).toBe(100);
     expect(await sizeAfterRestart()).toBe(100);
   });

@@ -6,7 +6,7 @@ import {
   readStoredSettings,
   writeStoredSettings,
 } from './options';
-import { readPictureFile, validateChatBgFileMeta } from './pictureFile';
+import { readPictureFile, requireDecodable, validateChatBgFileMeta } from './pictureFile';
 import { DEVICE_CHAT_BG_META_KEY, readPicture, removePicture, storePicture } from './pictureStore';
 
 export const CHAT_BG_CHANGE_EVENT = 'qel-chat-bg-change';
@@ -57,6 +57,7 @@ export async function uploadChatBackground(file: File): Promise<{ chatBgUrl: str
 
   await inOrder(async (isNewest) => {
     const { blob, name } = await readPictureFile(file);
+    await requireDecodable(blob);
     await storePicture({ blob, mime: blob.type, name, updatedAt: Date.now() });
     if (isNewest()) show(blob);
   });

@@ -26,3 +26,12 @@ export async function readPictureFile(file: File): Promise<{ blob: Blob; name: s
   const bytes = await file.arrayBuffer();
   return { blob: new Blob([bytes], { type: format.mime }), name: file.name || `chat-bg${format.ext}` };
 }
+
+/** The first bytes name a format, but say nothing about the rest of the file. */
+export async function requireDecodable(picture: Blob): Promise<void> {
+  try {
+    (await createImageBitmap(picture)).close();
+  } catch {
+    throw new Failure('Не удалось открыть картинку: файл повреждён');
+  }
+}

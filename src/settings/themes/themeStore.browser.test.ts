@@ -25,6 +25,14 @@ describe('the theme of the page', () => {
     expect(localStorage.getItem('qel_app_theme')).toBe('ocean');
   });
 
+  it.each([applyAppTheme, applyThemeAttributes])('an id that no theme has gives the first one: %o', async (apply) => {
+    await loadThemeStyles('emerald');
+    applyAppTheme('emerald');
+    apply('midnight');
+    expect(root.dataset.qelTheme).toBe('ocean');
+    expect(localStorage.getItem('qel_app_theme')).toBe(apply === applyAppTheme ? 'ocean' : 'emerald');
+  });
+
   it('the saved one is there before the first screen, with its colours and letters', async () => {
     localStorage.setItem('qel_app_theme', 'cyberpunk');
     const meta = document.head.appendChild(Object.assign(document.createElement('meta'), { name: 'theme-color' }));

@@ -4,6 +4,7 @@ import { render } from 'vitest-browser-react';
 import { normalizeMessage } from '../../../protocol/message';
 import type { Room } from '../../../protocol/records';
 import { standInSession } from '../gallery/standInSession';
+import { noticeStore } from '../notices/notices';
 import { SessionProvider } from '../session/SessionProvider';
 import { ForwardModal } from './ForwardModal';
 import type { ForwardResult } from './forwardToRooms';
@@ -14,7 +15,6 @@ const submit = page.getByRole('button', { name: 'Переслать (' });
 
 async function open() {
   const onClose = vi.fn();
-  const onLateFailure = vi.fn();
   const answers: ((result: ForwardResult) => void)[] = [];
   const onForwardMany = vi.fn((_: Room[]) => new Promise<ForwardResult>((resolve) => answers.push(resolve)));
   const { unmount } = await render(
@@ -23,13 +23,13 @@ async function open() {
         message={normalizeMessage({ text: 'Привет' })}
         rooms={rooms}
         currentRoomId="Анна"
-        {...{ onClose, onForwardMany, onLateFailure }}
+        {...{ onClose, onForwardMany }}
       />
     </SessionProvider>,
   );
   const answer = (missed: Room[]) =>
     answers.shift()?.({ reached: 0, missed, failure: missed.length > 0 ? 'Не вышло' : '' });
-  return { onClose, onLateFailure, onForwardMany, answer, unmount };
+  return { onClose, onForwardMany, answer, unmount };
 }
 
 test('chats get their copy in the order of the list, and those without one can be tried again', async () => {
@@ -53,11 +53,11 @@ test('chats get their copy in the order of the list, and those without one can b
 });
 
 test('a failure after the dialog was closed is told elsewhere', async () => {
-  const { onClose, onLateFailure, answer, unmount } = await open();
+  const { onClose, answer, unmount } = await open();
   await chat('Борис').click();
   await submit.click();
   await unmount();
   answer(rooms.slice(1, 2));
-  await vi.waitFor(() => expect(onLateFailure).toHaveBeenCalledWith('Не вышло'));
+  await vi.waitFor(() => expect(noticeStore.getState()).toEqual({ text: 'Не вышло', tone: 'error' }));
   expect(onClose).not.toHaveBeenCalled();
 });

@@ -1,7 +1,9 @@
 import { Bookmark, ChartNoAxesColumn, type LucideIcon, Mic, Paperclip, Search, Video } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import type { Message, Room } from '../../../protocol/records';
+import { excerpt } from '../../core/excerpt';
 import { Avatar } from '../avatar/Avatar';
+import { OneLine } from '../format/OneLine';
 import { Button } from '../kit/Button';
 import { Dialog } from '../kit/Dialog';
 import { ErrorLine } from '../kit/ErrorLine';
@@ -10,6 +12,7 @@ import { PrimaryBtn } from '../kit/PrimaryBtn';
 import { Sign } from '../kit/Sign';
 import { TextField } from '../kit/TextField';
 import { Tick } from '../kit/Tick';
+import { showNotice } from '../notices/notices';
 import { describeRoom, getMessageTypeLabel, nameRoom, nameSender } from './describe';
 import css from './ForwardModal.module.css';
 import type { ForwardResult } from './forwardToRooms';
@@ -22,19 +25,10 @@ interface ForwardModalProps {
   onClose: () => void;
   /** The dialog closes when every chat has its copy, and else says which ones haven't. */
   onForwardMany: (rooms: Room[]) => Promise<ForwardResult>;
-  /** The dialog was closed while it sent, and something went wrong since: show it elsewhere. */
-  onLateFailure: (text: string) => void;
 }
 
 /** Chooses the chats that get a copy of a message. */
-export function ForwardModal({
-  message,
-  rooms,
-  currentRoomId,
-  onClose,
-  onForwardMany,
-  onLateFailure,
-}: ForwardModalProps) {
+export function ForwardModal({ message, rooms, currentRoomId, onClose, onForwardMany }: ForwardModalProps) {
   const [query, setQuery] = useState('');
   const [chosen, setChosen] = useState<ReadonlySet<string>>(new Set());
   const [isBusy, setBusy] = useState(false);
@@ -54,7 +48,7 @@ export function ForwardModal({
     setFailure('');
     const result = await onForwardMany(targets.filter((room) => chosen.has(room.id)));
     if (!isShown()) {
-      if (result.failure) onLateFailure(result.failure);
+      showNotice(result.failure, 'error');
       return;
     }
     if (!result.failure) return onClose();
@@ -116,7 +110,9 @@ export function ForwardModal({
             size={44}
             icon={room.type === 'saved' && <Icon of={Bookmark} size={20} />}
           />
-          <span className={css.name}>{nameRoom(room)}</span>
+          <span className={css.name}>
+            <OneLine text={nameRoom(room)} />
+          </span>
           <span className={css.kind}>{describeRoom(room, currentRoomId)}</span>
           <Tick checked={chosen.has(room.id)} />
         </button>
@@ -140,7 +136,7 @@ function Preview({ message }: { message: Message }) {
       <small>{getMessageTypeLabel(message)}</small>
       <span>
         {icon && <Sign text={sign} icon={icon} />}
-        {text}
+        <bdi>{excerpt(text)}</bdi>
       </span>
     </div>
   );

@@ -43,7 +43,6 @@ function Forwarding({ message, to = rooms, fails = false }: { message: object; t
           currentRoomId="Ладога, июль"
           onClose={() => setOpen(false)}
           onForwardMany={forward}
-          onLateFailure={() => undefined}
         />
       )}
     </SessionProvider>

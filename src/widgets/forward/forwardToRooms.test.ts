@@ -1,8 +1,9 @@
 import { expect, test, vi } from 'vitest';
 import { normalizeMessage } from '../../../protocol/message';
-import type { Room } from '../../../protocol/records';
+import type { OwnUser, Room } from '../../../protocol/records';
 import { createAbortError, Failure } from '../../core/failure';
 import type { Session } from '../../core/session/session';
+import type { SessionState } from '../../core/session/state';
 import { standInSession } from '../gallery/standInSession';
 import { forwardToRooms } from './forwardToRooms';
 
@@ -16,12 +17,12 @@ const photo = normalizeMessage({
   forwardedFrom: 'Лев',
 });
 
-function startSession(connected: boolean) {
+function startSession(connected: boolean, state: Partial<SessionState> = {}) {
   const release = vi.fn();
   const openFile = vi.fn(async () => ({ url: 'blob:1', blob: new Blob(['jpg']), release }));
   const sendMedia = vi.fn<Session['sendMedia']>(async () => undefined);
   const sendText = vi.fn<Session['sendText']>(async () => undefined);
-  const session = standInSession({ connected }, { openFile, sendMedia, sendText });
+  const session = standInSession({ connected, ...state }, { openFile, sendMedia, sendText });
   return { session, openFile, release, sendMedia, sendText };
 }
 
@@ -68,12 +69,31 @@ test('a poll is asked anew: open, without votes, under an id of its own', async 
   expect([roomId, text, sent?.type, sent?.forwardedFrom]).toEqual(['a', '📊 Едем?', 'poll', 'Пользователь']);
   expect(sent?.pollData).toMatchObject({
     question: 'Едем?',
-    options: [{ id: 'x', text: 'Да', votes: [], votesCount: 0, votedByMe: false }],
     isMultiple: true,
     totalVotes: 0,
     closed: false,
   });
+  expect(sent?.pollData?.options).toEqual([{ id: 'x', text: 'Да', votes: [] }]);
   expect(sent?.pollData?.id).not.toBe('old');
+});
+
+test('a poll never goes into a direct chat', async () => {
+  const direct = { id: 'dm', name: 'Лев', type: 'dm' } as Room;
+  const { session, sendText } = startSession(true, { rooms: [direct] });
+  const poll = normalizeMessage({ type: 'poll', pollData: { question: 'Едем?', options: [] } });
+  const { failure } = await forwardToRooms(session, poll, [direct]);
+  expect(failure).toContain('Опросы нельзя отправлять в личные сообщения');
+  expect(sendText).not.toHaveBeenCalled();
+});
+
+test.each([
+  { step: 'openFile', isDev: false, text: 'Не удалось загрузить вложение для пересылки' },
+  { step: 'openFile', isDev: true, text: 'Не удалось расшифровать вложение для пересылки' },
+  { step: 'sendMedia', isDev: false, text: 'Ошибка пересылки' },
+] as const)('a raw error of $step reads "$text"', async ({ step, isDev, text }) => {
+  const started = startSession(true, { user: { isDev } as OwnUser });
+  started[step].mockRejectedValue(new TypeError('fetch failed'));
+  expect((await forwardToRooms(started.session, photo, rooms)).failure).toContain(text);
 });
 
 test('a file that is gone arrives as its name', async () => {

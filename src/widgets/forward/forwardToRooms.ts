@@ -1,7 +1,8 @@
 import type { Message, Room } from '../../../protocol/records';
-import { Failure, failureText, isAbortError } from '../../core/failure';
+import { Failure, isAbortError } from '../../core/failure';
 import type { Session } from '../../core/session/session';
 import type { UploadProgress } from '../../core/transfer/transfer';
+import { describeError } from '../notices/notices';
 import { freshPoll } from '../poll/newPoll';
 import { sendPoll } from '../poll/sendPoll';
 import { nameRoom, nameSender } from './describe';
@@ -90,17 +91,25 @@ function forwardMessageToRoom(
 
 const DEFAULT_NAMES = { file: 'file', voice: 'voice_note.webm', video_note: 'video_circle.webm' };
 
+const NOT_LOADED = 'Не удалось загрузить вложение для пересылки';
+const NOT_DECRYPTED = 'Не удалось расшифровать вложение для пересылки';
+
 function hasFile({ type, fileUrl }: Message): boolean {
   return fileUrl !== '' && (type === 'file' || type === 'voice' || type === 'video_note');
 }
 
 async function readFile(session: Session, message: Message): Promise<Blob> {
-  const lease = await session.openFile(message);
+  const lease = await session.openFile(message).catch((error) => {
+    if (isAbortError(error)) throw error;
+    throw new Failure(session.store.getState().user?.isDev ? NOT_DECRYPTED : NOT_LOADED);
+  });
   try {
     if (lease.blob) return lease.blob;
     const answer = await session.surroundings.server.fetch(lease.url);
-    if (!answer.ok) throw new Failure('Не удалось загрузить файл для пересылки');
+    if (!answer.ok) throw new Error(`HTTP ${answer.status}`);
     return await answer.blob();
+  } catch {
+    throw new Failure('Не удалось загрузить файл для пересылки');
   } finally {
     lease.release();
   }
@@ -108,5 +117,5 @@ async function readFile(session: Session, message: Message): Promise<Blob> {
 
 function describeFailure(missed: readonly Room[], reason: unknown): string {
   const names = missed.map((room) => `«${nameRoom(room)}»`).join(', ');
-  return `Не удалось переслать в ${names}. ${failureText(reason, '')}`.trim();
+  return `Не удалось переслать в ${names}. ${describeError(reason, 'Ошибка пересылки')}`;
 }

@@ -14,7 +14,6 @@ export function standInSession(state: Partial<SessionState> = {}, operations: Pa
   const given: Partial<Session> = {
     store: createStore<SessionState>(() => ({ ...signedOut, ...state })),
     surroundings,
-    onNotice: () => () => undefined,
     onMessageChange: () => () => undefined,
     ...operations,
   };

@@ -1,5 +1,6 @@
 import { type ReactNode, useId } from 'react';
 import { useBackHandler } from '../overlays/useBackHandler';
+import { useEscapeHandler } from '../overlays/useEscapeHandler';
 import { classes } from './classes';
 import { Overlay } from './Overlay';
 import { Panel } from './Panel';
@@ -24,6 +25,7 @@ export function Sheet({ open, ...sheet }: SheetProps) {
 
 function OpenSheet({ onClose, title, label, foot, className, children, ...attributes }: Omit<SheetProps, 'open'>) {
   const titleId = useId();
+  useEscapeHandler(true, onClose);
   useBackHandler(true, onClose);
 
   return (

@@ -1,9 +1,12 @@
+import '../look/scale.css';
 import { useState } from 'react';
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { describe, expect, it, onTestFinished, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { invokeTopBackHandler } from '../overlays/backHandlers';
+import { registerEscapeHandler } from '../overlays/escapeHandlers';
 import { ConfirmDialog } from './ConfirmDialog';
+import { Dialog } from './Dialog';
 import { Sheet } from './Sheet';
 import { SheetItem } from './SheetItem';
 import { TextField } from './TextField';
@@ -95,12 +98,38 @@ describe('sheets and questions', () => {
 
   it('cannot be dismissed while the action runs', async () => {
     await openBoth({ busy: true });
-    await userEvent.keyboard('{Escape}');
     await question.element().parentElement?.click();
     invokeTopBackHandler(); // reaches the sheet below instead
     await expect.element(sheet).not.toBeInTheDocument();
+    await userEvent.keyboard('{Escape}');
     await expect.element(question).toBeVisible();
     await expect.element(page.getByRole('button', { name: 'Отмена' })).toBeDisabled();
+  });
+
+  it('take Escape before what was open under them', async () => {
+    const closeSearch = vi.fn();
+    onTestFinished(registerEscapeHandler(closeSearch));
+    await render(<Replying />);
+    await userEvent.keyboard('{Escape}');
+    expect(closeSearch).not.toHaveBeenCalled();
+    await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
+  });
+
+  it('close by a click beside them, but not by a drag across their edge', async () => {
+    const onClose = vi.fn();
+    await render(
+      <Dialog open title="Опрос" onClose={onClose}>
+        <TextField aria-label="Вопрос" value="Едем?" onChange={() => undefined} />
+      </Dialog>,
+    );
+    const field = page.getByLabelText('Вопрос');
+    const ground = page.elementLocator(page.getByRole('dialog').element().parentElement as HTMLElement);
+    const corner = { x: 2, y: 2 };
+    await userEvent.dragAndDrop(field, ground, { targetPosition: corner });
+    await userEvent.dragAndDrop(ground, field, { sourcePosition: corner });
+    expect(onClose).not.toHaveBeenCalled();
+    await ground.click({ position: corner });
+    expect(onClose).toHaveBeenCalledOnce();
   });
 
   it('leave the focus where a closing action has put it', async () => {
@@ -108,22 +137,5 @@ describe('sheets and questions', () => {
     await page.getByRole('button', { name: 'Ответить' }).click();
     await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
     await expect.element(page.getByLabelText('Сообщение')).toHaveFocus();
-  });
-});
-
-describe('the toast', () => {
-  beforeEach(() => void vi.useFakeTimers());
-  afterEach(() => void vi.useRealTimers());
-
-  it('gives every new text its full time', async () => {
-    const { Toast } = await import('./Toast');
-    const done = vi.fn();
-    const { rerender } = await render(<Toast text="Первый" onDone={done} />);
-    vi.advanceTimersByTime(1000);
-    await rerender(<Toast text="Второй" onDone={done} />);
-    vi.advanceTimersByTime(2599);
-    expect(done).not.toHaveBeenCalled();
-    vi.advanceTimersByTime(1);
-    expect(done).toHaveBeenCalledOnce();
   });
 });

@@ -1,6 +1,8 @@
 import { Pencil, Reply, Trash2 } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import { showStates } from '../gallery/states';
+import { showNotice } from '../notices/notices';
+import { compactToast, Toast, type ToastPolicy, wideToast } from '../notices/Toast';
 import { Button } from './Button';
 import { ConfirmDialog } from './ConfirmDialog';
 import { Dialog } from './Dialog';
@@ -8,7 +10,6 @@ import { Icon } from './Icon';
 import { PrimaryBtn } from './PrimaryBtn';
 import { Sheet } from './Sheet';
 import { SheetItem } from './SheetItem';
-import { Toast } from './Toast';
 
 function Opened({ children }: { children: (open: boolean, close: () => void) => ReactNode }) {
   const [open, setOpen] = useState(false);
@@ -43,12 +44,13 @@ function Actions({ open, close }: { open: boolean; close: () => void }) {
   );
 }
 
-function Notices() {
-  const [text, setText] = useState('');
+function Notices({ policy }: { policy: ToastPolicy }) {
   return (
     <>
-      <Button onClick={() => setText('Скопировано')}>Показать</Button>
-      <Toast text={text} onDone={() => setText('')} />
+      <Button onClick={() => showNotice('Загрузка начата')}>Сведение</Button>
+      <Button onClick={() => showNotice('Скопировано', 'success')}>Успех</Button>
+      <Button onClick={() => showNotice('Нет подключения к серверу', 'error')}>Ошибка</Button>
+      <Toast policy={policy} />
     </>
   );
 }
@@ -94,5 +96,6 @@ export default showStates('Листы, окна, уведомления', {
       )}
     </Opened>
   ),
-  Уведомление: Notices,
+  'Уведомление на телефоне': () => <Notices policy={compactToast} />,
+  'Уведомление на компьютере': () => <Notices policy={wideToast} />,
 });

@@ -1,4 +1,5 @@
 import { Download, X, ZoomIn, ZoomOut } from 'lucide-react';
+import { OneLine } from '../format/OneLine';
 import { IconButton } from '../kit/IconButton';
 import css from './LightboxBar.module.css';
 import { MAX_ZOOM, MIN_ZOOM, type Sight, WHOLE_SIGHT, zoomIn, zoomOut } from './zoom';
@@ -23,7 +24,7 @@ export function LightboxBar({ position, count, fileName, zoom, onSight, ...actio
           {position + 1} / {count}
         </span>
       )}
-      <span className={css.name}>{fileName}</span>
+      <span className={css.name}>{fileName && <OneLine text={fileName} />}</span>
       <div className={css.zoom}>
         <IconButton
           icon={ZoomOut}

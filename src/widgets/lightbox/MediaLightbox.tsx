@@ -1,6 +1,8 @@
 import { ChevronLeft, ChevronRight } from 'lucide-react';
 import { type MouseEvent, useRef, useState } from 'react';
+import { excerpt } from '../../core/excerpt';
 import type { FileLease } from '../../core/session/files';
+import { LongText } from '../format/LongText';
 import { classes } from '../kit/classes';
 import { ErrorLine } from '../kit/ErrorLine';
 import { Icon } from '../kit/Icon';
@@ -119,7 +121,7 @@ function OpenLightbox({ item, position, count, onIndexChange, onClose, onDownloa
             {picture.address && picture.outcome !== 'failed' && (
               <img
                 src={picture.address}
-                alt={item.caption || item.fileName || 'Изображение'}
+                alt={excerpt(item.caption || item.fileName || 'Изображение')}
                 draggable={false}
                 className={classes(css.picture, state)}
                 style={{ transform: `translate(${pan.x + swipe}px, ${pan.y}px) scale(${zoom})` }}
@@ -155,9 +157,9 @@ function OpenLightbox({ item, position, count, onIndexChange, onClose, onDownloa
         </div>
 
         {(item.caption || item.badgeEmoji) && (
-          <p className={css.caption} data-content>
+          <p dir="auto" className={css.caption} data-content>
             {item.badgeEmoji && <span aria-hidden="true">{item.badgeEmoji}</span>}
-            {item.caption}
+            {item.caption && <LongText key={item.caption} text={item.caption} />}
           </p>
         )}
       </div>

@@ -78,6 +78,9 @@ describe('the viewer', () => {
     await expect.element(image).toHaveAccessibleName('plum');
     expect(shownAt().isIdentity).toBe(true);
     await expect.element(percent).toHaveTextContent('100%');
+    await userEvent.keyboard('{ArrowLeft}');
+    await expect.element(image).toHaveAccessibleName('teal');
+    expect(shownAt().isIdentity).toBe(true);
   });
 
   it('leaves two fingers alone', async () => {
@@ -156,6 +159,17 @@ describe('pictures of messages', () => {
     await userEvent.keyboard('{Escape}');
     arrive({ url: picture('teal'), release });
     await expect.poll(() => release.mock.calls.length).toBe(1);
+  });
+
+  it('say that they failed where no arrow covers it', async () => {
+    const open = () => Promise.reject(new Error('offline'));
+    await render(<Viewing items={['a', 'b'].map((url) => ({ url, open }))} />);
+    await expect.element(page.getByRole('alert')).toBeVisible();
+    const error = page.getByRole('alert').element().getBoundingClientRect();
+    for (const arrow of page.getByRole('button', { name: /ее изображение/ }).elements()) {
+      const { left, right, top } = arrow.getBoundingClientRect();
+      expect(right <= error.left || left >= error.right || top >= error.bottom).toBe(true);
+    }
   });
 
   it('can be tried again', async () => {

@@ -25,17 +25,15 @@ const distance = (from: Offset, to: Offset): Offset => ({ x: to.x - from.x, y: t
 export function useSight(picture: string, { canStep, onStep }: { canStep: boolean; onStep: (by: -1 | 1) => void }) {
   const untouched: PictureState = { of: picture, sight: WHOLE_SIGHT, swipe: 0, isDragging: false };
   const [stored, setStored] = useState(untouched);
-  const { sight, swipe, isDragging } = stored.of === picture ? stored : untouched;
+  if (stored.of !== picture) setStored(untouched);
+  const { sight, swipe, isDragging } = stored;
   const touch = useRef<DragStart | null>(null);
   const mouse = useRef<(DragStart & { hasMoved: boolean }) | null>(null);
   /** The click that ends a drag is none. */
   const ignoresClick = useRef(false);
 
   const change = (next: (before: PictureState) => Partial<PictureState>) =>
-    setStored((before) => {
-      const own = before.of === picture ? before : untouched;
-      return { ...own, ...next(own) };
-    });
+    setStored((before) => ({ ...before, ...next(before) }));
 
   const panBy = ({ pan }: DragStart, way: Offset) =>
     change((before) => ({ sight: { ...before.sight, pan: { x: pan.x + way.x, y: pan.y + way.y } } }));

@@ -14,8 +14,8 @@ export interface TextPart {
   start: number;
 }
 
-/** Cuts a text into plain pieces and addresses; together they give the text back. */
-export function splitLinks(text: string): TextPart[] {
+/** Cuts a text into plain pieces and addresses; together they give the text back. From `until` on, all is plain. */
+export function splitLinks(text: string, until = text.length): TextPart[] {
   const parts: TextPart[] = [];
   let done = 0;
   const add = (end: number, isLink: boolean) => {
@@ -23,6 +23,7 @@ export function splitLinks(text: string): TextPart[] {
     done = end;
   };
   for (const match of text.matchAll(URL_PATTERN)) {
+    if (match.index >= until) break;
     const { cleanUrl } = splitUrlAndTrailing(match[0]);
     if (SCHEME_ONLY.test(cleanUrl)) continue;
     add(match.index, false);

@@ -1,19 +1,22 @@
 import { Fragment, type MouseEvent, type ReactNode } from 'react';
-import { splitLinks } from './links';
+import type { TextRange } from '../format/fold';
+import { splitLinks, type TextPart } from './links';
 import css from './links.module.css';
 
 /**
  * A message's text with its links. `decorate` may dress every visible piece, as the search does with its
- * marks, so that links end at the same place with and without it.
+ * marks, so that links end at the same place with and without it. A link that `shown` cuts keeps its whole address.
  */
 export function renderTextWithLinks(
   text: string,
   isOutgoing: boolean,
   decorate: (text: string) => ReactNode = (piece) => piece,
+  { start, end }: TextRange = { start: 0, end: text.length },
 ): ReactNode {
-  const parts = splitLinks(text);
-  if (!parts.some((part) => part.isLink)) return decorate(text);
+  const parts = splitLinks(text, end).filter((part) => part.start < end && part.start + part.text.length > start);
+  if (!parts.some((part) => part.isLink)) return decorate(text.slice(start, end));
 
+  const draw = (part: TextPart) => decorate(part.text.slice(Math.max(0, start - part.start), end - part.start));
   const className = isOutgoing ? css.outgoing : css.incoming;
   return parts.map((part) =>
     part.isLink ? (
@@ -25,10 +28,10 @@ export function renderTextWithLinks(
         rel="noopener noreferrer"
         onClick={keepClick}
       >
-        {decorate(part.text)}
+        {draw(part)}
       </a>
     ) : (
-      <Fragment key={part.start}>{decorate(part.text)}</Fragment>
+      <Fragment key={part.start}>{draw(part)}</Fragment>
     ),
   );
 }

@@ -1,4 +1,5 @@
 import type { ComponentProps, ReactNode } from 'react';
+import { excerpt } from '../../core/excerpt';
 import { Avatar } from '../avatar/Avatar';
 import type { AvatarProps } from '../avatar/FramedAvatar';
 import { classes } from '../kit/classes';
@@ -39,7 +40,7 @@ export function PersonRow({
         </span>
         <span className={css.words}>
           <span className={css.name}>
-            <b>{name}</b>
+            <b dir="auto">{excerpt(name)}</b>
             {beside}
             {isDev && <Tag>DEV</Tag>}
           </span>

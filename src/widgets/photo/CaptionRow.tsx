@@ -1,4 +1,5 @@
 import type { KeyboardEvent } from 'react';
+import { fontFor } from '../format/fold';
 import { PrimaryBtn } from '../kit/PrimaryBtn';
 import css from './CaptionRow.module.css';
 
@@ -21,6 +22,8 @@ export function CaptionRow({ caption, onChange, isBusy, canSend, onSend }: Capti
     <div className={css.row}>
       <textarea
         rows={1}
+        dir="auto"
+        style={{ fontFamily: fontFor(caption) }}
         value={caption}
         onChange={(event) => onChange(event.target.value)}
         onKeyDown={sendOnEnter}

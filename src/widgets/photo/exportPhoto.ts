@@ -1,21 +1,19 @@
-import { cropPixels } from './crop';
-import { EXPORT_SIDE } from './measures';
-import { staysPng } from './openPicture';
-import { contextOf, type Picture, renderBaseToCanvas } from './renderPhoto';
+import { groundFor, staysPng } from './openPicture';
+import { type Picture, renderCrop } from './renderPhoto';
 import type { PhotoEditSnapshot } from './snapshot';
 
 const JPEG_QUALITY = 0.92;
 
 /** The picture as the editor shows it, in a new file. */
 export async function exportEditedPhoto(picture: Picture, snapshot: PhotoEditSnapshot, picked: File): Promise<File> {
-  const whole = document.createElement('canvas');
-  const size = renderBaseToCanvas(picture, snapshot, whole, EXPORT_SIDE);
-  const { left, top, width, height } = cropPixels(snapshot.crop, size);
-
-  const kept = document.createElement('canvas');
-  kept.width = width;
-  kept.height = height;
-  contextOf(kept).drawImage(whole, -left, -top);
+  // Decoded again: a camera's original is too large to keep in memory while editing.
+  const original = await createImageBitmap(picked);
+  let kept: Picture;
+  try {
+    kept = renderCrop(original, picture, snapshot, groundFor(picked));
+  } finally {
+    original.close();
+  }
 
   const type = staysPng(picked) ? 'image/png' : 'image/jpeg';
   const blob = await new Promise<Blob | null>((resolve) => kept.toBlob(resolve, type, JPEG_QUALITY));

@@ -23,7 +23,7 @@ export function fitSide({ width, height }: Size, side: number): Size {
 const shorterSide = ({ width, height }: Size) => Math.min(width, height);
 
 /**
- * Strokes and mosaic are measured on the picture that will be sent and only then brought to the size at hand:
+ * Strokes and mosaic are measured on the uncropped picture as it would be sent and only then brought to the size at hand:
  * the least widths below are pixels, and the small picture on the screen has to show what arrives.
  */
 export function strokeWidth({ tool, size }: Stroke, canvas: Size, sent: Size): number {

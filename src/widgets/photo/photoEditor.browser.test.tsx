@@ -4,9 +4,10 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { filterColours } from './colourFilter';
+import { exportEditedPhoto } from './exportPhoto';
 import { openPicture } from './openPicture';
 import { PhotoEditorModal } from './PhotoEditorModal';
-import { FILTER_PRESETS } from './snapshot';
+import { DEFAULT_SNAPSHOT, FILTER_PRESETS, type PhotoEditSnapshot } from './snapshot';
 
 const WIDTH = 600;
 const HEIGHT = 400;
@@ -46,6 +47,16 @@ async function fingerprint({ data, width, height }: ImageData): Promise<string> 
 
 const hasFace = ({ data }: ImageData) =>
   data.some((red, at) => at % 4 === 0 && red > 200 && (data[at + 1] ?? 0) < 60 && (data[at + 2] ?? 0) < 60);
+
+/** Between the lightest and the darkest pixel around the middle of a row, as seen on white. */
+function contrastInRow({ data, width, height }: ImageData, y: number): number {
+  const first = Math.round(y * height) * width + Math.round(width / 2) - 20;
+  const lights = Array.from({ length: 40 }, (_, x) => {
+    const [red = 0, , , alpha = 0] = data.subarray((first + x) * 4);
+    return 255 - ((255 - red) * alpha) / 255;
+  });
+  return Math.max(...lights) - Math.min(...lights);
+}
 
 const preview = page.getByRole('img', { name: 'Фото' });
 const shown = () => readPixels(preview.element() as HTMLCanvasElement);
@@ -122,7 +133,11 @@ describe('the photo editor', () => {
     // 0.7 × 0.6 of the picture from its upper left, which after the turn is its upper right.
     expect([file.name, caption, sent.width, sent.height]).toEqual(['Двор.png', 'У дома', 240, 420]);
     const { context } = draw(sent.width, sent.height, (target) => target.putImageData(whole, -(HEIGHT - 240), 0));
-    expect(await fingerprint(sent)).toBe(await fingerprint(context.getImageData(0, 0, sent.width, sent.height)));
+    const expected = context.getImageData(0, 0, sent.width, sent.height).data;
+    // The soft edge of a stroke is rasterised a little differently where the crop cuts it.
+    const differences = [...sent.data].map((value, at) => Math.abs(value - (expected[at] ?? 0))).filter(Boolean);
+    expect(differences.length / expected.length).toBeLessThan(0.005);
+    expect(Math.max(...differences)).toBeLessThan(24);
   });
 
   it('keeps a face covered however the picture is turned and mirrored', async () => {
@@ -152,6 +167,29 @@ describe('the photo editor', () => {
     const { data } = await shown();
     const at = (0.7 * HEIGHT * WIDTH + 0.6 * WIDTH) * 4;
     expect(data[at]).toBeLessThan(60); // the stripes have little red, the painted line has much
+  });
+
+  it.each([
+    { ground: 'white', type: 'image/png', name: 'Карта.png' },
+    { ground: 'transparent', type: 'image/png', name: 'Карта.png' },
+    { ground: 'transparent', type: 'image/webp', name: 'Карта.webp' },
+  ])('leaves no fine print under the mosaic: $name on $ground', async ({ ground, type, name }) => {
+    const { canvas } = draw(WIDTH, HEIGHT, (context) => {
+      context.fillStyle = ground;
+      context.fillRect(0, 0, WIDTH, HEIGHT);
+      context.fillStyle = 'black';
+      for (let x = 0; x < WIDTH; x += 4) context.fillRect(x, 0, 2, HEIGHT);
+    });
+    const { onConfirm } = await open(new File([await canvas.convertToBlob({ type })], name, { type }));
+    await choose('tab', 'Кисть / Замазать');
+    await choose('radio', 'Замазать (мозаика)');
+    await userEvent.fill(page.getByRole('slider', { name: 'Размер' }), '0.08');
+    await drag([0.2, 0.5], [0.8, 0.5]);
+
+    for (const pixels of [await shown(), await readPixels((await send(onConfirm)).file)]) {
+      expect(contrastInRow(pixels, 0.2)).toBeGreaterThan(200);
+      expect(contrastInRow(pixels, 0.5)).toBeLessThan(60);
+    }
   });
 
   describe('when the picture cannot be saved', () => {
@@ -200,6 +238,31 @@ describe('the photo editor', () => {
     expect([crop('--x'), crop('--y')]).toEqual([expect.closeTo(0.1), 0]);
     await userEvent.keyboard('{Control>}z{/Control}');
     expect(crop('--x')).toBe(0);
+  });
+});
+
+describe('a large photo', () => {
+  /** A screenshot of 600 × 12000 with fine stripes. */
+  async function exportLong(edit: Partial<PhotoEditSnapshot>) {
+    const { canvas } = draw(600, 12_000, (context) => {
+      for (let x = 0; x < 600; x += 4) context.fillRect(x, 0, 2, 12_000);
+    });
+    const file = new File([await canvas.convertToBlob()], 'Снимок.png', { type: 'image/png' });
+    return readPixels(await exportEditedPhoto(await openPicture(file), { ...DEFAULT_SNAPSHOT, ...edit }, file));
+  }
+
+  it('is cropped at its full sharpness, and what was hidden stays hidden', async () => {
+    const points = [0.2, 0.8].map((x) => ({ x, y: 0.525 }));
+    const strokes = [{ tool: 'mosaic', color: '#ffffff', size: 0.08, points } as const];
+    const sent = await exportLong({ crop: { x: 0, y: 0.5, w: 1, h: 0.05 }, strokes });
+    expect([sent.width, sent.height]).toEqual([600, 600]);
+    expect(contrastInRow(sent, 0.2)).toBe(255);
+    expect(contrastInRow(sent, 0.5)).toBeLessThan(60);
+  });
+
+  it('is limited after the crop', async () => {
+    const sent = await exportLong({ rotation: 90, crop: { x: 0.5, y: 0, w: 0.5, h: 1 } });
+    expect([sent.width, sent.height]).toEqual([2048, 205]);
   });
 });
 

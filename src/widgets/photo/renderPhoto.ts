@@ -1,5 +1,5 @@
 import { filterColours } from './colourFilter';
-import type { Size } from './crop';
+import { cropPixels, type Size } from './crop';
 import { EXPORT_SIDE, fitSide, mosaicCells, strokeWidth, turnedSize } from './measures';
 import { buildCssFilter, type PhotoEditSnapshot, type Stroke } from './snapshot';
 
@@ -25,12 +25,12 @@ export function createPhotoPainter(picture: Picture, canvas: Picture, side: numb
     const size = fitSide(frame, side);
     const sent = fitSide(frame, EXPORT_SIDE);
     const drawStroke = (context: CanvasRenderingContext2D, stroke: Stroke) =>
-      paintStroke(context, stroke, strokeWidth(stroke, size, sent), mosaic);
+      paintStroke(context, stroke, size, strokeWidth(stroke, size, sent), mosaic);
 
     const finished = snapshot.strokes.slice(0, -1);
     const look = [snapshot.rotation, snapshot.flipH, snapshot.flipV, buildCssFilter(snapshot)].join();
     if (look !== groundLook || !groundStrokes.every((stroke, index) => stroke === finished[index])) {
-      paintPicture(picture, snapshot, resize(ground, size));
+      paintPicture(picture, snapshot, resize(ground, size), size);
       shrinkSmoothly(ground, mosaic, mosaicCells(sent));
       groundLook = look;
       groundStrokes = [];
@@ -44,6 +44,33 @@ export function createPhotoPainter(picture: Picture, canvas: Picture, side: numb
     if (last) drawStroke(context, last);
     return size;
   };
+}
+
+/**
+ * Draws only the kept part, from the original: a small piece of a large picture stays sharp.
+ * `picture` is the reduced one that the editor shows; strokes and mosaic are measured on it, so they cover the same.
+ */
+export function renderCrop(
+  original: ImageBitmap,
+  picture: Picture,
+  snapshot: PhotoEditSnapshot,
+  ground?: string,
+): Picture {
+  const shown = turnedSize(picture, snapshot.rotation);
+  const mosaic = document.createElement('canvas');
+  const filtered = document.createElement('canvas');
+  paintPicture(picture, snapshot, resize(filtered, shown), shown);
+  shrinkSmoothly(filtered, mosaic, mosaicCells(shown));
+
+  const frame = turnedSize(original, snapshot.rotation);
+  const kept = cropPixels(snapshot.crop, frame);
+  const size = fitSide(kept, EXPORT_SIDE);
+  const context = resize(document.createElement('canvas'), size);
+  context.scale(size.width / kept.width, size.height / kept.height);
+  context.translate(-kept.left, -kept.top);
+  paintPicture(original, snapshot, context, frame, ground);
+  for (const stroke of snapshot.strokes) paintStroke(context, stroke, frame, strokeWidth(stroke, frame, shown), mosaic);
+  return context.canvas;
 }
 
 export function contextOf(canvas: Picture): CanvasRenderingContext2D {
@@ -71,14 +98,23 @@ export function shrinkSmoothly(from: ImageBitmap | Picture, to: Picture, size: S
   context.drawImage(from, 0, 0, size.width, size.height);
 }
 
-function paintPicture(picture: Picture, snapshot: PhotoEditSnapshot, context: CanvasRenderingContext2D): void {
-  const { width, height } = context.canvas;
+function paintPicture(
+  picture: ImageBitmap | Picture,
+  snapshot: PhotoEditSnapshot,
+  context: CanvasRenderingContext2D,
+  { width, height }: Size,
+  ground?: string,
+): void {
   const own = turnedSize({ width, height }, snapshot.rotation);
   const filter = buildCssFilter(snapshot);
   context.save();
   const hasFilters = 'filter' in context;
   if (hasFilters) context.filter = filter;
   context.imageSmoothingQuality = 'high';
+  if (ground) {
+    context.fillStyle = ground;
+    context.fillRect(0, 0, width, height);
+  }
   context.translate(width / 2, height / 2);
   context.rotate((snapshot.rotation * Math.PI) / 180);
   context.scale(snapshot.flipH ? -1 : 1, snapshot.flipV ? -1 : 1);
@@ -87,31 +123,51 @@ function paintPicture(picture: Picture, snapshot: PhotoEditSnapshot, context: Ca
   if (!hasFilters) filterColours(context, filter);
 }
 
-function paintStroke(context: CanvasRenderingContext2D, stroke: Stroke, lineWidth: number, mosaic: Picture): void {
-  const { width, height } = context.canvas;
-  const [first, ...others] = stroke.points;
-  if (!first) return;
-
+function paintStroke(
+  context: CanvasRenderingContext2D,
+  stroke: Stroke,
+  frame: Size,
+  lineWidth: number,
+  mosaic: Picture,
+): void {
   context.save();
-  // Each cell of the mosaic blown up with hard edges.
-  context.imageSmoothingEnabled = false;
-  const cells = context.createPattern(mosaic, 'repeat');
-  cells?.setTransform(new DOMMatrix().scale(width / mosaic.width, height / mosaic.height));
-  const paint = stroke.tool === 'mosaic' && cells ? cells : stroke.color;
-  context.fillStyle = paint;
-  context.strokeStyle = paint;
   context.lineWidth = lineWidth;
   context.lineCap = 'round';
   context.lineJoin = 'round';
+  if (stroke.tool === 'mosaic') {
+    // The cells of a transparent picture are transparent too: what lies under them has to go first.
+    context.globalCompositeOperation = 'destination-out';
+    tracePoints(context, stroke, frame, '#000');
+    // Adding, not covering: on the stroke's soft edge both passes sum up to full opacity, without a seam.
+    context.globalCompositeOperation = 'lighter';
+    // Each cell blown up with hard edges.
+    context.imageSmoothingEnabled = false;
+    const cells = context.createPattern(mosaic, 'repeat');
+    cells?.setTransform(new DOMMatrix().scale(frame.width / mosaic.width, frame.height / mosaic.height));
+    tracePoints(context, stroke, frame, cells ?? stroke.color);
+  } else {
+    tracePoints(context, stroke, frame, stroke.color);
+  }
+  context.restore();
+}
 
+function tracePoints(
+  context: CanvasRenderingContext2D,
+  { points }: Stroke,
+  { width, height }: Size,
+  paint: string | CanvasPattern,
+): void {
+  const [first, ...others] = points;
+  if (!first) return;
+  context.fillStyle = paint;
+  context.strokeStyle = paint;
   context.beginPath();
   if (others.length === 0) {
-    context.arc(first.x * width, first.y * height, lineWidth / 2, 0, 2 * Math.PI);
+    context.arc(first.x * width, first.y * height, context.lineWidth / 2, 0, 2 * Math.PI);
     context.fill();
   } else {
     context.moveTo(first.x * width, first.y * height);
     for (const { x, y } of others) context.lineTo(x * width, y * height);
     context.stroke();
   }
-  context.restore();
 }

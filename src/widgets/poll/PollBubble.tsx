@@ -1,10 +1,12 @@
 import { Check, Lock, Trash2 } from 'lucide-react';
 import { type MouseEvent, useState } from 'react';
 import type { PollData } from '../../../protocol/records';
+import { excerpt } from '../../core/excerpt';
 import { classes } from '../kit/classes';
 import { Icon } from '../kit/Icon';
 import { IconButton } from '../kit/IconButton';
 import colors from '../look/bubble.module.css';
+import { QUESTION_LENGTH } from './newPoll';
 import css from './PollBubble.module.css';
 import { PollOptionButton } from './PollOptionButton';
 import { PollResults } from './PollResults';
@@ -13,6 +15,7 @@ import { describeKind, viewPoll } from './pollView';
 interface PollBubbleProps {
   poll: PollData;
   messageId: string;
+  currentUserId: string;
   isOutgoing: boolean;
   /** Settles when the server has answered; until then no further tap counts. */
   onVote: (pollId: string, optionId: string, messageId: string) => Promise<void> | void;
@@ -26,6 +29,7 @@ interface PollBubbleProps {
 export function PollBubble({
   poll,
   messageId,
+  currentUserId,
   isOutgoing,
   onVote,
   canClose,
@@ -35,7 +39,7 @@ export function PollBubble({
 }: PollBubbleProps) {
   const [votingFor, setVotingFor] = useState<string | null>(null);
   const [isOpen, setOpen] = useState(false);
-  const { options, hasVoted, showsResults } = viewPoll(poll);
+  const { options, hasVoted, showsResults } = viewPoll(poll, currentUserId);
   const total = `Всего голосов: ${poll.totalVotes}`;
   const hasDetails = !poll.isAnonymous && poll.totalVotes > 0;
 
@@ -59,7 +63,7 @@ export function PollBubble({
         {canClose && !poll.closed && <IconButton icon={Lock} label="Закрыть опрос" size="small" onClick={onClose} />}
         {canDelete && <IconButton icon={Trash2} label="Удалить опрос" size="small" danger onClick={onDelete} />}
       </div>
-      <h3>{poll.question || 'Опрос'}</h3>
+      <h3 dir="auto">{excerpt(poll.question, QUESTION_LENGTH) || 'Опрос'}</h3>
 
       {options.length === 0 && <p className={css.none}>Варианты ответа недоступны</p>}
       {options.map((option) => (

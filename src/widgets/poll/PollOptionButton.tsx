@@ -1,4 +1,5 @@
 import { Check } from 'lucide-react';
+import { excerpt } from '../../core/excerpt';
 import { Icon } from '../kit/Icon';
 import { Spinner } from '../kit/Spinner';
 import css from './PollOptionButton.module.css';
@@ -33,7 +34,9 @@ export function PollOptionButton({ option, showsResult, isPublic, isBusy, disabl
       ) : (
         <span className={css.mark}>{votedByMe && <Icon of={Check} size={12} />}</span>
       )}
-      <span className={css.text}>{text}</span>
+      <span dir="auto" className={css.text}>
+        {excerpt(text)}
+      </span>
       {showsResult && (
         <span className={css.share}>
           <b>{percent}%</b> ({votesCount})

@@ -1,3 +1,4 @@
+import { excerpt } from '../../core/excerpt';
 import { useEscapeHandler } from '../overlays/useEscapeHandler';
 import css from './PollResults.module.css';
 import type { OptionView } from './pollView';
@@ -21,7 +22,7 @@ export function PollResults({ options, onHide }: PollResultsProps) {
       <ul>
         {options.map(({ id, text, votesCount, percent }) => (
           <li key={id}>
-            <span>{text}</span>
+            <span dir="auto">{excerpt(text)}</span>
             <span>
               {votesCount} ({percent}%)
             </span>

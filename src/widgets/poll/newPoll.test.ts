@@ -29,6 +29,7 @@ test.each([
   ['after a vote', [1, 1], 0, false, [50, 50], true],
   ['closed without votes', [0, 0], null, true, [0, 0], true],
   ['halves round up', [1, 7], 1, false, [13, 88], true],
+  ['halves that floating point misses', [23, 17], 1, false, [58, 43], true],
 ])('%s', (_, counts, mine, closed, percents, showsResults) => {
   const poll = buildPoll(fill('Едем?', 'А', 'Б'));
   const options = poll.options.map((option, index) => ({
@@ -36,7 +37,7 @@ test.each([
     votesCount: counts[index] ?? 0,
     votedByMe: index === mine,
   }));
-  const view = viewPoll({ ...poll, options, closed });
+  const view = viewPoll({ ...poll, options, closed }, 'me');
   expect(view.options.map((option) => option.percent)).toEqual(percents);
   expect(view.showsResults).toBe(showsResults);
 });

@@ -57,7 +57,8 @@ export function freshPoll({ question, options, isAnonymous, isMultiple }: AskedP
   return {
     id: `poll_${now}_${Math.random().toString(36).slice(2, 7)}`,
     question,
-    options: options.map(({ id, text }) => ({ id, text, votes: [], votesCount: 0, votedByMe: false })),
+    // No count and no flag: a server that only fills `votes` would hand them back unchanged for ever.
+    options: options.map(({ id, text }) => ({ id, text, votes: [] })),
     isAnonymous,
     isMultiple,
     totalVotes: 0,

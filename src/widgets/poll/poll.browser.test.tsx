@@ -17,6 +17,7 @@ function Poll({ initial = poll, onVote }: { initial?: PollData; onVote: () => Pr
     <PollBubble
       poll={shown}
       messageId="1"
+      currentUserId="me"
       isOutgoing={false}
       onVote={async () => setShown(await onVote())}
       canClose

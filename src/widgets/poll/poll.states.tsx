@@ -7,6 +7,7 @@ import { Button } from '../kit/Button';
 import { CreatePollModal } from './CreatePollModal';
 import { freshPoll } from './newPoll';
 import { PollBubble } from './PollBubble';
+import { viewPoll } from './pollView';
 
 const wait = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms));
 
@@ -30,7 +31,7 @@ function Message({ initial, isOutgoing = false }: { initial: PollData; isOutgoin
   const [shown, setShown] = useState(initial);
   const vote = async (_: string, optionId: string) => {
     await wait(400);
-    const options = shown.options.map((option) => {
+    const options = viewPoll(shown, 'me').options.map((option) => {
       const votedByMe = option.id === optionId && !option.votedByMe;
       return { ...option, votedByMe, votesCount: option.votesCount + Number(votedByMe) - Number(option.votedByMe) };
     });
@@ -41,6 +42,7 @@ function Message({ initial, isOutgoing = false }: { initial: PollData; isOutgoin
       <PollBubble
         poll={shown}
         messageId="1"
+        currentUserId="me"
         isOutgoing={isOutgoing}
         onVote={vote}
         canClose={isOutgoing}

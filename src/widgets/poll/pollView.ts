@@ -1,6 +1,6 @@
 import type { PollData, PollOption } from '../../../protocol/records';
 
-export interface OptionView extends PollOption {
+export interface OptionView extends Required<PollOption> {
   /** Share of all answers. The shares of a poll need not add up to 100. */
   percent: number;
 }
@@ -12,17 +12,19 @@ export interface PollView {
   showsResults: boolean;
 }
 
-export function viewPoll({ options, closed }: PollData): PollView {
-  const sum = options.reduce((total, option) => total + option.votesCount, 0);
+const countVotes = ({ votesCount, votes }: PollOption) => votesCount ?? votes.length;
+
+export function viewPoll(poll: PollData, currentUserId: string): PollView {
+  const sum = poll.options.reduce((total, option) => total + countVotes(option), 0);
+  const options = poll.options.map((option) => ({
+    ...option,
+    votesCount: countVotes(option),
+    votedByMe: option.votedByMe ?? option.votes.includes(currentUserId),
+    // Multiplied first: 23 / 40 * 100 is 57.49999… in floating point.
+    percent: sum > 0 ? Math.round((countVotes(option) * 100) / sum) : 0,
+  }));
   const hasVoted = options.some((option) => option.votedByMe);
-  return {
-    options: options.map((option) => ({
-      ...option,
-      percent: sum > 0 ? Math.round((option.votesCount / sum) * 100) : 0,
-    })),
-    hasVoted,
-    showsResults: hasVoted || closed,
-  };
+  return { options, hasVoted, showsResults: hasVoted || poll.closed };
 }
 
 export function describeKind({ isAnonymous, isMultiple, closed }: PollData): string {

@@ -3,6 +3,7 @@ import { useEffect, useState } from 'react';
 import { Icon } from '../kit/Icon';
 import { describeProgress, formatMediaSec } from '../voice/mediaTime';
 import { ProgressRing } from '../voice/ProgressRing';
+import { CANNOT_PLAY_TEXT } from '../voice/playback';
 import { usePlayback } from '../voice/usePlayback';
 import { useWaveform } from '../voice/useWaveform';
 import { VoiceNoteView } from '../voice/VoiceNoteView';
@@ -22,7 +23,7 @@ export function NotePreview({ note, mode }: NotePreviewProps) {
 }
 
 function VoicePreview({ url, note: { recording, duration } }: { url: string; note: RecordedNote }) {
-  const [playback, { place, time, length }] = usePlayback({ length: duration, isPreview: true });
+  const [playback, { place, time, length, failed }] = usePlayback({ length: duration, isPreview: true });
   const { bars } = useWaveform(url, '', true);
   return (
     <>
@@ -31,6 +32,7 @@ function VoicePreview({ url, note: { recording, duration } }: { url: string; not
           playing={place !== 'paused'}
           time={time}
           length={length}
+          failed={failed}
           bars={bars}
           onToggle={() => playback.toggle()}
           onSeek={(seconds) => playback.seek(seconds)}
@@ -48,7 +50,7 @@ function VoicePreview({ url, note: { recording, duration } }: { url: string; not
 }
 
 function CirclePreview({ url, note: { duration } }: { url: string; note: RecordedNote }) {
-  const [playback, { place, time, length }] = usePlayback({ length: duration, isPreview: true });
+  const [playback, { place, time, length, failed }] = usePlayback({ length: duration, isPreview: true });
   const playing = place !== 'paused';
   return (
     <button
@@ -63,7 +65,7 @@ function CirclePreview({ url, note: { duration } }: { url: string; note: Recorde
       <span className={playing ? css.pause : css.play}>
         <Icon of={playing ? Pause : Play} solid />
       </span>
-      <span className={css.time}>{describeProgress({ time, length, playing })}</span>
+      <span className={css.time}>{failed ? CANNOT_PLAY_TEXT : describeProgress({ time, length, playing })}</span>
     </button>
   );
 }

@@ -1,9 +1,9 @@
 import { browserStorage } from '../../core/native/storage';
-import { callAids } from './callAids';
+import { callAids, type MicPipeline } from './callAids';
 import { stopTracks, wait } from './devices';
 
 const NOISE_SUPPRESSION_KEY = 'qel_voice_note_ns';
-/** A slow start of the noise suppression doesn't hold up the person. */
+/** A slow download or start of the noise suppression doesn't hold up the person. */
 const PATIENCE_MS = 350;
 
 /** The voice as it is recorded. */
@@ -50,9 +50,8 @@ export async function prepareMicrophone(raw: MediaStream): Promise<NoteMicrophon
   const noiseSuppression = suppressesNoise();
 
   try {
-    const pipeline = await callAids()?.createMicPipeline(raw, { noiseSuppression });
+    const pipeline = await openPipeline(raw, noiseSuppression);
     if (pipeline?.track) {
-      await Promise.race([pipeline.ready, wait(PATIENCE_MS)]);
       return {
         track: pipeline.track,
         setNoiseSuppression: (on) => void pipeline.setNoiseSuppression(on),
@@ -70,4 +69,14 @@ export async function prepareMicrophone(raw: MediaStream): Promise<NoteMicrophon
     void track.applyConstraints({ ...track.getConstraints(), noiseSuppression: on }).catch(() => undefined);
   if (noiseSuppression) setNoiseSuppression(true);
   return { track, setNoiseSuppression, release: () => stopTracks(raw) };
+}
+
+/** One time limit covers both fetching the pipeline and its start. A pipeline that arrives later is not used. */
+async function openPipeline(raw: MediaStream, noiseSuppression: boolean): Promise<MicPipeline | undefined> {
+  const timeout = wait(PATIENCE_MS).then(() => undefined);
+  const pending = Promise.resolve(callAids()?.createMicPipeline(raw, { noiseSuppression }));
+  const pipeline = await Promise.race([pending, timeout]);
+  if (pipeline) await Promise.race([pipeline.ready, timeout]);
+  else pending.then((late) => late?.destroy()).catch(() => undefined);
+  return pipeline;
 }

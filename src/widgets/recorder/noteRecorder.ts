@@ -5,7 +5,7 @@ import { getDefaultCircleCamera } from './circleCamera';
 import { openDevices, stopTracks } from './devices';
 import { watchLevel } from './levelMeter';
 import { microphoneConstraints, type NoteMicrophone, plainMicrophone, prepareMicrophone } from './microphone';
-import { chooseFormat, finishNote, type NoteMode, type RecordedNote } from './recordedNote';
+import { chooseFormat, finishNote, makePortable, type NoteMode, type RecordedNote } from './recordedNote';
 import { openingRecorder, possibleSteps, type RecorderState } from './recorderState';
 import { SquareFilm } from './squareFilm';
 
@@ -87,8 +87,8 @@ export class NoteRecorder {
   async switchCamera(): Promise<void> {
     const { facing } = this.store.getState();
     const { camera } = this;
-    if (!possibleSteps(this.store.getState()).switchCamera || !camera) return;
     const { signal } = this.opening;
+    if (!possibleSteps(this.store.getState()).switchCamera || !camera || signal.aborted) return;
     this.store.setState({ isSwitching: true, cameraNotice: null });
     this.film?.freeze();
     try {
@@ -151,11 +151,14 @@ export class NoteRecorder {
     const chunks: Blob[] = [];
     const startedAt = performance.now();
     recorder.ondataavailable = ({ data }) => void chunks.push(data);
-    recorder.onstop = () => {
+    recorder.onstop = async () => {
       if (this.recorder !== recorder) return; // closed
       const note = finishNote(this.mode, chunks, recorder.mimeType, performance.now() - startedAt);
-      this.close(); // microphone and camera are off during the preview
-      if (note.recording.size > 0) this.deliver(note);
+      this.opening.abort(); // microphone and camera are off during the preview
+      const recording = await makePortable(note.recording);
+      if (this.recorder !== recorder) return;
+      this.recorder = null;
+      if (recording.size > 0) this.deliver({ ...note, recording });
       else void this.open(); // stopped before the first picture: as if it had never started
     };
     // It also ends by itself, when the microphone is unplugged.

@@ -1,3 +1,5 @@
+import { markAudioKeyFrames } from './webmKeyFrames';
+
 export type NoteMode = 'voice' | 'video_note';
 
 /** A finished recording. It needs nothing of the recorder any more, so it can wait until it is sent. */
@@ -15,6 +17,16 @@ const FORMATS: Record<NoteMode, string[]> = {
 /** Nothing means the recorder's own choice. */
 export function chooseFormat(mode: NoteMode, isSupported: (type: string) => boolean): string | undefined {
   return FORMATS[mode].find(isSupported);
+}
+
+/** The recording as every browser can play it. When it can't be read for that, it stays as it was recorded. */
+export async function makePortable(recording: Blob): Promise<Blob> {
+  try {
+    const bytes = new Uint8Array(await recording.arrayBuffer());
+    return markAudioKeyFrames(bytes) ? new Blob([bytes], { type: recording.type }) : recording;
+  } catch {
+    return recording;
+  }
 }
 
 export function finishNote(mode: NoteMode, chunks: Blob[], recordedType: string, ms: number): RecordedNote {

@@ -1,10 +1,11 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { type Locator, page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { CircleRecorderModal } from './CircleRecorderModal';
 import { registerCallAids } from './callAids';
 import type { NoteMode } from './recordedNote';
 import { SquareFilm } from './squareFilm';
+import withoutKeyFramesUrl from './testing/note-without-key-frames.webm?url';
 
 // Sound and pictures take their time on a busy machine.
 const PATIENCE = { timeout: 10_000 };
@@ -79,6 +80,25 @@ test('a voice note is recorded, listened to and sent', async () => {
   const { seconds, isSilent } = await playThrough(recording);
   expect(Math.abs(seconds - duration)).toBeLessThan(0.5);
   expect(isSilent).toBe(false);
+});
+
+test('a recording whose audio has no key frames is sent in a form that plays and seeks', async () => {
+  const recorded = await (await fetch(withoutKeyFramesUrl)).blob();
+  const chunks = vi.spyOn(BlobEvent.prototype, 'data', 'get').mockReturnValue(new Blob()).mockReturnValueOnce(recorded);
+  const { onSend } = await openRecorder('voice');
+  await recordFor(1);
+  await button('Отправить').click();
+  const [recording] = await vi.waitUntil(() => onSend.mock.lastCall, PATIENCE);
+  chunks.mockRestore();
+  expect([recording.size, recording.type]).toEqual([recorded.size, 'audio/webm;codecs=opus']);
+
+  const audio = new Audio(URL.createObjectURL(recording));
+  await soon(() => expect(audio.readyState).toBeGreaterThan(0));
+  audio.currentTime = 1;
+  audio.play().catch(() => undefined);
+  await soon(() => expect(audio.ended || audio.error).toBeTruthy());
+  expect(audio.error?.message).toBeUndefined();
+  expect(audio.currentTime).toBeGreaterThan(2);
 });
 
 test('the camera changes in the middle of a round note, and it stays one film', async () => {
@@ -164,6 +184,20 @@ test('without a microphone it says so, and there is nothing to press but closing
   await see(button('Начать запись')).not.toBeInTheDocument();
   await see(button('Отмена')).toBeEnabled();
   refuse.mockRestore();
+});
+
+test('a pipeline that is still being fetched holds nobody up, and is destroyed when it comes', async () => {
+  const pipeline = { ready: Promise.resolve(), setNoiseSuppression: vi.fn(), destroy: vi.fn() };
+  let arrive = () => {};
+  const fetched = new Promise<typeof pipeline>((resolve) => {
+    arrive = () => resolve(pipeline);
+  });
+  onTestFinished(registerCallAids({ muteCalls: () => () => undefined, createMicPipeline: () => fetched }));
+  await openRecorder('voice');
+  await see(button('Стоп')).toBeEnabled();
+  arrive();
+  await soon(() => expect(pipeline.destroy).toHaveBeenCalledOnce());
+  expect(lampsOn()).toEqual(['audio']);
 });
 
 test('calls lend their noise suppression and fall silent meanwhile', async () => {

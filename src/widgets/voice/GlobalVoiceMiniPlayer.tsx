@@ -6,6 +6,7 @@ import { Sign } from '../kit/Sign';
 import css from './GlobalVoiceMiniPlayer.module.css';
 import { globalVoicePlayer, useGlobalVoicePlayer } from './globalVoicePlayer';
 import { formatMediaSec } from './mediaTime';
+import { CANNOT_PLAY_TEXT } from './playback';
 import { SpeedButton } from './SpeedButton';
 import { useSeekBar } from './useSeekBar';
 
@@ -24,7 +25,7 @@ export function GlobalVoiceMiniPlayer({
   compact = false,
   applyTopSafeArea = true,
 }: GlobalVoiceMiniPlayerProps) {
-  const { track, playing, currentTime, duration, earpieceMode } = useGlobalVoicePlayer();
+  const { track, playing, currentTime, duration, earpieceMode, failed } = useGlobalVoicePlayer();
   const seekBar = useSeekBar({
     label: 'Позиция голосового сообщения',
     time: currentTime,
@@ -70,9 +71,15 @@ export function GlobalVoiceMiniPlayer({
         <span className={css.time}>
           {formatMediaSec(currentTime)} / {formatMediaSec(duration)}
         </span>
-        <div {...seekBar} className={css.seek}>
-          <i style={{ width: `${played}%` }} />
-        </div>
+        {failed ? (
+          <span role="alert" className={css.failure}>
+            {CANNOT_PLAY_TEXT}
+          </span>
+        ) : (
+          <div {...seekBar} className={css.seek}>
+            <i style={{ width: `${played}%` }} />
+          </div>
+        )}
       </div>
       <SpeedButton data-qel-mini-player-rate="true" />
       <IconButton

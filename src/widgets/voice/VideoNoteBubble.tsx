@@ -3,6 +3,7 @@ import { Icon } from '../kit/Icon';
 import { Sign } from '../kit/Sign';
 import { describeProgress } from './mediaTime';
 import { ProgressRing } from './ProgressRing';
+import { CANNOT_PLAY_TEXT } from './playback';
 import { SpeedButton } from './SpeedButton';
 import { usePlayback } from './usePlayback';
 import css from './VideoNoteBubble.module.css';
@@ -16,6 +17,7 @@ interface VideoNoteBubbleProps {
   /** Somebody watched it. */
   isListened: boolean;
   sinkId?: string;
+  /** It was started, and some of it has really played. */
   onPlay?: () => void;
 }
 
@@ -29,7 +31,7 @@ export function VideoNoteBubble({
   sinkId,
   onPlay,
 }: VideoNoteBubbleProps) {
-  const [playback, { place, time, length }] = usePlayback({ length: duration, sinkId, onStart: onPlay });
+  const [playback, { place, time, length, failed }] = usePlayback({ length: duration, sinkId, onHeard: onPlay });
   const playing = place !== 'paused';
   const isNew = !isOwn && !isListened;
 
@@ -54,6 +56,11 @@ export function VideoNoteBubble({
         </span>
         {isNew && <span className={css.new} title="Не просмотрено" />}
       </button>
+      {failed && (
+        <span role="alert" className={css.failure}>
+          {CANNOT_PLAY_TEXT}
+        </span>
+      )}
       <div className={css.foot}>
         <SpeedButton />
         <span className={css.sent}>

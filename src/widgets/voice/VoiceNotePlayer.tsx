@@ -5,13 +5,22 @@ import { Icon } from '../kit/Icon';
 import { useSession } from '../session/SessionProvider';
 import { openEarpiece } from './earpiece';
 import { globalVoicePlayer, useGlobalVoicePlayer } from './globalVoicePlayer';
-import { onMediaEvent } from './mediaEvents';
+import { onMediaEvent, type VoiceAutoplayDetail } from './mediaEvents';
 import { SpeedButton } from './SpeedButton';
 import { usePlayback } from './usePlayback';
 import { useWaveform } from './useWaveform';
 import css from './VoiceNotePlayer.module.css';
 import { VoiceNoteView } from './VoiceNoteView';
 import { describeSpeaker } from './voiceQueue';
+
+export interface VoiceEndedDetail {
+  messageId: string;
+  fileUrl: string;
+  roomId: string;
+  playbackContext: string;
+  /** It ended in the phone's earpiece. */
+  wasEarpiece: boolean;
+}
 
 export interface VoiceNotePlayerProps {
   message: Message;
@@ -26,8 +35,11 @@ export interface VoiceNotePlayerProps {
   /** Its turn had come before its file was here. */
   autoPlayOnMount?: boolean;
   onAutoPlayConsumed?: () => void;
+  /** It was started; whether it can play is not known yet. */
   onPlay?: () => void;
-  onEnded?: () => void;
+  /** Some of it has played, here or in the bar. */
+  onHeard?: () => void;
+  onEnded?: (detail: VoiceEndedDetail) => void;
 }
 
 /** A voice note in its message. While it plays, the bar at the top shows it too and takes it over when the message leaves the screen. */
@@ -42,13 +54,14 @@ export function VoiceNotePlayer({
   autoPlayOnMount = false,
   onAutoPlayConsumed,
   onPlay,
+  onHeard,
   onEnded,
 }: VoiceNotePlayerProps) {
   const session = useSession();
   const root = useRef<HTMLDivElement>(null);
   const [wasStarted, setStarted] = useState(false);
   const { bars, duration } = useWaveform(fileUrl, message.fileUrl, wasStarted);
-  const [playback, { place, time, length }] = usePlayback({
+  const [playback, { place, time, length, failed }] = usePlayback({
     length: duration || message.duration,
     sinkId,
     openEarpiece,
@@ -56,7 +69,9 @@ export function VoiceNotePlayer({
       setStarted(true);
       onPlay?.();
     },
-    onEnded,
+    onHeard,
+    onEnded: (wasEarpiece) =>
+      onEnded?.({ messageId: message.id, fileUrl, roomId: message.roomId, playbackContext, wasEarpiece }),
   });
   const isAtEar = place === 'to-ear' || place === 'at-ear';
   const senderName = describeSpeaker(message, isOwn);
@@ -74,6 +89,7 @@ export function VoiceNotePlayer({
         senderName,
         duration: length,
         openFile: () => session.openFile(message),
+        onMarkListened: onHeard,
       },
       playback,
     );
@@ -98,7 +114,7 @@ export function VoiceNotePlayer({
   }, [autoPlayOnMount, fileUrl]);
   useEffect(() => {
     const listening = new AbortController();
-    const onTurn = (next: { messageId: string; playbackContext?: string }) => {
+    const onTurn = (next: VoiceAutoplayDetail) => {
       const isMeant = !next.playbackContext || next.playbackContext === playbackContext;
       if (next.messageId === message.id && isMeant) startByItself();
     };
@@ -113,8 +129,8 @@ export function VoiceNotePlayer({
     return isSame && track.id !== playback.id ? state : null;
   });
   const shown = away
-    ? { playing: away.playing, time: away.currentTime, length: away.duration }
-    : { playing: place !== 'paused', time, length };
+    ? { playing: away.playing, time: away.currentTime, length: away.duration, failed: away.failed }
+    : { playing: place !== 'paused', time, length, failed };
   const toggle = () => {
     if (away?.playing) return globalVoicePlayer.togglePlayPause();
     if (away) playback.seek(away.currentTime);

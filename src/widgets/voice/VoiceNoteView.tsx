@@ -4,6 +4,7 @@ import { classes } from '../kit/classes';
 import { Icon } from '../kit/Icon';
 import colors from '../look/bubble.module.css';
 import { describeProgress } from './mediaTime';
+import { CANNOT_PLAY_TEXT } from './playback';
 import { useSeekBar } from './useSeekBar';
 import css from './VoiceNoteView.module.css';
 
@@ -11,6 +12,7 @@ interface VoiceNoteViewProps extends ComponentProps<'div'> {
   playing: boolean;
   time: number;
   length: number;
+  failed: boolean;
   bars: number[];
   onToggle: () => void;
   onSeek: (seconds: number) => void;
@@ -28,6 +30,7 @@ export function VoiceNoteView({
   playing,
   time,
   length,
+  failed,
   bars,
   onToggle,
   onSeek,
@@ -87,8 +90,16 @@ export function VoiceNoteView({
           ))}
         </div>
         <div className={css.facts}>
-          <span>{describeProgress({ time, length, playing })}</span>
-          {facts}
+          {failed ? (
+            <span role="alert" className={css.failure}>
+              {CANNOT_PLAY_TEXT}
+            </span>
+          ) : (
+            <>
+              <span>{describeProgress({ time, length, playing })}</span>
+              {facts}
+            </>
+          )}
         </div>
       </div>
       {children}

@@ -13,6 +13,8 @@ export interface GlobalVoicePlayerState {
   duration: number;
   /** It sounds in the phone's earpiece. */
   earpieceMode: boolean;
+  /** Its file can't be opened or played. */
+  failed: boolean;
 }
 
 const SILENCE: GlobalVoicePlayerState = {
@@ -21,6 +23,7 @@ const SILENCE: GlobalVoicePlayerState = {
   currentTime: 0,
   duration: 0,
   earpieceMode: false,
+  failed: false,
 };
 
 /**
@@ -38,30 +41,38 @@ export class GlobalVoicePlayerController {
   private leaveSource = () => {};
   /** The file of the shown note. */
   private file: { trackId: string; lease: Promise<FileLease> } | null = null;
-  /** Counts what the own player was asked to play: a file that comes later than the next wish is not played. */
-  private wishes = 0;
+  /** Counts what the own player was asked to play: a file that comes after the next request is not played. */
+  private requests = 0;
   private session: Session | null = null;
   private leaveSession = () => {};
 
   constructor() {
     // Whoever starts something else while the next note is on its way no longer waits for that note.
-    onMediaEvent('qel:media-play', () => !this.source && this.giveUp());
+    onMediaEvent('qel:media-play', () => !this.source && this.cancelPending());
   }
 
   readonly getState = (): GlobalVoicePlayerState => this.store.getState();
   readonly subscribe = (listener: () => void): (() => void) => this.store.subscribe(listener);
 
-  /** Notes belong to whoever is signed in: they end with the session. */
+  /** A note ends with its message, with its room and with the session. */
   liveWith(session: Session): void {
     if (this.session === session) return;
     this.leaveSession();
     this.session = session;
-    this.leaveSession = session.registerAbility({
+    const stopListening = session.onMessageChange((change) => {
+      if (change.kind === 'deleted') this.forget(({ messageId }) => messageId === change.messageId);
+    });
+    const unregister = session.registerAbility({
+      onRoomGone: (goneId) => this.forget(({ roomId }) => roomId === goneId),
       onEnd: () => {
         this.stop();
         this.queues.clear();
       },
     });
+    this.leaveSession = () => {
+      stopListening();
+      unregister();
+    };
   }
 
   setQueue(playbackContext: string, tracks: VoiceNoteTrack[]): void {
@@ -73,7 +84,7 @@ export class GlobalVoicePlayerController {
     this.store.setState({ track });
     void this.openFile(track);
     if (this.source === playback) return;
-    this.wishes += 1;
+    this.requests += 1;
     this.own.pause();
     this.follow(playback);
   }
@@ -89,7 +100,7 @@ export class GlobalVoicePlayerController {
   togglePlayPause(): void {
     const { track, playing, currentTime } = this.getState();
     if (this.source) this.source.toggle();
-    else if (playing) this.giveUp();
+    else if (playing) this.cancelPending();
     else if (track) void this.playOwn(currentTime, 'starts');
   }
 
@@ -100,7 +111,7 @@ export class GlobalVoicePlayerController {
 
   stop(): void {
     const { source } = this;
-    this.wishes += 1;
+    this.requests += 1;
     this.follow(null);
     this.store.setState(SILENCE);
     source?.stop();
@@ -109,41 +120,44 @@ export class GlobalVoicePlayerController {
     this.closeFile();
   }
 
-  private async playNext(): Promise<void> {
+  private forget(isGone: (track: VoiceNoteTrack) => boolean): void {
+    this.queues.remove(isGone);
+    const { track } = this.getState();
+    if (track && isGone(track)) this.stop();
+  }
+
+  private playNext(): void {
     const { track } = this.getState();
     const next = track && this.queues.after(track);
     if (!next) return;
     this.store.setState({ track: next, duration: next.duration });
-    if (await this.playOwn(0, 'starts')) next.onMarkListened?.();
+    // Nobody tapped this one, so its download has a limit. A press on the play button lifts it.
+    void this.openFile(next, true);
+    void this.playOwn(0, 'starts');
   }
 
-  /** Answers whether the file of the shown note could be opened in time. */
-  private async playOwn(from: number, manner: 'starts' | 'goes on' | 'rests'): Promise<boolean> {
+  private async playOwn(from: number, manner: 'starts' | 'goes on' | 'rests'): Promise<void> {
     const { track } = this.getState();
-    if (!track) return false;
-    this.wishes += 1;
-    const wish = this.wishes;
+    if (!track) return;
+    this.requests += 1;
+    const request = this.requests;
     this.follow(null);
-    this.store.setState({ playing: manner !== 'rests', currentTime: from, earpieceMode: false });
+    this.store.setState({ playing: manner !== 'rests', currentTime: from, earpieceMode: false, failed: false });
 
     const file = await this.openFile(track);
-    if (wish !== this.wishes) return false;
-    if (!file) {
-      this.giveUp();
-      return false;
-    }
+    if (request !== this.requests) return;
+    if (!file) return this.store.setState({ playing: false, failed: true });
     this.ownElement ??= this.createOwnElement();
     this.ownElement.src = file.url;
-    this.own.configure({ length: track.duration, onEnded: () => void this.playNext() });
+    this.own.configure({ length: track.duration, onHeard: track.onMarkListened, onEnded: () => this.playNext() });
     this.own.seek(from);
     if (manner === 'starts') this.own.play();
     if (manner === 'goes on') this.own.resume();
     this.follow(this.own);
-    return true;
   }
 
-  private giveUp(): void {
-    this.wishes += 1;
+  private cancelPending(): void {
+    this.requests += 1;
     this.store.setState({ playing: false });
   }
 
@@ -162,22 +176,23 @@ export class GlobalVoicePlayerController {
       return;
     }
     const show = () => {
-      const { place, time, length } = playback.store.getState();
+      const { place, time, length, failed } = playback.store.getState();
       this.store.setState({
         playing: place !== 'paused',
         currentTime: time,
         duration: length,
         earpieceMode: place === 'to-ear' || place === 'at-ear',
+        failed,
       });
     };
     this.leaveSource = playback.store.subscribe(show);
     show();
   }
 
-  private openFile(track: VoiceNoteTrack): Promise<FileLease | null> {
+  private openFile(track: VoiceNoteTrack, isAutomatic = false): Promise<FileLease | null> {
     if (this.file?.trackId !== track.id) {
       this.closeFile();
-      this.file = { trackId: track.id, lease: track.openFile() };
+      this.file = { trackId: track.id, lease: track.openFile(isAutomatic) };
     }
     const { lease } = this.file;
     return lease.catch(() => {

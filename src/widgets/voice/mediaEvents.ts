@@ -16,6 +16,8 @@ export interface VoiceAutoplayDetail {
   messageId: string;
   /** The same note may also show in another list. */
   playbackContext?: string;
+  /** The note before it ended at the ear. Every start watches the proximity sensor, so this one goes there too. */
+  wasEarpiece?: boolean;
 }
 
 // Logic that merely imports this also runs where there is no window.

@@ -10,10 +10,14 @@ export interface PlaybackState {
   time: number;
   /** In seconds; 0 while nobody knows it. */
   length: number;
+  /** The element can't play its file. The next start loads it again. */
+  failed: boolean;
 }
 
+export const CANNOT_PLAY_TEXT = 'Не удалось воспроизвести';
+
 export interface PlaybackOptions {
-  /** What others know of the length: recorded notes reveal their own only at their end. */
+  /** Preferred to the element's own: recordings name no length in their header, or a wrong one. */
   length?: number;
   /** The output device; without it the one chosen in the settings. */
   sinkId?: string;
@@ -22,7 +26,9 @@ export interface PlaybackOptions {
   openEarpiece?: OpenEarpiece;
   /** Somebody started it. It doesn't run when the sound merely changes its place. */
   onStart?: () => void;
-  onEnded?: () => void;
+  /** After a start, once some of it has really played. */
+  onHeard?: () => void;
+  onEnded?: (wasEarpiece: boolean) => void;
 }
 
 /** A start this close to the end begins anew. */
@@ -35,13 +41,29 @@ function createMediaInstanceId(): string {
   return `qel-media-${instances}`;
 }
 
+/** Tells when the time has moved by playing, not by a seek. `element.played` won't do: it counts failed seeks too. */
+function onProgress(element: HTMLMediaElement, listener: () => void, signal: AbortSignal): void {
+  let from = Number.POSITIVE_INFINITY;
+  const remember = () => {
+    from = element.currentTime;
+  };
+  const check = () => {
+    const isRunning = !element.paused && !element.error && element.readyState >= element.HAVE_FUTURE_DATA;
+    if (isRunning && element.currentTime > from) listener();
+  };
+  element.addEventListener('playing', remember, { signal });
+  element.addEventListener('seeking', remember, { signal });
+  element.addEventListener('timeupdate', check, { signal });
+}
+
 /** One note that can be played, in whichever element it lies. It keeps the rules of all media. */
 export class Playback {
   readonly id = createMediaInstanceId();
-  readonly store = createStore<PlaybackState>(() => ({ place: 'paused', time: 0, length: 0 }));
+  readonly store = createStore<PlaybackState>(() => ({ place: 'paused', time: 0, length: 0, failed: false }));
   private element: HTMLMediaElement | null = null;
   private earpiece: Earpiece | null = null;
   private earRequest = 0;
+  private isHeardPending = false;
   private options: PlaybackOptions = {};
 
   configure(options: PlaybackOptions): void {
@@ -63,12 +85,18 @@ export class Playback {
     // These events come late: what the element does now counts.
     on('play', () => !element.paused && this.send({ kind: 'plays' }));
     on('pause', () => element.paused && !element.ended && this.send({ kind: 'stops' }));
-    on('emptied', () => element.paused && this.send({ kind: 'stops' }));
+    on('emptied', () => {
+      this.store.setState({ failed: false });
+      if (element.paused) this.send({ kind: 'stops' });
+    });
     on('ended', () => this.send({ kind: 'ends' }));
     on('timeupdate', () => this.store.getState().place !== 'at-ear' && this.showTime(element.currentTime));
+    onProgress(element, () => this.reportHeard(), signal);
     on('durationchange', () => this.readLength());
     on('error', () => {
       console.warn('[VoiceNotePlayer] audio tag error:', element.error?.message);
+      element.pause(); // it doesn't by itself
+      this.store.setState({ failed: true });
       this.send({ kind: 'stops' });
     });
 
@@ -99,6 +127,8 @@ export class Playback {
   play(): void {
     const { element, options } = this;
     if (!element?.src || this.isPlaying) return;
+    // After an error the element accepts a start, but stays silent until it loads again.
+    if (element.error) element.load();
     const { length } = this.store.getState();
     if (length > 0 && element.currentTime >= length - END_SECONDS) this.seek(0);
     this.earpiece ??= options.openEarpiece?.(this.id, this.earpieceListener) ?? null;
@@ -137,6 +167,7 @@ export class Playback {
 
   /** Goes on with a sound that somebody else began: nobody is told to be silent, nothing counts as started. */
   resume(): void {
+    this.isHeardPending = true;
     this.element?.play().catch((error: Error) => {
       // It was paused or replaced before it began.
       if (error.name === 'AbortError') return;
@@ -168,8 +199,9 @@ export class Playback {
     if (command.do === 'go-to-ear') void this.goToEar();
     if (command.do === 'leave-ear') void this.leaveEar();
     if (command.do === 'finish') {
+      this.reportHeard(); // a very short note can end before its first progress
       this.seek(0);
-      this.options.onEnded?.();
+      this.options.onEnded?.(command.wasEarpiece);
     }
   }
 
@@ -182,6 +214,7 @@ export class Playback {
     const isWanted = () => this.earRequest === request && this.store.getState().place === 'to-ear';
     const rate = playbackRate.getState();
     const started = await earpiece.play({ url: element.src, seconds: element.currentTime, rate, isWanted });
+    if (started) this.reportHeard();
     if (isWanted()) this.send({ kind: started ? 'ear-plays' : 'ear-fails' });
     else if (started) void earpiece.stop();
   }
@@ -191,13 +224,19 @@ export class Playback {
     if (reached && !this.isPlaying) this.seek(reached);
   }
 
+  private reportHeard(): void {
+    if (!this.isHeardPending) return;
+    this.isHeardPending = false;
+    this.options.onHeard?.();
+  }
+
   private showTime(time: number): void {
     this.store.setState({ time });
   }
 
   private readLength(): void {
-    const own = this.element?.duration;
-    const length = own && Number.isFinite(own) ? own : (this.options.length ?? 0);
+    const lengths = [this.options.length ?? 0, this.element?.duration ?? 0];
+    const length = lengths.find((seconds) => seconds > 0 && Number.isFinite(seconds)) ?? 0;
     if (length !== this.store.getState().length) this.store.setState({ length });
   }
 

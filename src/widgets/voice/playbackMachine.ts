@@ -13,7 +13,9 @@ export type PlaybackEvent =
   | { kind: 'ear-plays' | 'ear-fails' | 'ear-ends' };
 
 export type PlaybackCommand =
-  { do: 'play' | 'pause' | 'go-to-ear' | 'leave-ear' } | { do: 'seek'; seconds: number } | { do: 'finish' };
+  | { do: 'play' | 'pause' | 'go-to-ear' | 'leave-ear' }
+  | { do: 'seek'; seconds: number }
+  | { do: 'finish'; wasEarpiece: boolean };
 
 export interface PlaybackStep {
   place: Place;
@@ -32,7 +34,7 @@ export function afterPlaybackEvent(place: Place, event: PlaybackEvent): Playback
     case 'stops':
       return place === 'playing' ? go('paused') : stay;
     case 'ends':
-      return place === 'playing' ? go('paused', { do: 'finish' }) : stay;
+      return place === 'playing' ? go('paused', { do: 'finish', wasEarpiece: false }) : stay;
     case 'hush':
       if (isAway) return go('paused', { do: 'leave-ear' });
       return place === 'playing' ? go('paused', { do: 'pause' }) : stay;
@@ -49,6 +51,6 @@ export function afterPlaybackEvent(place: Place, event: PlaybackEvent): Playback
     case 'ear-fails':
       return isAway ? go('playing', { do: 'play' }) : stay;
     case 'ear-ends':
-      return isAway ? go('paused', { do: 'finish' }) : stay;
+      return isAway ? go('paused', { do: 'finish', wasEarpiece: true }) : stay;
   }
 }

@@ -14,6 +14,8 @@ export function sampleNotes(notes: Partial<Message>[], operations: Partial<Sessi
       senderId: 'marina',
       senderDisplayName: 'Марина Ветрова',
       fileUrl: `/uploads/${index + 1}`,
+      fileName: 'voice_note.wav',
+      fileMime: 'audio/wav',
       isListened: false,
       duration,
       ...note,

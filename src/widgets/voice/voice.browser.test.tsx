@@ -2,16 +2,18 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { type Locator, page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import type { Message } from '../../../protocol/records';
-import type { SessionAbility } from '../../core/session/session';
+import type { MessageChange, SessionAbility } from '../../core/session/session';
+import withoutKeyFramesUrl from '../recorder/testing/note-without-key-frames.webm?url';
 import { SessionProvider } from '../session/SessionProvider';
 import { GlobalVoiceMiniPlayer } from './GlobalVoiceMiniPlayer';
 import { globalVoicePlayer } from './globalVoicePlayer';
 import { announceMedia } from './mediaEvents';
+import { Playback } from './playback';
 import { savePlaybackRate } from './playbackRate';
 import { sampleNotes } from './sampleNotes';
 import { sampleVoice } from './sampleVoice';
 import { VideoNoteBubble } from './VideoNoteBubble';
-import { VoiceNotePlayer } from './VoiceNotePlayer';
+import { VoiceNotePlayer, type VoiceNotePlayerProps } from './VoiceNotePlayer';
 import { listVoiceNotes } from './voiceQueue';
 
 // Sound and pictures take their time on a busy machine.
@@ -23,14 +25,19 @@ const soon = (check: () => void) => vi.waitFor(check, PATIENCE);
 const bar = page.getByTestId('bar');
 const note = (id: string) => page.getByTestId(id);
 
+/** Every start of a sound, also of the bar's own element, which is not on the page. */
+const starts = vi.spyOn(HTMLMediaElement.prototype, 'play');
+const sounding = () => [...new Set(starts.mock.contexts as HTMLMediaElement[])].filter(({ paused }) => !paused);
+
 afterEach(() => {
+  starts.mockClear();
   globalVoicePlayer.stop();
   savePlaybackRate(1);
 });
 
-type Samples = ReturnType<typeof sampleNotes>;
+type ChatProps = ReturnType<typeof sampleNotes> & Pick<VoiceNotePlayerProps, 'onEnded'> & { isOpen: boolean };
 
-function Chat({ messages, session, urlOf, isOpen }: Samples & { isOpen: boolean }) {
+function Chat({ messages, session, urlOf, isOpen, onEnded }: ChatProps) {
   const list = { kind: 'chat', roomId: 'room', roomName: 'Ладога', messages } as const;
   return (
     <SessionProvider session={session}>
@@ -47,6 +54,8 @@ function Chat({ messages, session, urlOf, isOpen }: Samples & { isOpen: boolean 
               roomName="Ладога"
               isOwn={false}
               onPlay={() => globalVoicePlayer.setQueue('chat:room', listVoiceNotes(session, list))}
+              onHeard={() => session.markMessageListened(message.id, 'room')}
+              onEnded={onEnded}
             />
           </div>
         ))}
@@ -54,39 +63,68 @@ function Chat({ messages, session, urlOf, isOpen }: Samples & { isOpen: boolean 
   );
 }
 
-async function openChat(notes: Partial<Message>[]) {
+/** `files` replaces the sound of single notes, by message id. */
+async function openChat(notes: Partial<Message>[], files: Record<string, string> = {}) {
   const held = new Map<string, number>();
   const count = (id: string, change: number) => void held.set(id, (held.get(id) ?? 0) + change);
   const abilities: SessionAbility[] = [];
   const markMessageListened = vi.fn();
+  const onEnded = vi.fn();
+  const downloads = new Map<string, Promise<void>>();
+  let onMessageChange = (_: MessageChange) => {};
+  const urlOf = (message: Message): string => files[message.id] ?? samples.urlOf(message);
   const samples = sampleNotes(notes, {
     registerAbility: (ability) => {
       abilities.push(ability);
       return () => undefined;
     },
+    onMessageChange: (listener) => {
+      onMessageChange = listener;
+      return () => undefined;
+    },
     markMessageListened,
     openFile: async (message) => {
       count(message.id, 1);
-      return { url: samples.urlOf(message), release: () => count(message.id, -1) };
+      await downloads.get(message.id);
+      return { url: urlOf(message), release: () => count(message.id, -1) };
     },
   });
-  const screen = await render(<Chat {...samples} isOpen />);
+  const chat = (isOpen: boolean) => <Chat {...samples} urlOf={urlOf} isOpen={isOpen} onEnded={onEnded} />;
+  const screen = await render(chat(true));
 
   return {
-    leave: () => screen.rerender(<Chat {...samples} isOpen={false} />),
-    comeBack: () => screen.rerender(<Chat {...samples} isOpen />),
+    leave: () => screen.rerender(chat(false)),
+    comeBack: () => screen.rerender(chat(true)),
     signOut: () => {
       for (const ability of abilities) ability.onEnd?.();
     },
+    deleteMessage: (messageId: string) => onMessageChange({ kind: 'deleted', messageId, roomId: 'room' }),
+    deleteRoom: (roomId: string) => {
+      for (const ability of abilities) ability.onRoomGone?.(roomId);
+    },
+    /** The bar gets this note's file only when the returned function is called. */
+    delayFile: (messageId: string) => {
+      let arrive = () => {};
+      const download = new Promise<void>((resolve) => {
+        arrive = resolve;
+      });
+      downloads.set(messageId, download);
+      return arrive;
+    },
+    heard: () => [...new Set(markMessageListened.mock.calls.map(([messageId]) => messageId))],
+    onEnded,
     /** Messages whose files the player holds. */
     held: () => [...held].filter(([, leases]) => leases > 0).map(([id]) => id),
-    markMessageListened,
     element: (id: string) => note(id).element().querySelector('audio') as HTMLAudioElement,
   };
 }
 
 const play = (place: typeof bar) => place.getByRole('button', { name: 'Воспроизвести' });
 const pause = (place: typeof bar) => place.getByRole('button', { name: 'Пауза' });
+
+/** The bar's own element, once it plays. */
+const soundOutsideChat = () =>
+  vi.waitUntil(() => sounding().find(({ isConnected, readyState }) => !isConnected && readyState > 2), PATIENCE);
 
 test('a note plays from where its wave is tapped, at the common speed, and the bar commands it', async () => {
   const { element } = await openChat([{ duration: 20 }, { duration: 20, senderDisplayName: 'Тимур' }]);
@@ -111,22 +149,20 @@ test('a note plays from where its wave is tapped, at the common speed, and the b
 });
 
 test('a running note outlives its chat, and the next ones follow', async () => {
-  const { leave, held, markMessageListened } = await openChat([{ duration: 4 }, { duration: 0.2 }, { duration: 0.3 }]);
-  await note('note-1').getByTitle('Перемотать').click();
+  const { leave, held, heard } = await openChat([{ duration: 120 }, { duration: 0.2 }, { duration: 0.3 }]);
+  await note('note-1').getByTitle('Перемотать').click(); // in its middle
   await see(pause(bar)).toBeVisible();
   await leave();
-  await soon(() => expect(globalVoicePlayer.getState().currentTime).toBeGreaterThan(2));
+  const sound = await soundOutsideChat();
+  expect(sound.currentTime).toBeGreaterThan(55);
   await see(pause(bar)).toBeVisible();
   expect(held()).toEqual(['note-1']);
 
-  globalVoicePlayer.seek(3.8);
+  globalVoicePlayer.seek(119.8);
   await soon(() => expect(globalVoicePlayer.getState()).toMatchObject({ track: { messageId: 'note-3' } }));
   await see(play(bar)).toBeVisible();
   await see(bar.getByText('0:00 / 0:00')).toBeVisible();
-  expect(markMessageListened.mock.calls).toEqual([
-    ['note-2', 'room'],
-    ['note-3', 'room'],
-  ]);
+  expect(heard()).toEqual(['note-1', 'note-2', 'note-3']);
   expect(held()).toEqual(['note-3']);
 });
 
@@ -160,15 +196,102 @@ test('whoever comes back to the chat finds the note playing there, and can take 
   expect(element('note-1').currentTime).toBeGreaterThan(9);
 });
 
-test('signing out ends the sound and the queue, also while the next note is on its way', async () => {
-  const { leave, signOut, held } = await openChat([{ duration: 0.2 }, { duration: 9 }]);
+/** The first note plays in the bar, and two more wait in its queue. */
+async function listenOutsideChat() {
+  const chat = await openChat([{ duration: 60 }, { duration: 60 }, { duration: 60 }]);
   await play(note('note-1')).click();
-  await leave();
-  await soon(() => expect(globalVoicePlayer.getState().track?.messageId).toBe('note-2'));
+  await chat.leave();
+  await soundOutsideChat();
+  return chat;
+}
+
+const skipToEnd = () => globalVoicePlayer.seek(globalVoicePlayer.getState().duration - 0.1);
+const shownNote = () => globalVoicePlayer.getState().track?.messageId;
+
+test.each<[string, (chat: Awaited<ReturnType<typeof openChat>>) => void]>([
+  ['signing out', ({ signOut }) => signOut()],
+  ['losing the room', ({ deleteRoom }) => deleteRoom('room')],
+])('%s ends the sound and the queue', async (_, end) => {
+  const chat = await listenOutsideChat();
+  const { track } = globalVoicePlayer.getState();
+  if (!track) throw new Error('Nothing plays');
+  end(chat);
+  expect(sounding()).toEqual([]);
+  await see(bar.getByRole('button')).not.toBeInTheDocument();
+  await soon(() => expect(chat.held()).toEqual([]));
+
+  // The same note again, without a new queue: nothing follows it.
+  const inline = new Playback();
+  globalVoicePlayer.syncFromInlinePlayer(track, inline);
+  globalVoicePlayer.handoffOnInlineUnmount(inline);
+  await play(bar).click();
+  await soundOutsideChat();
+  skipToEnd();
+  await soon(() => expect(sounding()).toEqual([]));
+  await see(play(bar)).toBeVisible();
+  expect(shownNote()).toBe('note-1');
+});
+
+test('a note whose file arrives after signing out stays silent', async () => {
+  const { delayFile, signOut, held } = await listenOutsideChat();
+  const arrive = delayFile('note-2');
+  skipToEnd();
+  await soon(() => expect(shownNote()).toBe('note-2'));
   signOut();
+  arrive();
+  await soon(() => expect(held()).toEqual([]));
+  expect(sounding()).toEqual([]);
+  expect(globalVoicePlayer.getState()).toMatchObject({ track: null, playing: false });
+});
+
+test('a deleted note leaves the queue, and falls silent when it is the one that plays', async () => {
+  const { deleteMessage, deleteRoom, held } = await listenOutsideChat();
+  deleteRoom('another room');
+  deleteMessage('note-2');
+  expect(sounding()).toHaveLength(1);
+  skipToEnd();
+  await soon(() => expect(shownNote()).toBe('note-3'));
+  await soundOutsideChat();
+
+  deleteMessage('note-3');
+  expect(sounding()).toEqual([]);
   await see(bar.getByRole('button')).not.toBeInTheDocument();
   await soon(() => expect(held()).toEqual([]));
-  expect(globalVoicePlayer.getState()).toMatchObject({ track: null, playing: false });
+});
+
+const junk = () => URL.createObjectURL(new Blob(['no sound in here']));
+
+test('a note that is junk says at every try that it cannot play, and is not heard', async () => {
+  const { heard } = await openChat([{ duration: 3 }], { 'note-1': junk() });
+  for (const tries of [1, 2]) {
+    await play(note('note-1')).click();
+    await soon(() => expect([starts.mock.calls.length, sounding()]).toEqual([tries, []]));
+    await see(note('note-1').getByRole('alert')).toHaveTextContent('Не удалось воспроизвести');
+  }
+  expect(heard()).toEqual([]);
+});
+
+test('a note that fails at a seek says so, and is heard only when the next try plays it from its start', async () => {
+  const file = await (await fetch(withoutKeyFramesUrl)).blob();
+  const { heard } = await openChat([{ duration: 3 }], { 'note-1': URL.createObjectURL(file) });
+  await note('note-1').getByTitle('Перемотать').click();
+  await see(note('note-1').getByRole('alert')).toHaveTextContent('Не удалось воспроизвести');
+  await see(play(note('note-1'))).toBeVisible();
+  expect([sounding(), heard()]).toEqual([[], []]);
+
+  await play(note('note-1')).click();
+  await soon(() => expect(heard()).toEqual(['note-1']));
+});
+
+test('the bar says when a note of its queue cannot play, and that one is not heard', async () => {
+  const { leave, heard } = await openChat([{ duration: 60 }, { duration: 3 }], { 'note-2': junk() });
+  await play(note('note-1')).click();
+  await leave();
+  await soundOutsideChat();
+  skipToEnd();
+  await see(bar.getByRole('alert')).toHaveTextContent('Не удалось воспроизвести');
+  await see(play(bar)).toBeVisible();
+  expect(heard()).toEqual(['note-1']);
 });
 
 test('a recorded note that nobody knows the length of tells it once it is heard', async () => {
@@ -203,7 +326,7 @@ test('at the ear a note goes on in the earpiece, and aloud again from where that
     stopVoiceNoteEarpiece: vi.fn(async () => ({ positionMs: 15_000 })),
   };
   vi.stubGlobal('__QEL_TEST_CALL_PLUGIN__', plugin);
-  const { element } = await openChat([{ duration: 20 }]);
+  const { element, onEnded } = await openChat([{ duration: 20 }]);
   const phone = (near: boolean, positionMs?: number) =>
     listeners.get('voiceNoteProximityChanged')?.({ near, positionMs });
 
@@ -227,6 +350,12 @@ test('at the ear a note goes on in the earpiece, and aloud again from where that
   await see(note('note-1').getByText('0:15 / 0:20')).toBeVisible();
   expect(element('note-1').paused).toBe(true);
   expect(plugin.stopVoiceNoteProximity).toHaveBeenCalled();
+
+  await play(note('note-1')).click();
+  phone(true);
+  await soon(() => expect(playVoiceNoteEarpiece).toHaveBeenCalledTimes(3));
+  listeners.get('voiceNoteEarpieceEnded')?.({});
+  expect(onEnded).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ messageId: 'note-1', wasEarpiece: true }));
   vi.unstubAllGlobals();
 });
 
@@ -249,8 +378,8 @@ test('a round note plays by keyboard, silences the voice note and rewinds at its
   const circle = page.getByRole('button', { name: 'Воспроизвести видеокружочек' });
   (circle.element() as HTMLElement).focus();
   await userEvent.keyboard('{Enter}');
-  expect(onPlay).toHaveBeenCalledOnce();
+  await soon(() => expect(onPlay).toHaveBeenCalledOnce());
   await see(play(note('note-1'))).toBeVisible();
-  await see(circle).toHaveTextContent(/^0:00$/);
+  await see(circle).toHaveTextContent(/^0:07$/); // the message's length, not the element's
   expect(document.querySelector('video')).toMatchObject({ paused: true, currentTime: 0 });
 });

@@ -1,6 +1,7 @@
 import type { Message } from '../../../protocol/records';
 import type { FileLease } from '../../core/session/files';
 import type { Session } from '../../core/session/session';
+import { autoDecryptLimit } from '../../core/transfer/mediaTypes';
 
 /** A note as the bar at the top knows it. */
 export interface VoiceNoteTrack {
@@ -14,7 +15,7 @@ export interface VoiceNoteTrack {
   /** In seconds; 0 when the message doesn't tell. */
   duration: number;
   /** The player opens the file itself and holds it as long as it shows the note: lists come and go. */
-  openFile: () => Promise<FileLease>;
+  openFile: (isAutomatic?: boolean) => Promise<FileLease>;
   onMarkListened?: () => void;
 }
 
@@ -42,7 +43,7 @@ export function listVoiceNotes(
       roomName,
       senderName: describeSpeaker(message, message.senderId === ownId),
       duration: message.duration,
-      openFile: () => session.openFile(message),
+      openFile: (isAutomatic) => session.openFile(message, isAutomatic ? { maxBytes: autoDecryptLimit(message) } : {}),
       onMarkListened: () => session.markMessageListened(message.id, roomId),
     }));
 }
@@ -69,6 +70,12 @@ export function createVoiceQueues() {
       const queue = queues.get(playbackContext) ?? [];
       const place = queue.findIndex((track) => track.messageId === messageId);
       return place < 0 ? null : (queue[place + 1] ?? null);
+    },
+    remove(isGone: (track: VoiceNoteTrack) => boolean): void {
+      for (const [context, tracks] of queues) {
+        const rest = tracks.filter((track) => !isGone(track));
+        queues.set(context, rest);
+      }
     },
     clear: () => queues.clear(),
   };

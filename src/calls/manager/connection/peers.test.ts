@@ -1,10 +1,14 @@
-import { describe, expect, it, vi } from 'vitest';
+import { afterEach, describe, expect, it, vi } from 'vitest';
 import type { CallSignal } from '../../../../protocol/calls';
 import type { SourceName } from './sending';
 import { createTestCall, send, type TestCaller } from './testCall';
 import { quiet } from './testRoom';
 
 const heardBy = (caller: TestCaller, other: TestCaller) => caller.connectionTo(other.id).incoming;
+
+afterEach(() => {
+  vi.restoreAllMocks();
+});
 
 describe('joining', () => {
   it('connects the newcomer with everybody but the bots', async () => {
@@ -103,7 +107,7 @@ describe('signals', () => {
     expect(anna.peers.getConnections().size).toBe(0);
   });
 
-  it('that come too early wait, and late ones are dropped', async () => {
+  it('that come too early wait', async () => {
     const call = createTestCall();
     const anna = call.join('a');
     call.room.enter({ socketId: 'b' });
@@ -116,10 +120,31 @@ describe('signals', () => {
     call.room.post('b', 'voice:existing-peers', { roomId: 'room', peers: [{ socketId: 'a' }] });
     await call.room.settle();
     expect(anna.connectionTo('b').candidates).toEqual(['1', '2']);
-
-    call.room.post('b', 'voice:signal', { from: 'a', signal: { type: 'answer', sdp: 'late' } });
-    await call.room.settle();
     expect(heardBy(boris, anna)).toEqual(['voice of a']);
+  });
+
+  it.each([
+    { when: 'no offer is open', isOffering: false },
+    { when: 'a newer offer is open', isOffering: true },
+  ])('that come late are dropped: an answer while $when', async ({ isOffering }) => {
+    const call = createTestCall();
+    const anna = call.join('a');
+    const emit = vi.spyOn(anna.channel, 'emit');
+    const boris = call.join('b');
+    await call.room.settle();
+    const signals = emit.mock.calls.map(([, payload]) => (payload as { signal: CallSignal }).signal);
+    const answer = signals.find(({ type }) => type === 'answer');
+    expect(answer).toBeDefined();
+    if (isOffering) {
+      send(boris, 'camera');
+      await quiet();
+      call.room.lose((event) => event === 'voice:signal');
+    }
+
+    const apply = vi.spyOn(boris.connectionTo('a'), 'setRemoteDescription');
+    call.room.post('b', 'voice:signal', { from: 'a', signal: answer });
+    await call.room.settle();
+    expect(apply).not.toHaveBeenCalled();
   });
 
   it('without sense change nothing', async () => {
@@ -132,7 +157,6 @@ describe('signals', () => {
     await call.room.settle();
     expect(heardBy(anna, boris)).toEqual(['camera of b', 'voice of b']);
     expect(warn).toHaveBeenCalledOnce();
-    warn.mockRestore();
   });
 
   it.each(['offer', 'answer'] as const)('that are lost are asked for again: %s', async (type) => {
@@ -154,13 +178,30 @@ describe('signals', () => {
   });
 });
 
+it('a path that stays broken is restarted after each failure, six times', async () => {
+  const call = createTestCall();
+  const [anna] = [call.join('a'), call.join('b')];
+  await call.room.settle();
+  const connection = anna.connectionTo('b');
+  connection.changePath('connected');
+  connection.changePath('disconnected');
+  const restarts: number[] = [];
+  for (let failure = 0; failure < 7; failure += 1) {
+    for (let second = 0; second < 15; second += 1) call.clock.pass(1000);
+    await call.room.settle();
+    restarts.push(connection.restartsAsked);
+    connection.changePath('failed');
+  }
+  expect(restarts).toEqual([1, 2, 3, 4, 5, 6, 6]);
+});
+
 it('a broken way is replaced, and at once when the channel returns', async () => {
   const call = createTestCall();
   const [anna] = [call.join('a'), call.join('b')];
   await call.room.settle();
   const connection = anna.connectionTo('b');
   anna.channel.connected = false;
-  connection.changeIceState('failed');
+  connection.changePath('failed');
   call.clock.pass(60_000);
   expect(connection.restartsAsked).toBe(0);
 

@@ -87,7 +87,10 @@ export function createPeers(parts: PeersParts): Peers {
       onOffer: () => sending.answer(sources),
       onAgreed: () => void sending.setVoiceBitrate(getVoiceBitrate()),
     });
-    connection.oniceconnectionstatechange = restarts.stateChanged;
+    connection.oniceconnectionstatechange = restarts.iceStateChanged;
+    connection.onconnectionstatechange = () => {
+      if (connection.connectionState === 'failed') restarts.connectionFailed();
+    };
     connection.ontrack = ({ track, streams: [stream] }) => {
       parts.onTrack({ socketId, track, streamId: stream?.id ?? '' });
       stream?.addEventListener('removetrack', (event) => {
@@ -113,6 +116,7 @@ export function createPeers(parts: PeersParts): Peers {
     peer.negotiation.close();
     peer.connection.ontrack = null;
     peer.connection.oniceconnectionstatechange = null;
+    peer.connection.onconnectionstatechange = null;
     peer.connection.close();
     parts.onPeerClosed(socketId);
   }

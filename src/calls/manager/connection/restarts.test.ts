@@ -13,7 +13,8 @@ function watch() {
   });
   const become = (state: RTCIceConnectionState) => {
     seen.state = state;
-    restarts.stateChanged();
+    restarts.iceStateChanged();
+    if (state === 'failed') restarts.connectionFailed();
   };
   /** In small steps, as real timers run. */
   const pass = (ms: number) => {

@@ -4,7 +4,9 @@ const MAY_RECOVER_MS = 2500;
 const MAX_ATTEMPTS = 6;
 
 export interface Restarts {
-  stateChanged(): void;
+  iceStateChanged(): void;
+  /** Chromium tells of a failure only this way: its ICE state stays "disconnected". */
+  connectionFailed(): void;
   /** The network is back: broken connections get all their attempts again. */
   rearm(): void;
   close(): void;
@@ -41,7 +43,7 @@ export function createRestarts({ clock, getState, isOnline, restart }: RestartPa
   }
 
   return {
-    stateChanged: () => {
+    iceStateChanged: () => {
       if (isConnected()) {
         callOff();
         attempts = 0;
@@ -52,6 +54,10 @@ export function createRestarts({ clock, getState, isOnline, restart }: RestartPa
       } else if (getState() === 'failed') {
         attempt();
       }
+    },
+    connectionFailed: () => {
+      // Browsers that report both would use up two attempts.
+      if (getState() !== 'failed') attempt();
     },
     rearm: () => {
       if (!isBroken()) return;

@@ -73,6 +73,7 @@ class TestLine {
 export class TestConnection {
   signalingState: RTCSignalingState = 'stable';
   iceConnectionState: RTCIceConnectionState = 'new';
+  connectionState: RTCPeerConnectionState = 'new';
   localDescription: Description | null = null;
   remoteDescription: Description | null = null;
   readonly candidates: unknown[] = [];
@@ -80,6 +81,7 @@ export class TestConnection {
   onnegotiationneeded: (() => void) | null = null;
   onicecandidate: unknown = null;
   oniceconnectionstatechange: (() => void) | null = null;
+  onconnectionstatechange: (() => void) | null = null;
   ontrack: ((event: object) => void) | null = null;
   readonly #lines: TestLine[] = [];
   readonly #id = String(Math.random()).slice(2);
@@ -118,6 +120,7 @@ export class TestConnection {
   restartIce(): void {
     this.#wantsRestart = true;
     this.restartsAsked += 1;
+    if (this.connectionState === 'failed') this.changePath('disconnected');
     this.#checkNeed();
   }
 
@@ -156,9 +159,20 @@ export class TestConnection {
     this.candidates.push(candidate);
   }
 
-  changeIceState(state: RTCIceConnectionState): void {
-    this.iceConnectionState = state;
-    this.oniceconnectionstatechange?.();
+  /**
+   * As Chromium reports it: a silent path is "disconnected" after 5 s and "failed" 10 s later, but its ICE state stays
+   * "disconnected". A restart takes it back to "disconnected", and it fails again 15 s later.
+   */
+  changePath(state: 'connected' | 'disconnected' | 'failed'): void {
+    const iceState = state === 'failed' ? 'disconnected' : state;
+    if (iceState !== this.iceConnectionState) {
+      this.iceConnectionState = iceState;
+      this.oniceconnectionstatechange?.();
+    }
+    if (state !== this.connectionState) {
+      this.connectionState = state;
+      this.onconnectionstatechange?.();
+    }
   }
 
   close(): void {

@@ -32,13 +32,19 @@ export function monitorLinks({ clock, bitrate, getConnections, onBitrate, onStat
     const link = watch.look(new Map(reports));
     if (connections.size > 0 && bitrate.see(link)) onBitrate();
     const bitrateKbps = Math.round(bitrate.current / 1000);
-    onStats({ quality: judgeLink(link), ...link, bitrateKbps, peerCount: connections.size });
+    // A dead path loses no packets and keeps its last round-trip time: its figures look perfect.
+    const quality = [...connections.values()].some(isBroken) ? 'poor' : judgeLink(link);
+    onStats({ quality, ...link, bitrateKbps, peerCount: connections.size });
   }
 
   return () => {
     isOver = true;
     callOff();
   };
+}
+
+function isBroken({ connectionState }: RTCPeerConnection): boolean {
+  return connectionState === 'disconnected' || connectionState === 'failed';
 }
 
 function readAll(report: RTCStatsReport): RTCStats[] {

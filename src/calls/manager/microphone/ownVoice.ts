@@ -8,7 +8,9 @@ interface OwnVoiceParts extends Omit<MicrophoneParts, 'onLost'> {
   muted: boolean;
   deafened: boolean;
   onError(text: string): void;
-  /** Another microphone than the chosen one is in use. */
+  /** The chosen microphone was missing at the start: the default one is in use. */
+  onInputSubstituted(): void;
+  /** The microphone in use was unplugged: this one took its place. */
   onInputReplaced(deviceId: string): void;
   /** For this device; the others hear of it only if it is news. */
   onState(isNews: boolean): void;
@@ -96,23 +98,20 @@ export class OwnVoice {
     } catch (error) {
       if (this.#isOver || chosen === 'default' || isForbidden(error)) throw error;
       await this.microphone.open('default');
-      this.#fallBack('Выбранный микрофон недоступен — включён микрофон по умолчанию.');
+      this.#inputId = 'default';
+      this.#parts.onInputSubstituted();
+      this.#parts.onError('Выбранный микрофон недоступен — включён микрофон по умолчанию.');
     }
   }
 
   async #replaceLost(): Promise<void> {
     if (await this.choose('default')) {
-      this.#fallBack('Активный микрофон отключён — переключено на микрофон по умолчанию.');
+      this.#parts.onInputReplaced('default');
+      this.#parts.onError('Активный микрофон отключён — переключено на микрофон по умолчанию.');
     } else if (!this.#isOver) {
       this.microphone.release();
       this.#change(loseMicrophone(this.#muting));
     }
-  }
-
-  #fallBack(notice: string): void {
-    this.#inputId = 'default';
-    this.#parts.onInputReplaced('default');
-    this.#parts.onError(notice);
   }
 
   #change(muting: Muting): void {

@@ -170,6 +170,40 @@ describe('a new password', () => {
     }
   });
 
+  it('keeps the key pair when the server does not tell the own keys', async () => {
+    server.tellsOwnKeys = false;
+    const device = await registered();
+    const { publicKeyJwk } = device.store.getState().user ?? {};
+    await expect(device.account.changePassword('не тот', NEW)).rejects.toThrow('Текущий пароль указан неверно');
+    await device.account.changePassword(PASSWORD, NEW);
+    expect((await signedInAndLoaded(NEW)).store.getState().user?.publicKeyJwk).toBe(publicKeyJwk);
+  });
+
+  it('is refused while only the public half of the key pair is known', async () => {
+    server.tellsOwnKeys = false;
+    const device = await registered();
+    device.context.mergeSessionUser({ encryptedPrivateKey: '' });
+    await expect(device.account.changePassword(PASSWORD, NEW)).rejects.toThrow('нет ключа шифрования');
+    expect(server.requestsTo('/change-password')).toHaveLength(0);
+  });
+
+  it('is asked for when its answer was lost and the server does not tell which key counts', async () => {
+    server.tellsOwnKeys = false;
+    const device = await registered();
+    server.intercept = ({ path }) => (path.endsWith('/change-password') ? 'lose answer' : undefined);
+    await expect(device.account.changePassword(PASSWORD, NEW)).rejects.toThrow();
+    await vi.waitFor(() => expect(device.store.getState().authNotice).toContain('с новым паролем'));
+    expect(device.happened).toContain('drafts kept');
+  });
+
+  it('that the server refused leaves no doubt for the next start', async () => {
+    server.tellsOwnKeys = false;
+    const device = await registered();
+    Object.assign(server.accounts.get('user-anna') ?? {}, { verifier: 'another' });
+    await expect(device.account.changePassword(PASSWORD, NEW)).rejects.toThrow('Текущий пароль указан неверно');
+    expect(await device.vault.hasPendingKey()).toBe(false);
+  });
+
   it('loses no room when this browser cannot read its vault', async () => {
     const browser = openBrowser();
     const roomId = await openGroup(await registered(browser));
@@ -294,11 +328,15 @@ describe('signing out', () => {
     await vi.waitFor(() => expect(server.tokens.size).toBe(0));
   });
 
-  it('ends the search for an answer that was lost', async () => {
+  it.each([
+    ['', ({ account }: Device) => account.logout()],
+    [', as closing the page does', ({ account }: Device) => account.dispose()],
+  ])('ends the search for an answer that was lost%s', async (_, end) => {
     const device = await registered();
     server.intercept = ({ path }) => {
       if (!path.endsWith('/change-password')) return undefined;
-      device.account.logout();
+      end(device);
+      server.intercept = () => 'no connection';
       return 'lose answer';
     };
     await expect(device.account.changePassword(PASSWORD, 'battery staple')).rejects.toThrow();
@@ -336,7 +374,8 @@ describe('two pages of one browser', () => {
     return { first, second, hear: () => hear() };
   }
 
-  it('both go on after a change of the password', async () => {
+  it.each([true, false])('both go on after a change of the password (server tells own keys: %s)', async (tells) => {
+    server.tellsOwnKeys = tells;
     const { first, second, hear } = await openTwoPages();
     const oldRoom = await openGroup(second);
     const message = await second.write(oldRoom, 'давно');

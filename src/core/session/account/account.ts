@@ -1,4 +1,5 @@
 import type { OwnUser } from '../../../../protocol/records';
+import { normalizeOwnUser } from '../../../../protocol/user';
 import { deriveAuthPassword } from '../../crypto/derive';
 import { createAbortError, Failure } from '../../failure';
 import type { SessionContext } from '../context';
@@ -24,7 +25,7 @@ export interface Account {
   restore(): Promise<void>;
   auth(request: AuthRequest): Promise<void>;
   /** Never fails and waits for nothing. `notice` tells the sign-in screen why. */
-  logout(notice?: string): void;
+  logout(notice?: string, options?: { keepDrafts: boolean }): void;
   changePassword(oldPassword: string, newPassword: string): Promise<void>;
   devResetUserPassword(userId: string, newPassword: string): Promise<void>;
   dispose(): void;
@@ -33,11 +34,17 @@ export interface Account {
 const USER_KEY = 'qel_user';
 const RECENT_EMOJIS = /^qel_recent_emojis(_|$)/;
 const NO_KEY_TEXT = 'На этом устройстве нет ключа шифрования. Войдите с паролем ещё раз.';
+const UNCERTAIN_KEY_TEXT =
+  'Сервер не подтвердил смену ключа шифрования. Войдите ещё раз: с новым паролем, если меняли его, или с прежним.';
 
 export function createAccount(context: SessionContext, steps: SignOutSteps): Account {
   const { keyring, store, surroundings } = context;
   const { server, shell, storage, vault } = surroundings;
-  const keyCheck = createKeyCheck(context, askForPassword);
+  const keyCheck = createKeyCheck(context, {
+    readStoredUser: () => readStoredUser(storage),
+    onKeyLost: askForPassword,
+    onKeyUncertain: () => leave({ notice: UNCERTAIN_KEY_TEXT, keepDrafts: true }),
+  });
   const masterKeyChange = createMasterKeyChange(context, keyCheck);
   /** Only the newest sign-in may store anything; signing out ends them all. */
   let latestAttempt = 0;
@@ -83,8 +90,8 @@ export function createAccount(context: SessionContext, steps: SignOutSteps): Acc
     if (user.kdfVersion !== 4) void masterKeyChange.upgradeKdf(user.id, request.password);
   }
 
-  function logout(notice?: string) {
-    leave({ notice, keepDrafts: false });
+  function logout(notice?: string, { keepDrafts } = { keepDrafts: false }) {
+    leave({ notice, keepDrafts });
   }
 
   function leave({ notice, keepDrafts }: { notice?: string; keepDrafts: boolean }) {
@@ -137,7 +144,7 @@ export function createAccount(context: SessionContext, steps: SignOutSteps): Acc
     dispose() {
       latestAttempt += 1;
       stopFollowing();
-      keyCheck.stop();
+      keyCheck.dispose();
     },
   };
 }
@@ -177,11 +184,6 @@ function readText(storage: TextStorage, name: string): string | null {
 }
 
 function readStoredUser(storage: TextStorage): OwnUser | null {
-  try {
-    const user: unknown = JSON.parse(readText(storage, USER_KEY) ?? '');
-    const isUser = typeof user === 'object' && user !== null && 'id' in user && typeof user.id === 'string';
-    return isUser ? (user as OwnUser) : null;
-  } catch {
-    return null;
-  }
+  const user = normalizeOwnUser(readText(storage, USER_KEY));
+  return user.id ? user : null;
 }

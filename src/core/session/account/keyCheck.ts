@@ -1,7 +1,8 @@
 import type { OwnUser } from '../../../../protocol/records';
+import { normalizeOwnUser } from '../../../../protocol/user';
 import { Failure } from '../../failure';
 import type { SessionContext } from '../context';
-import { canOpenPrivateKey, fetchOwnUser } from './ownRecord';
+import { canOpenPrivateKey, fetchOwnUser, hasOwnKeys } from './ownRecord';
 
 const RETRY_MS = 3000;
 /** A change whose connection broke may still land: the server answers everything within 12 s. */
@@ -21,14 +22,26 @@ export interface KeyCheck {
   confirm(): Promise<void>;
   /** After a change without an answer: the account's record if the change has landed; else throws and keeps looking. */
   findOut(user: OwnUser, change: NewKey, problem: unknown): Promise<OwnUser>;
+  /** When the person signs out: every check belongs to one sign-in. */
   stop(): void;
+  /** For good: a request that fails after this starts no new check. */
+  dispose(): void;
 }
 
-/** `onKeyLost`: the account's key isn't on this device any more. */
-export function createKeyCheck(context: SessionContext, onKeyLost: () => void): KeyCheck {
+interface KeyCheckParts {
+  /** The person as the pages of this browser last stored them. */
+  readStoredUser(): OwnUser | null;
+  /** The account's key isn't on this device any more. */
+  onKeyLost(): void;
+  /** The server doesn't tell whether a change without an answer has landed: only a sign-in can. */
+  onKeyUncertain(): void;
+}
+
+export function createKeyCheck(context: SessionContext, parts: KeyCheckParts): KeyCheck {
   const { keyring, store, surroundings } = context;
   const { clock, server, vault } = surroundings;
   let latest = 0;
+  let isDisposed = false;
   let stopWaiting: (() => void) | undefined;
   /** For browsers whose vault can't store anything. */
   let unanswered: NewKey | null = null;
@@ -39,21 +52,28 @@ export function createKeyCheck(context: SessionContext, onKeyLost: () => void): 
     // Signed out meanwhile: nobody would end the search.
     if (store.getState().user?.id !== user.id) throw problem;
     unanswered = change;
-    void confirm(current ? LANDING_MS : RETRY_MS);
-    if (current) throw problem;
+    if (current) {
+      // Where the record has no keys, waiting would tell nothing more.
+      void confirm(hasOwnKeys(current) ? LANDING_MS : 0);
+      throw problem;
+    }
+    void confirm(RETRY_MS);
     throw new Failure('Сервер не ответил. Когда связь вернётся, QEL проверит, сменился ли пароль.');
   }
 
   async function confirm(delay = 0) {
-    stop();
+    stopLooking();
     const run = latest;
-    const isCurrent = () => run === latest;
-    if (delay > 0) await wait(delay);
+    const isCurrent = () => run === latest && !isDisposed;
+    if (delay > 0 && isCurrent()) await wait(delay);
     await look(isCurrent);
-    const isChangeOpen = unanswered !== null || (await vault.hasPendingKey());
-    if (!isChangeOpen || !isCurrent()) return;
+    if (!(await isChangeOpen()) || !isCurrent()) return;
     await wait(LANDING_MS);
     await look(isCurrent);
+  }
+
+  async function isChangeOpen(): Promise<boolean> {
+    return unanswered !== null || vault.hasPendingKey();
   }
 
   async function look(isCurrent: () => boolean) {
@@ -64,15 +84,22 @@ export function createKeyCheck(context: SessionContext, onKeyLost: () => void): 
         if (user && isCurrent()) await takeKeyOf(user, isCurrent);
         return user !== null;
       });
-      if (isDone) return;
+      if (isDone || !isCurrent()) return;
       await wait(RETRY_MS);
     }
   }
 
-  async function takeKeyOf(user: OwnUser, isCurrent: () => boolean) {
+  async function takeKeyOf(answer: OwnUser, isCurrent: () => boolean) {
+    const isUncertain = !hasOwnKeys(answer) && (await isChangeOpen());
+    if (!isCurrent()) return;
+    if (isUncertain) return parts.onKeyUncertain();
+
+    // Another page that changed the key has also stored the person with it.
+    const stored = parts.readStoredUser();
+    const user = normalizeOwnUser(answer, stored?.id === answer.id ? stored : (store.getState().user ?? undefined));
     const key = await findNewKey(user);
     if (!isCurrent()) return;
-    if (key === 'lost') return onKeyLost();
+    if (key === 'lost') return parts.onKeyLost();
     if (key) keyring.setMasterKey(key);
     context.mergeSessionUser(user);
     if (!key) return;
@@ -103,12 +130,22 @@ export function createKeyCheck(context: SessionContext, onKeyLost: () => void): 
     });
   }
 
-  /** Also when the person signs out: every look belongs to one sign-in. */
-  function stop() {
+  function stopLooking() {
     latest += 1;
     stopWaiting?.();
     stopWaiting = undefined;
   }
 
-  return { confirm: () => confirm(), findOut, stop };
+  return {
+    confirm: () => confirm(),
+    findOut,
+    stop() {
+      unanswered = null;
+      stopLooking();
+    },
+    dispose() {
+      isDisposed = true;
+      stopLooking();
+    },
+  };
 }

@@ -1,4 +1,5 @@
 import type { OwnUser, WireRoom } from '../../../../protocol/records';
+import { normalizeOwnUser } from '../../../../protocol/user';
 import { deriveAuthPassword, deriveMasterKeyForVersion, deriveMasterKeyV4 } from '../../crypto/derive';
 import { generateUserEcdhKeyPair, type UserKeyPair } from '../../crypto/keyPair';
 import { generateKdfSalt } from '../../crypto/secrets';
@@ -13,6 +14,7 @@ import { fetchOwnUser, openPrivateKey } from './ownRecord';
 import { deriveVerifiers } from './signIn';
 
 const MAX_REPEATS = 3;
+const NO_PRIVATE_KEY_TEXT = 'На этом устройстве нет ключа шифрования. Войдите заново и повторите смену пароля.';
 
 interface Change {
   user: OwnUser;
@@ -41,7 +43,10 @@ export function createMasterKeyChange(context: SessionContext, keyCheck: KeyChec
 
     await keyring.replacingMasterKey(async () => {
       // An upgrade that ran until now has changed the salt.
-      const user = await fetchOwnUser(server, userId);
+      const answer = await fetchOwnUser(server, userId);
+      const user = normalizeOwnUser(answer, requireSameUser(answer));
+      // A new pair would lock every direct chat for both of its people.
+      if (user.publicKeyJwk && !user.encryptedPrivateKey) throw new Failure(NO_PRIVATE_KEY_TEXT);
       const kdfSalt = generateKdfSalt();
       const [{ authHash, ...legacy }, newAuthHash, oldKey, newKey] = await Promise.all([
         deriveVerifiers(user.username, oldPassword),
@@ -84,8 +89,10 @@ export function createMasterKeyChange(context: SessionContext, keyCheck: KeyChec
   }
 
   /** After each wait: whoever signed out, or in as somebody else, must not be touched. */
-  function requireSameUser(user: OwnUser) {
-    if (store.getState().user?.id !== user.id) throw createAbortError();
+  function requireSameUser({ id }: OwnUser): OwnUser {
+    const { user } = store.getState();
+    if (user?.id !== id) throw createAbortError();
+    return user;
   }
 
   async function change(request: Change) {
@@ -111,6 +118,7 @@ export function createMasterKeyChange(context: SessionContext, keyCheck: KeyChec
       } catch (error) {
         const isRefused = error instanceof ServerRefusal && error.status < 500;
         if (!isRefused) return { user: await keyCheck.findOut(user, { key: newKey, kdfSalt }, error) };
+        if (store.getState().user?.id === user.id) await vault.dropPendingKey();
         // A room's key changed since its record was loaded.
         if (error.status !== 409 || repeats === MAX_REPEATS) throw error;
       }

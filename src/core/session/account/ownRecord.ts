@@ -3,11 +3,15 @@ import { openSealed } from '../../crypto/texts';
 import { Failure } from '../../failure';
 import type { ServerAccess } from '../serverAccess';
 
-/** The account as the server has it now, with the own keys. */
+/** The account as the server has it now. Not every server puts the own keys into it. */
 export async function fetchOwnUser(server: ServerAccess, userId: string | undefined): Promise<OwnUser> {
   const { user } = await server.apiFetch<{ user?: OwnUser }>(`/api/users/${encodeURIComponent(userId ?? '')}`);
   if (!user?.id || user.id !== userId) throw new Failure('Сервер не вернул данные пользователя');
   return user;
+}
+
+export function hasOwnKeys(answer: OwnUser): boolean {
+  return Boolean(answer.encryptedPrivateKey);
 }
 
 /** The private key's text, or null when this master key doesn't open it. */

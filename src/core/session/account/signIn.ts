@@ -1,4 +1,5 @@
 import type { OwnUser } from '../../../../protocol/records';
+import { normalizeOwnUser } from '../../../../protocol/user';
 import {
   deriveAuthPassword,
   deriveLegacyAuthPassword,
@@ -70,7 +71,7 @@ async function makeAccount({ password, onStatus }: AuthRequest) {
 async function askForAccount(server: ServerAccess, texts: AccountPolicy, path: string, body: object) {
   try {
     const { user, token } = await server.apiFetch<{ user?: OwnUser; token?: string }>(path, body);
-    if (user?.id && token) return { user, token };
+    if (user?.id && token) return { user: normalizeOwnUser(user), token };
   } catch (error) {
     throw signInFailure(error, texts);
   }
@@ -89,7 +90,7 @@ async function withKeyPair(server: ServerAccess, policy: AccountPolicy, { user, 
   if (user.publicKeyJwk && user.encryptedPrivateKey) return user;
   try {
     const keyPair = await generateUserEcdhKeyPair(masterKey);
-    return { ...user, ...(await storeKeyPair(server, token, user.id, keyPair)) };
+    return normalizeOwnUser(await storeKeyPair(server, token, user.id, keyPair), user);
   } catch (error) {
     if (policy.needsKeyPair) throw signInFailure(error, policy);
     console.warn('E2EE key upgrade warning:', error);

@@ -1,7 +1,11 @@
 import type { Message, Room, User, VoiceParticipant } from '../../../../protocol/records';
+import { excerpt } from '../../excerpt';
 import type { NotificationRequest } from '../../native/notifications';
 import type { LayoutPolicy } from '../policy';
 import { isStickerMessage } from '../stickerMessage';
+
+/** More than an expanded notification shows. */
+const MAX_BODY_LENGTH = 500;
 
 /** What a notification says of a new message. */
 export function announceMessage(room: Room, message: Message): NotificationRequest {
@@ -9,8 +13,8 @@ export function announceMessage(room: Room, message: Message): NotificationReque
   return {
     type: 'message',
     roomId: room.id,
-    title: room.type === 'dm' ? sender : `${room.displayName || 'Чат'} • ${sender}`,
-    body: describeMessage(message) || 'Вам пришло новое сообщение',
+    title: excerpt(room.type === 'dm' ? sender : `${room.displayName || 'Чат'} • ${sender}`),
+    body: excerpt(describeMessage(message), MAX_BODY_LENGTH) || 'Вам пришло новое сообщение',
     ...(message.senderAvatar ? { avatarUrl: message.senderAvatar } : {}),
   };
 }

@@ -1,12 +1,17 @@
 import type { CallEventsToClient } from '../../../../protocol/calls';
-import type { EventsToClient } from '../../../../protocol/events';
+import type { EventsToClient, PollUpdated } from '../../../../protocol/events';
 import { normalizeReactions } from '../../../../protocol/message';
-import type { Reaction, WireRoom } from '../../../../protocol/records';
+import { normalizePoll } from '../../../../protocol/poll';
+import type { Message } from '../../../../protocol/records';
+import { normalizeParticipants, readRoomDetails } from '../../../../protocol/room';
+import { readCount, readNumber, readText } from '../../../../protocol/untrusted';
+import { normalizeUser, readUserFields } from '../../../../protocol/user';
 import type { SessionCore } from '../context';
-import { findMessage } from '../messages/messageActions';
 import type { Outbox } from '../messages/outbox';
+import type { ReactionActions } from '../messages/reactions';
 import { readMessage } from '../messages/reading';
 import type { RoomList } from '../rooms/roomList';
+import type { SessionState } from '../state';
 import { findRoom } from './change';
 import type { SessionEvent } from './sessionEvent';
 
@@ -14,18 +19,18 @@ import type { SessionEvent } from './sessionEvent';
 type EventName = Exclude<keyof EventsToClient, keyof CallEventsToClient>;
 type Payload<Name extends EventName> = Parameters<EventsToClient[Name]>[0];
 type Readers = {
-  /** Null for news that concern nobody here. */
+  /** Null for events that concern nobody here. */
   [Name in EventName]: (payload: Payload<Name>) => Promise<SessionEvent | null> | SessionEvent | null;
 };
 
 interface ReaderParts {
   rooms: RoomList;
   outbox: Outbox;
-  withOwnWishes(messageId: string, reactions: Reaction[]): Reaction[];
+  reactions: Pick<ReactionActions, 'receiveReactions'>;
 }
 
 /** Takes the server's events from the channel: each becomes readable, then it changes the state, room by room in turn. */
-export function createEventReader(core: SessionCore, { rooms, outbox, withOwnWishes }: ReaderParts) {
+export function createEventReader(core: SessionCore, { rooms, outbox, reactions }: ReaderParts) {
   const { store, keyring } = core;
   const recent = new Set<string>();
 
@@ -57,21 +62,24 @@ export function createEventReader(core: SessionCore, { rooms, outbox, withOwnWis
       roomId,
       newLastMessage: newLastMessage && (await readMessage(core, newLastMessage)),
     }),
-    'poll:updated': async ({ pollId, messageId, roomId, pollData }) => {
-      if (!isListed(roomId)) await core.reloadRooms();
+    'poll:updated': async (update) => {
+      const { pollId, pollData } = update;
+      const message = findPollMessage(store.getState(), update);
+      const messageId = update.messageId || message?.id || '';
+      const roomId = isListed(update.roomId) ? update.roomId : (message?.roomId ?? update.roomId);
+      if (roomId && !isListed(roomId)) await core.reloadRooms();
       const room = findRoom(store.getState(), roomId);
-      const keyEpoch = findMessage(core, roomId, messageId)?.keyEpoch;
-      const readable = room && (await keyring.decryptPoll(pollData, room, keyEpoch));
+      const readable = room && (await keyring.decryptPoll(pollData, room, message?.keyEpoch));
       if (!readable) return null;
       return { kind: 'poll:updated', messageId, roomId, pollId: readable.id || pollId, pollData: readable };
     },
-    'message:reactions-updated': ({ messageId, roomId, reactions }) => ({
+    'message:reactions-updated': ({ messageId, roomId, reactions: received }) => ({
       kind: 'message:reactions-updated',
       messageId,
       roomId,
-      reactions: withOwnWishes(messageId, normalizeReactions(reactions)),
+      reactions: reactions.receiveReactions(messageId, normalizeReactions(received)),
     }),
-    'room:added': async (wire: WireRoom) => ({ kind: 'room:added', room: await rooms.readRoom(wire) }),
+    'room:added': async (wire) => (readText(wire.id) ? { kind: 'room:added', room: await rooms.readRoom(wire) } : null),
 
     'auth:deleted': () => ({ kind: 'auth:deleted' }),
     'auth:password-changed': () => ({ kind: 'auth:password-changed' }),
@@ -80,17 +88,43 @@ export function createEventReader(core: SessionCore, { rooms, outbox, withOwnWis
     'room:key-request': () => ({ kind: 'room:key-request' }),
     'message:listened': (payload) => ({ kind: 'message:listened', ...payload }),
     'messages:read': (payload) => ({ kind: 'messages:read', ...payload }),
-    'typing:update': (payload) => ({ kind: 'typing:update', ...payload }),
-    'room:updated': (payload) => ({ kind: 'room:updated', ...payload }),
-    'room:pinned': (payload) => ({ kind: 'room:pinned', ...payload }),
+    'typing:update': ({ roomId, userId, user, isTyping }) => ({
+      kind: 'typing:update',
+      roomId,
+      userId,
+      isTyping,
+      user: user ? normalizeUser(user) : undefined,
+    }),
+    'room:updated': (payload) => ({ kind: 'room:updated', id: payload.id, ...readRoomDetails(payload) }),
+    'room:pinned': (payload) => {
+      const { pinnedMessageId = null, pinnedBy = null, pinnedAt = 0 } = readRoomDetails(payload);
+      return { kind: 'room:pinned', roomId: payload.roomId, pinnedMessageId, pinnedBy, pinnedAt };
+    },
     'room:deleted': (payload) => ({ kind: 'room:deleted', ...payload }),
     'room:kicked': (payload) => ({ kind: 'room:kicked', ...payload }),
     'room:key-rotated': (payload) => ({ kind: 'room:key-rotated', ...payload }),
-    'room:member-left': (payload) => ({ kind: 'room:member-left', ...payload }),
-    'room:members-changed': (payload) => ({ kind: 'room:members-changed', ...payload }),
-    'user:presence': (payload) => ({ kind: 'user:presence', ...payload }),
-    'user:updated': (payload) => ({ kind: 'user:updated', ...payload }),
-    'voice:room-state': (payload) => ({ kind: 'voice:room-state', ...payload }),
+    'room:member-left': (payload) => ({
+      kind: 'room:member-left',
+      ...payload,
+      memberCount: readCount(payload.memberCount),
+    }),
+    'room:members-changed': (payload) => ({
+      kind: 'room:members-changed',
+      ...payload,
+      memberCount: readCount(payload.memberCount),
+    }),
+    'user:presence': ({ userId, online, lastSeen }) => ({
+      kind: 'user:presence',
+      userId,
+      online: Boolean(online),
+      lastSeen: readNumber(lastSeen),
+    }),
+    'user:updated': (payload) => ({ kind: 'user:updated', ...readUserFields(payload) }),
+    'voice:room-state': ({ roomId, participants }) => ({
+      kind: 'voice:room-state',
+      roomId,
+      participants: normalizeParticipants(participants),
+    }),
   };
 
   const isKnown = (name: string): name is EventName => Object.hasOwn(readers, name);
@@ -109,12 +143,22 @@ export function createEventReader(core: SessionCore, { rooms, outbox, withOwnWis
         const counted = event.kind === 'message:new' && rooms.isCounted(event.message);
         await core.apply(counted ? { ...event, counted } : event);
       };
-      const roomId = roomOf(payload);
+      const roomId =
+        roomOf(payload) || (name === 'poll:updated' && findPollMessage(store.getState(), payload ?? {})?.roomId);
       const done = roomId ? core.inTurn.run(roomId, task) : task();
       done.catch((error) => console.warn(`The event ${name} could not be read:`, error));
     },
     forget: () => recent.clear(),
   };
+}
+
+/** An update need not name its room or its message: then the poll's id leads to them. */
+function findPollMessage({ open, rooms }: SessionState, update: Partial<PollUpdated>): Message | undefined {
+  const pollId = normalizePoll(update.pollData)?.id || update.pollId;
+  const shown = [...(open?.messages ?? []), ...rooms.flatMap(({ lastMessage }) => lastMessage ?? [])];
+  return shown.find(({ id, pollData }) =>
+    update.messageId ? id === update.messageId : pollId && pollData?.id === pollId,
+  );
 }
 
 function roomOf(payload: unknown): string | undefined {

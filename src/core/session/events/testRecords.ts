@@ -1,10 +1,11 @@
 import { normalizeMessage } from '../../../../protocol/message';
-import type { Message, OwnUser, Room, User } from '../../../../protocol/records';
+import type { Message, Room } from '../../../../protocol/records';
+import { normalizeOwnUser, normalizeUser } from '../../../../protocol/user';
 import { type SessionState, signedOut } from '../state';
 import type { Moment } from './change';
 
-export const anna = { id: 'anna', username: 'anna', displayName: 'Анна' } as OwnUser;
-export const boris = { id: 'boris', username: 'boris', displayName: 'Борис', publicKeyJwk: 'key 1' } as User;
+export const anna = normalizeOwnUser({ id: 'anna', username: 'anna', displayName: 'Анна' });
+export const boris = normalizeUser({ id: 'boris', username: 'boris', displayName: 'Борис', publicKeyJwk: 'key 1' });
 
 /** A message from Boris in the group, unless said otherwise. */
 export function makeMessage(id: string, fields: Partial<Message> = {}): Message {

@@ -106,8 +106,8 @@ export function createKeyring({ server, vault }: Surroundings, events: KeyringEv
   /** By room, and by the texts of its record: while a new one is being read, somebody may still ask with the old one. */
   const readings = new Map<string, Map<string, Reading>>();
   const running = new Set<Reading>();
-  /** Secrets that very old servers keep in plain text, by room id. */
-  const plainCodes = new Map<string, string>();
+  /** Secrets that very old servers keep in plain text, by room id, with the epoch of their record. */
+  const plainCodes = new Map<string, { keyEpoch: number; secret: string }>();
 
   function setUser(next: OwnUser | null) {
     const hasOtherKey = next?.encryptedPrivateKey !== user?.encryptedPrivateKey;
@@ -176,8 +176,10 @@ export function createKeyring({ server, vault }: Surroundings, events: KeyringEv
     known.remember(room.id, keyEpoch, secret);
 
     const earlier = known.before(room.id, keyEpoch);
-    const isComplete = found.hasOwnCopy && [...earlier.keys()].every((epoch) => found.inHistory.has(epoch));
-    if (isComplete) return;
+    // A server without `earlierCodes` takes no history along with a copy, and doesn't check its epoch either: each
+    // needless save could put an old secret over a newer one.
+    const lacksHistory = Boolean(room.earlierCodes) && [...earlier.keys()].some((epoch) => !found.inHistory.has(epoch));
+    if (found.hasOwnCopy && !lacksHistory) return;
     const copy = { roomId: room.id, keyEpoch, secret, earlier, replacesUnreadable: found.hasUnreadable };
     void ownCopies.save(copy).then((outcome) => {
       reading.owesCopy = outcome === 'failed';
@@ -187,11 +189,15 @@ export function createKeyring({ server, vault }: Surroundings, events: KeyringEv
 
   /** Only where nothing better is: whoever keeps the plain code could otherwise choose the room's key. */
   function plainCodeOf(room: KeyedRoom): string | undefined {
-    return room.encryptedCode || room.invitedEncryptedCode ? undefined : plainCodes.get(room.id);
+    const code = plainCodes.get(room.id);
+    if (room.encryptedCode || room.invitedEncryptedCode || code?.keyEpoch !== epochOf(room)) return undefined;
+    // A code that outlived a rotation is known to whoever was removed.
+    const isOutdated = [...known.before(room.id, code.keyEpoch).values()].includes(code.secret);
+    return isOutdated ? undefined : code.secret;
   }
 
   function noteRoom(room: WireRoom) {
-    if (isUsableSecret(room.code)) plainCodes.set(room.id, room.code);
+    if (isUsableSecret(room.code)) plainCodes.set(room.id, { keyEpoch: epochOf(room), secret: room.code });
     dropReadingsOf(room.id, (reading) => reading.owesCopy);
     if (room.type !== 'dm') void read(room);
   }
@@ -203,6 +209,8 @@ export function createKeyring({ server, vault }: Surroundings, events: KeyringEv
   }
 
   function directKey(room: KeyedRoom): Promise<CryptoKey | null> {
+    // The id is the key's context: with "invite:<room>" the chat's messages would be valid wraps for that room.
+    if (room.id.includes(':')) return Promise.resolve(null);
     const peerKey = room.dmPeer?.publicKeyJwk;
     return derivations.derive(room.id, JSON.stringify([user?.publicKeyJwk, peerKey]), async () => {
       const key = await masterKey.get();

@@ -1,9 +1,9 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
-import type { OwnUser, PollData, User, WireMessage } from '../../../../protocol/records';
+import type { OwnUser, PollData, User, WireMessage, WireRoom } from '../../../../protocol/records';
 import { deriveGroupRoomKey } from '../../crypto/derive';
-import { generateUserEcdhKeyPair } from '../../crypto/keyPair';
+import { deriveDmSharedKey, generateUserEcdhKeyPair } from '../../crypto/keyPair';
 import { generateGroupRoomSecret } from '../../crypto/secrets';
-import { encryptString } from '../../crypto/texts';
+import { encryptString, openSealed } from '../../crypto/texts';
 import { Failure } from '../../failure';
 import { ServerRefusal } from '../serverAccess';
 import { createAccountServer } from '../testing/accountServer';
@@ -203,6 +203,17 @@ describe('a group whose key changes', () => {
 });
 
 describe('an invitation', () => {
+  it('is wrapped under the context that every other client expects', async () => {
+    const [anna, boris] = await arriveAll('anna', 'boris');
+    const roomId = await openGroup(anna, boris);
+    const [own, inviter] = [boris, anna].map(({ store }) => store.getState().user);
+    const key = await boris.keyring.withMasterKey((masterKey) =>
+      deriveDmSharedKey(masterKey, own?.encryptedPrivateKey, inviter?.publicKeyJwk, `invite:${roomId}`),
+    );
+    const wrap = String(server.requestsTo('/invite')[0]?.body.encryptedCodeForTarget);
+    expect(await openSealed(key as CryptoKey, wrap)).toBe(await anna.keyring.resolveRoomSecret(anna.room(roomId)));
+  });
+
   it('is opened once, whoever asks, and stored once as an own copy', async () => {
     const [anna, boris] = await arriveAll('anna', 'boris');
     const roomId = await openGroup(anna, boris);
@@ -279,6 +290,34 @@ describe('a server that wants to read along', () => {
     expect(server.requestsTo('/rekey')).toHaveLength(0);
   });
 
+  it('gets no private key by storing it as the secret of a room', async () => {
+    const [anna] = await arriveAll('anna', 'eve');
+    const roomId = server.createGroup('anna', anna.store.getState().user?.encryptedPrivateKey ?? '');
+    server.groups.get(roomId)?.members.set('eve', { earlierCodes: [] });
+    await anna.context.reloadRooms();
+    await anna.sharing.shareRoomKeys();
+    expect(server.requestsTo('/rekey')).toHaveLength(0);
+  });
+
+  it('gets no direct chat whose messages would pass for invitations', async () => {
+    const [anna, boris] = await arriveAll('anna', 'boris');
+    const dmPeer = boris.store.getState().user as User;
+    expect(await anna.keyring.roomKey({ id: 'invite:room-1', type: 'dm', dmPeer })).toBeNull();
+  });
+
+  it.each([
+    ['is gone from the record', undefined],
+    ['still stands in the record', 'the plain code'],
+  ])('cannot keep a plain code beyond its epoch when it %s', async (_, code) => {
+    const { keyring } = await arrive('anna');
+    const first = { id: 'old', type: 'text', keyEpoch: 1, code: 'the plain code' } as WireRoom;
+    keyring.noteRoom(first);
+    expect(await keyring.resolveRoomSecret(first)).toBe('the plain code');
+    const second = { ...first, keyEpoch: 2, code };
+    keyring.noteRoom(second);
+    expect(await keyring.resolveRoomSecret(second)).toBeNull();
+  });
+
   it('cannot slip in a secret of its own', async () => {
     const [anna, boris] = await arriveAll('anna', 'boris');
     const roomId = await openGroup(anna, boris);
@@ -314,6 +353,20 @@ describe('a server that wants to read along', () => {
     const [opened] = await Promise.all([after, before].map((room) => boris.keyring.decryptMessage(message, room)));
     expect(opened?.text).toBe('привет');
   });
+});
+
+it('secrets that an older client left on the device stay until their rooms are gone', async () => {
+  const page = openDevice(server);
+  const masterKey = await deriveGroupRoomKey('a master key');
+  await page.vault.saveRoomCodes(masterKey, { unused: 'an old secret', left: 'another old secret' });
+  const stored = () => page.vault.loadRoomCodes(masterKey);
+  page.keyring.setMasterKey(masterKey);
+
+  page.keyring.rememberRoomSecret('new', 1, 'a new secret');
+  const kept = { unused: 'an old secret', 'new:1': 'a new secret' };
+  await vi.waitFor(async () => expect(await stored()).toEqual({ ...kept, left: 'another old secret' }));
+  page.keyring.forgetRoomKeys('left');
+  await vi.waitFor(async () => expect(await stored()).toEqual(kept));
 });
 
 describe('a direct chat', () => {

@@ -72,14 +72,15 @@ export function createKnownSecrets(vault: KeyVault, masterKey: MasterKey) {
       changed = false;
       await load();
       const key = await masterKey.get();
-      await vault.saveRoomCodes(key, toCodes(rooms));
+      await vault.saveRoomCodes(key, { ...undated, ...toCodes(rooms) });
     }
     saving = false;
   }
 
   function forget(roomId: string) {
+    const wasUndated = roomId in undated;
     delete undated[roomId];
-    if (rooms.delete(roomId)) void save();
+    if (rooms.delete(roomId) || wasUndated) void save();
   }
 
   function reset() {

@@ -24,7 +24,8 @@ export function createOwnCopies(server: ServerAccess, masterKey: MasterKey, getU
   async function store({ roomId, keyEpoch, secret, earlier, replacesUnreadable }: OwnCopy) {
     const userId = getUser()?.id;
     await masterKey.use(async (key) => {
-      // Either those texts are dead, or this key is: another page may have changed the password.
+      // Either those texts are dead, or this key is: another page may have changed the password. Only the
+      // server's own record can tell: the session's is as old as the key.
       if (replacesUnreadable && !(await canOpenPrivateKey(key, await fetchOwnUser(server, userId)))) return;
       const encryptedCode = await encryptString(key, secret);
       const encryptedKeyHistory = await sealHistory(key, earlier);

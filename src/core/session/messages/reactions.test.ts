@@ -23,6 +23,7 @@ it.each([
 function openMessage() {
   const store = createStore(() => makeState({ open: openGroup(makeMessage('m1', { reactions: [by('boris')] })) }));
   const answers: ((answer: object) => void)[] = [];
+  const timeOut = () => answers[0]?.(Promise.reject(new Error('operation has timed out')));
   const channel = { timeout: () => ({ emitWithAck: () => new Promise((resolve) => answers.push(resolve)) }) };
   const core = {
     store,
@@ -32,6 +33,7 @@ function openMessage() {
   return {
     ...createReactionActions(core),
     answers,
+    timeOut,
     shown: () => store.getState().open?.messages[0]?.reactions,
   };
 }
@@ -45,13 +47,30 @@ it('shows a tap at once and takes it back when the server refuses', async () => 
   expect(shown()).toEqual([by('boris')]);
 });
 
+it('takes a tap back when the server stays silent', async () => {
+  const { toggleReaction: tap, timeOut, shown } = openMessage();
+  const tapped = tap('m1', '👍');
+  timeOut();
+  await expect(tapped).rejects.toThrow('Не удалось поставить реакцию');
+  expect(shown()).toEqual([by('boris')]);
+});
+
+it('keeps a tap that an event has confirmed, also without an acknowledgement', async () => {
+  const { toggleReaction: tap, receiveReactions, timeOut, shown } = openMessage();
+  const tapped = tap('m1', '👍');
+  receiveReactions('m1', [by('boris', 'anna')]);
+  timeOut();
+  await tapped;
+  expect(shown()).toEqual([by('boris', 'anna')]);
+});
+
 it('does not flicker when the answer to the first of two taps comes late', async () => {
-  const { toggleReaction: tap, withOwnWishes, answers, shown } = openMessage();
+  const { toggleReaction: tap, receiveReactions, answers, shown } = openMessage();
   const taps = [tap('m1', '👍'), tap('m1', '👍')];
   answers[0]?.({ ok: true, reactions: [by('boris', 'anna')] });
   await taps[0];
   expect(shown()).toEqual([by('boris')]);
-  expect(withOwnWishes('m1', [by('boris', 'anna')])).toEqual([by('boris')]);
+  expect(receiveReactions('m1', [by('boris', 'anna')])).toEqual([by('boris')]);
   answers[1]?.({ ok: true, reactions: [by('boris')] });
   await taps[1];
   expect(shown()).toEqual([by('boris')]);

@@ -5,8 +5,8 @@ import type { SessionCore } from '../context';
 import type { Session } from '../session';
 import { findMessage } from './messageActions';
 
-/** The server answers at once; whoever is slower than this has probably been heard all the same. */
 const ANSWER_WITHIN_MS = 5000;
+const FAILURE_TEXT = 'Не удалось поставить реакцию';
 
 /** Adds one's own emoji, or takes it back. */
 export function toggleReaction(reactions: Reaction[], emoji: string, userId: string): Reaction[] {
@@ -31,28 +31,32 @@ function setReaction(reactions: Reaction[], emoji: string, userId: string, isWan
 }
 
 export interface ReactionActions extends Pick<Session, 'toggleReaction'> {
-  /** The server's list as this person should see it: what they have just tapped is on its way. */
-  withOwnWishes(messageId: string, reactions: Reaction[]): Reaction[];
+  /** Takes a list from the server, and gives it as this person should see it: with their pending taps. */
+  receiveReactions(messageId: string, reactions: Reaction[]): Reaction[];
 }
 
-interface Wish {
-  messageId: string;
+interface Tap {
   emoji: string;
   isWanted: boolean;
 }
 
+/** A message while some of its taps have no answer. */
+interface PendingTaps {
+  /** What the server is known to have. */
+  confirmed: Reaction[];
+  taps: Set<Tap>;
+}
+
 export function createReactionActions(core: SessionCore): ReactionActions {
   const { surroundings, store, channel } = core;
-  let wishes: Wish[] = [];
+  const pendingByMessage = new Map<string, PendingTaps>();
 
-  const withOwnWishes = (messageId: string, reactions: Reaction[]) => {
+  const withTaps = ({ confirmed, taps }: PendingTaps) => {
     const userId = store.getState().user?.id ?? '';
-    return wishes
-      .filter((wish) => wish.messageId === messageId)
-      .reduce((list, { emoji, isWanted }) => setReaction(list, emoji, userId, isWanted), reactions);
+    return [...taps].reduce((list, { emoji, isWanted }) => setReaction(list, emoji, userId, isWanted), confirmed);
   };
 
-  /** Null when the server is silent. */
+  /** Null when the server agrees without sending a list. */
   const ask = async (messageId: string, emoji: string): Promise<Reaction[] | null> => {
     const connected = channel.connected();
     if (!connected) {
@@ -63,35 +67,45 @@ export function createReactionActions(core: SessionCore): ReactionActions {
     const answer = await connected
       .timeout(ANSWER_WITHIN_MS)
       .emitWithAck('message:reaction', { messageId, emoji })
-      .catch(() => null);
-    if (answer?.ok === false) throw new Failure(answer.error || 'Не удалось поставить реакцию');
+      .catch(() => {
+        throw new Failure(FAILURE_TEXT);
+      });
+    if (answer?.ok === false) throw new Failure(answer.error || FAILURE_TEXT);
     return Array.isArray(answer?.reactions) ? normalizeReactions(answer.reactions) : null;
   };
 
   return {
-    withOwnWishes,
+    receiveReactions: (messageId, reactions) => {
+      const pending = pendingByMessage.get(messageId);
+      if (!pending) return reactions;
+      pending.confirmed = reactions;
+      return withTaps(pending);
+    },
+
     toggleReaction: async (messageId, emoji) => {
       const { user, open } = store.getState();
       const message = open && findMessage(core, open.roomId, messageId);
       if (!user) return;
       if (!message) return void (await ask(messageId, emoji));
-      const { roomId } = message;
-      const show = (reactions: Reaction[]) =>
-        core.apply({ kind: 'message:reactions-updated', messageId, roomId, reactions });
 
-      const isWanted = !hasReacted(message.reactions, emoji, user.id);
-      const wish: Wish = { messageId, emoji, isWanted };
-      wishes.push(wish);
-      void show(setReaction(message.reactions, emoji, user.id, isWanted));
+      const { roomId } = message;
+      const pending = pendingByMessage.get(messageId) ?? { confirmed: message.reactions, taps: new Set() };
+      const show = () =>
+        core.apply({ kind: 'message:reactions-updated', messageId, roomId, reactions: withTaps(pending) });
+      const tap = { emoji, isWanted: !hasReacted(message.reactions, emoji, user.id) };
+      pending.taps.add(tap);
+      pendingByMessage.set(messageId, pending);
+      void show();
       try {
-        const reactions = await ask(messageId, emoji);
-        wishes = wishes.filter((other) => other !== wish);
-        if (reactions) await show(withOwnWishes(messageId, reactions));
+        const answered = await ask(messageId, emoji);
+        pending.confirmed = answered ?? setReaction(pending.confirmed, emoji, user.id, tap.isWanted);
       } catch (error) {
-        wishes = wishes.filter((other) => other !== wish);
-        const current = findMessage(core, roomId, messageId)?.reactions;
-        if (current) await show(withOwnWishes(messageId, setReaction(current, emoji, user.id, !isWanted)));
-        throw error;
+        // No failure if an event has shown the result and only the acknowledgement is missing.
+        if (hasReacted(pending.confirmed, emoji, user.id) !== tap.isWanted) throw error;
+      } finally {
+        pending.taps.delete(tap);
+        if (pending.taps.size === 0) pendingByMessage.delete(messageId);
+        await show();
       }
     },
   };

@@ -2,9 +2,10 @@ import { expect, it, vi } from 'vitest';
 import { createStore } from 'zustand/vanilla';
 import type { OutgoingMessage, Room } from '../../../../protocol/records';
 import { deriveGroupRoomKey } from '../../crypto/derive';
+import { decryptString } from '../../crypto/texts';
 import type { SessionCore } from '../context';
 import { makeMessage, makeRoom, makeState, openGroup } from '../events/testRecords';
-import { compact } from '../policy';
+import { compact, wide } from '../policy';
 import { createMessageActions } from './messageActions';
 import { type Outbox, OutdatedKey } from './outbox';
 import { createSending } from './sending';
@@ -24,6 +25,11 @@ function openRestlessGroup() {
     const refusal = refusals.shift();
     if (refusal) throw refusal;
   };
+  const kept = new Set<string>();
+  const hold: Outbox['hold'] = (_, { text }) => {
+    kept.add(text);
+    return { release: () => kept.delete(text), giveBack: () => undefined };
+  };
   const core = {
     store,
     keyring: { roomKey },
@@ -33,7 +39,7 @@ function openRestlessGroup() {
     getPolicy: () => compact,
     reloadRooms: async () => undefined,
   } as unknown as SessionCore;
-  return { core, outbox: { send } as Outbox, roomKey, sent, refusals };
+  return { core, outbox: { send, hold } as Outbox, roomKey, sent, refusals, kept };
 }
 
 it('labels a text with the epoch of the key that sealed it', async () => {
@@ -48,6 +54,37 @@ it('seals a text again when the room got a new key on the way', async () => {
   await createSending(core, outbox).sendText('group', 'Привет');
   expect(sent.map(({ keyEpoch }) => keyEpoch)).toEqual([3, 4]);
   expect(sent[0]?.text).not.toBe(sent[1]?.text);
+});
+
+it('keeps refused texts on the device, and ahead of later ones, until the new key is there', async () => {
+  const { core, outbox, sent, refusals, kept } = openRestlessGroup();
+  let finishLoading = () => {};
+  const loaded = new Promise<void>((resolve) => (finishLoading = resolve));
+  core.reloadRooms = () => loaded;
+  refusals.push(new OutdatedKey(''), new OutdatedKey(''));
+  const { sendText } = createSending(core, outbox);
+  const first = [sendText('group', 'раз'), sendText('group', 'два')];
+  await vi.waitFor(() => expect([...kept]).toEqual(['раз', 'два']));
+  const later = sendText('group', 'три');
+  finishLoading();
+  await Promise.all([...first, later]);
+
+  const key = await deriveGroupRoomKey('some secret');
+  expect(await Promise.all(sent.slice(2).map(({ text }) => decryptString(key, text)))).toEqual(['раз', 'два', 'три']);
+  expect(kept.size).toBe(0);
+});
+
+it('seals a text again that had waited for the connection', async () => {
+  const { core, outbox, sent, refusals } = openRestlessGroup();
+  const { connected } = core.channel;
+  core.channel.connected = () => null;
+  core.getPolicy = () => wide;
+  const sending = createSending(core, outbox);
+  await sending.sendText('group', 'Привет');
+  core.channel.connected = connected;
+  refusals.push(new OutdatedKey(''));
+  sending.releaseHeld(Promise.resolve());
+  await vi.waitFor(() => expect(sent).toHaveLength(2));
 });
 
 it('seals a changed text for the epoch of its message', async () => {

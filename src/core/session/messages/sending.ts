@@ -1,8 +1,9 @@
 import type { OutgoingMessage } from '../../../../protocol/records';
-import { Failure, failureText } from '../../failure';
+import { createAbortError, Failure, failureText } from '../../failure';
 import type { SessionCore } from '../context';
 import { createRoomQueue } from '../events/roomQueue';
 import type { SendTextOptions, Session } from '../session';
+import type { EventChannel } from '../surroundings';
 import { type HeldText, NOT_SENT, type Outbox, OutdatedKey, type TypedText } from './outbox';
 import { refuseTooLong, requireKey, requireRoom, sealFields } from './sealing';
 
@@ -14,6 +15,22 @@ export interface Sending extends Pick<Session, 'sendText'> {
   releaseHeld(roomsLoaded: Promise<void>): void;
   /** Logout. */
   forgetHeld(): void;
+}
+
+interface Outgoing {
+  roomId: string;
+  text: string;
+  options: SendTextOptions;
+  typed: TypedText | null;
+  repeats: number;
+}
+
+/** The server refused it because the room has a newer key. */
+interface Refused {
+  outgoing: Outgoing;
+  kept: HeldText | null;
+  resolve(answer?: Promise<void>): void;
+  reject(error: unknown): void;
 }
 
 interface Held {
@@ -28,6 +45,7 @@ export function createSending(core: SessionCore, outbox: Outbox): Sending {
   /** Texts leave in the order in which they were written, however long each takes to seal. */
   const line = createRoomQueue();
   let held: Held[] = [];
+  const refused = new Set<Refused>();
 
   const seal = async (roomId: string, text: string, options: SendTextOptions): Promise<OutgoingMessage> => {
     const room = requireRoom(core, roomId);
@@ -37,37 +55,55 @@ export function createSending(core: SessionCore, outbox: Outbox): Sending {
   };
 
   const sendText: Session['sendText'] = async (roomId, text, options = {}) => {
-    for (let repeats = 0; ; repeats += 1) {
-      try {
-        return await sendOnce(roomId, text, options);
-      } catch (error) {
-        if (!(error instanceof OutdatedKey) || repeats === MAX_REPEATS) throw error;
-      }
-      await core.reloadRooms();
-    }
-  };
-
-  const sendOnce = async (roomId: string, text: string, options: SendTextOptions) => {
     refuseTooLong(text);
     const policy = core.getPolicy();
     const isTyped = !options.forwardedFrom && !options.pollData && (options.type ?? 'text') === 'text';
     const typed: TypedText | null = isTyped ? { text, replyTo: findQuoted(core, options) } : null;
-    const mayWait = typed !== null && policy.holdsTexts;
 
-    if (!channel.connected() && !mayWait) {
+    if (!channel.connected() && !(typed && policy.holdsTexts)) {
       if (typed || !policy.waitsForConnection) throw new Failure(policy.texts.notConnected);
       await channel.waitForConnection(options.signal);
     }
-    const { answer } = await line.run(roomId, async () => {
-      const message = await seal(roomId, text, options);
-      const connected = channel.connected();
-      // In a record, since a bare promise would keep the next text waiting for the server's word.
-      if (connected) return { answer: outbox.send(connected, message, typed, options.signal) };
-      if (!typed || !mayWait) throw new Failure(policy.texts.notConnected);
-      held.push({ roomId, typed, options, kept: outbox.hold(roomId, typed) });
-      return { answer: undefined };
-    });
+    const { answer } = await line.run(roomId, () => dispatch({ roomId, text, options, typed, repeats: 0 }));
     await answer;
+  };
+
+  /** The answer comes in a record: a bare promise would keep the next text waiting for the acknowledgement. */
+  const dispatch = async (outgoing: Outgoing): Promise<{ answer?: Promise<void> }> => {
+    const { roomId, text, options, typed } = outgoing;
+    const message = await seal(roomId, text, options);
+    const connected = channel.connected();
+    if (connected) return { answer: transmit(connected, message, outgoing) };
+    const { holdsTexts, texts } = core.getPolicy();
+    if (!typed || !holdsTexts) throw new Failure(texts.notConnected);
+    held.push({ roomId, typed, options, kept: outbox.hold(roomId, typed) });
+    return {};
+  };
+
+  const transmit = (connected: EventChannel, message: OutgoingMessage, outgoing: Outgoing): Promise<void> =>
+    outbox.send(connected, message, outgoing.typed, outgoing.options.signal).catch((error) => {
+      if (!(error instanceof OutdatedKey) || outgoing.repeats === MAX_REPEATS) throw error;
+      return sendWithNewKey({ ...outgoing, repeats: outgoing.repeats + 1 });
+    });
+
+  /** Meanwhile the text stays on the device, and later texts queue behind it. */
+  const sendWithNewKey = (outgoing: Outgoing) =>
+    new Promise<void>((resolve, reject) => {
+      const { roomId, typed } = outgoing;
+      const kept = typed && outbox.hold(roomId, typed);
+      refused.add({ outgoing, kept, resolve, reject });
+      void line.run(roomId, () => resendRefused(roomId));
+    });
+
+  /** Also those that are refused while the rooms load: they were written before whatever waits in the queue. */
+  const resendRefused = async (roomId: string) => {
+    const due = () => [...refused].filter(({ outgoing }) => outgoing.roomId === roomId);
+    if (due().length > 0) await core.reloadRooms();
+    for (const text of due()) {
+      if (!refused.delete(text)) continue;
+      await dispatch(text.outgoing).then(({ answer }) => text.resolve(answer), text.reject);
+      text.kept?.release();
+    }
   };
 
   /** Sealed afresh: the room may have another key by now. */
@@ -76,7 +112,13 @@ export function createSending(core: SessionCore, outbox: Outbox): Sending {
     const connected = channel.connected();
     if (!connected) return void held.push(text);
     text.kept.release();
-    outbox.send(connected, message, text.typed).catch((error) => text.kept.giveBack(failureText(error, NOT_SENT)));
+    // Its caller has long had an answer, so nothing cancels it any more.
+    const options = { ...text.options, signal: undefined };
+    const outgoing = { roomId: text.roomId, text: text.typed.text, options, typed: text.typed, repeats: 0 };
+    transmit(connected, message, outgoing).catch((error) => {
+      // After a logout there is no draft to return to.
+      if (store.getState().user?.id === message.senderId) text.kept.giveBack(failureText(error, NOT_SENT));
+    });
   };
 
   return {
@@ -92,6 +134,8 @@ export function createSending(core: SessionCore, outbox: Outbox): Sending {
     },
     forgetHeld: () => {
       held = [];
+      for (const { reject } of refused) reject(createAbortError());
+      refused.clear();
     },
   };
 }

@@ -1,4 +1,7 @@
-import type { Friendship, Room, User, WireRoom } from '../../../../protocol/records';
+import type { Room, WireRoom } from '../../../../protocol/records';
+import { normalizeRooms } from '../../../../protocol/room';
+import { readText } from '../../../../protocol/untrusted';
+import { normalizeFriendships, normalizeUser, normalizeUsers } from '../../../../protocol/user';
 import type { SessionCore } from '../context';
 import { announceFriendRequest } from '../events/announcements';
 import type { Session } from '../session';
@@ -8,12 +11,6 @@ export interface FriendActions extends Pick<Session, 'friendRequest' | 'friendRe
   loadFriends(announces?: boolean): Promise<void>;
   /** Logout: the next person's first list announces nothing. */
   forgetRequests(): void;
-}
-
-interface FriendLists {
-  friends?: Friendship[];
-  incomingRequests?: Friendship[];
-  outgoingRequests?: Friendship[];
 }
 
 export function createFriendActions(core: SessionCore, readRoom: (wire: WireRoom) => Promise<Room>): FriendActions {
@@ -31,11 +28,15 @@ export function createFriendActions(core: SessionCore, readRoom: (wire: WireRoom
     if (!userId) return;
     const request = ++requests;
     try {
-      const lists = await apiFetch<FriendLists>(`/api/friends?userId=${encodeURIComponent(userId)}`);
-      const { friends = [], incomingRequests: incoming = [], outgoingRequests: outgoing = [] } = lists;
+      const lists = await apiFetch(`/api/friends?userId=${encodeURIComponent(userId)}`);
       if (request < answered || ownId() !== userId) return;
       answered = request;
 
+      const state = store.getState();
+      const known = [...state.friends, ...state.incoming, ...state.outgoing];
+      const friends = normalizeFriendships(lists.friends, known);
+      const incoming = normalizeFriendships(lists.incomingRequests, known);
+      const outgoing = normalizeFriendships(lists.outgoingRequests, known);
       const newest = incoming[0];
       const hasGrown = knownRequests !== null && incoming.length > knownRequests;
       const isShellAsleep = surroundings.shell.isNative && !surroundings.visibility.isForeground();
@@ -54,9 +55,9 @@ export function createFriendActions(core: SessionCore, readRoom: (wire: WireRoom
     },
 
     friendRequest: async (target) => {
-      const { message } = await apiFetch<{ message?: string }>('/api/friends/request', { userId: ownId(), ...target });
+      const { message } = await apiFetch('/api/friends/request', { userId: ownId(), ...target });
       void loadFriends();
-      return message || 'Запрос отправлен';
+      return readText(message) || 'Запрос отправлен';
     },
     friendRespond: async (friendshipId, action) => {
       await apiFetch('/api/friends/respond', { userId: ownId(), friendshipId, action });
@@ -65,21 +66,23 @@ export function createFriendActions(core: SessionCore, readRoom: (wire: WireRoom
 
     search: async (query) => {
       const parameters = new URLSearchParams({ q: query, userId: ownId() });
-      const found = await apiFetch<{ rooms?: WireRoom[]; users?: User[] }>(`/api/search?${parameters}`);
+      const found = await apiFetch(`/api/search?${parameters}`);
       const { rooms } = store.getState();
-      const foundRooms = found.rooms ?? [];
+      const foundRooms = normalizeRooms(found.rooms, rooms);
       const isFound = (room: Room) => foundRooms.some(({ id }) => id === room.id) || matches(room, query);
       // The listed record is readable and current, the server's is neither.
       const unlisted = foundRooms.filter((wire) => !rooms.some(({ id }) => id === wire.id));
       return {
         rooms: [...rooms.filter(isFound), ...(await Promise.all(unlisted.map(readRoom)))],
-        users: found.users ?? [],
+        users: normalizeUsers(found.users),
       };
     },
 
     fetchUser: async (userId) => {
       try {
-        return (await apiFetch<{ user?: User }>(`/api/users/${encodeURIComponent(userId)}`)).user ?? null;
+        const { user } = await apiFetch(`/api/users/${encodeURIComponent(userId)}`);
+        const known = store.getState().friends.find((friend) => friend.user.id === userId);
+        return user ? normalizeUser(user, known?.user) : null;
       } catch {
         return null;
       }
@@ -90,6 +93,6 @@ export function createFriendActions(core: SessionCore, readRoom: (wire: WireRoom
 function matches({ type, displayName, name }: Room, query: string): boolean {
   const text = query.trim().replace(/^@/, '').toLowerCase();
   return (
-    type !== 'dm' && text !== '' && [displayName, name].some((candidate) => candidate?.toLowerCase().includes(text))
+    type !== 'dm' && text !== '' && [displayName, name].some((candidate) => candidate.toLowerCase().includes(text))
   );
 }

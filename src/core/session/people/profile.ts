@@ -1,4 +1,5 @@
 import type { OwnUser } from '../../../../protocol/records';
+import { normalizeUsers } from '../../../../protocol/user';
 import { Failure } from '../../failure';
 import type { SessionCore } from '../context';
 import type { Session } from '../session';
@@ -66,8 +67,8 @@ export function createProfileActions(core: SessionCore): ProfileActions {
     },
     getDevUsers: async () => {
       const query = new URLSearchParams({ userId: ownId() });
-      const { users } = await server.apiFetch<{ users?: OwnUser[] }>(`/api/dev/users?${query}`);
-      return users ?? [];
+      const { users } = await server.apiFetch(`/api/dev/users?${query}`);
+      return normalizeUsers(users);
     },
     deleteDevUser: async (userId) => {
       const query = new URLSearchParams({ userId: ownId() });

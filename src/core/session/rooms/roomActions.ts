@@ -1,4 +1,6 @@
-import type { Room, RoomMember, User, WireRoom } from '../../../../protocol/records';
+import type { Room, User, WireRoom } from '../../../../protocol/records';
+import { readRoomDetails } from '../../../../protocol/room';
+import { normalizeUsers } from '../../../../protocol/user';
 import { generateGroupRoomSecret } from '../../crypto/secrets';
 import { encryptString } from '../../crypto/texts';
 import { Failure } from '../../failure';
@@ -52,7 +54,7 @@ export function createRoomActions(
   const takeRoom = (ask: () => Promise<RoomAnswer>, failure: string): Promise<Room> =>
     core.journal.during(async (since) => {
       const { room: wire } = await ask();
-      if (!wire) throw new Failure(failure);
+      if (!wire?.id) throw new Failure(failure);
       const answered = await list.readRoom(wire);
       const current = replayOnRooms(store.getState(), [answered], since, core.getPolicy());
       const room = current.find(({ id }) => id === answered.id);
@@ -69,14 +71,19 @@ export function createRoomActions(
           (event.kind === 'room:updated' && event.id === roomId) ||
           (event.kind === 'room:pinned' && event.roomId === roomId),
       );
-      if (!isOutdated) core.patchRoom(roomId, patch);
+      if (!isOutdated) core.patchRoom(roomId, readRoomDetails(patch));
     });
 
   /** Without the master key nobody could keep the new room's secret, and its messages would be lost at the next start. */
-  const createWithSecret = (path: string, fields: object) =>
-    keyring.withMasterKey(async (masterKey) => {
-      const encryptedCode = await encryptString(masterKey, generateGroupRoomSecret());
-      return server.apiFetch<RoomAnswer>(path, { ...fields, encryptedCode });
+  const withNewSecret = (ask: (encryptedCode: string) => Promise<RoomAnswer>) =>
+    keyring.withMasterKey(async (masterKey) => ask(await encryptString(masterKey, generateGroupRoomSecret())));
+
+  const createGroup = (name: string, type: string) =>
+    withNewSecret(async (encryptedCode) => {
+      const fields = { userId: ownId(), name, type, encryptedCode };
+      const { room } = await server.apiFetch<RoomAnswer>('/api/rooms/create', fields);
+      // The keyring learns the secret from the record, and not every server repeats the copy in its answer.
+      return { room: room && { ...room, encryptedCode } };
     });
 
   return {
@@ -87,8 +94,7 @@ export function createRoomActions(
       ),
 
     createRoom: async (name, type, friendIds) => {
-      const create = () => createWithSecret('/api/rooms/create', { userId: ownId(), name, type });
-      const room = await takeRoom(create, 'Не удалось создать беседу');
+      const room = await takeRoom(() => createGroup(name, type), 'Не удалось создать беседу');
       const invited = store.getState().friends.flatMap(({ user }) => (friendIds.includes(user.id) ? [user] : []));
       const results = await Promise.allSettled(invited.map((user) => keys.inviteToRoom(room.id, user)));
       return { room, notInvited: invited.filter((_, index) => results[index]?.status === 'rejected') };
@@ -98,7 +104,7 @@ export function createRoomActions(
       const saved = store.getState().rooms.find(({ type }) => type === 'saved');
       if (saved) return saved;
       openingSaved ??= takeRoom(
-        () => createWithSecret('/api/rooms/saved', {}),
+        () => withNewSecret((encryptedCode) => server.apiFetch<RoomAnswer>('/api/rooms/saved', { encryptedCode })),
         'Не удалось открыть «Избранное»',
       ).finally(() => {
         openingSaved = null;
@@ -109,8 +115,8 @@ export function createRoomActions(
     inviteToRoom: (roomId: string, user: User) => keys.inviteToRoom(roomId, user),
 
     roomMembers: async (roomId) => {
-      const { members } = await server.apiFetch<{ members?: RoomMember[] }>(pathOf(roomId, '/members'));
-      return members ?? [];
+      const { members } = await server.apiFetch(pathOf(roomId, '/members'));
+      return normalizeUsers(members);
     },
 
     renameRoom: (roomId, name) =>

@@ -1,5 +1,6 @@
 import { normalizeMessage } from '../../../../protocol/message';
 import type { Message, Room, WireRoom } from '../../../../protocol/records';
+import { normalizeRoom, normalizeRooms } from '../../../../protocol/room';
 import { Failure } from '../../failure';
 import type { SessionCore } from '../context';
 import { findRoom } from '../events/change';
@@ -13,7 +14,7 @@ const PREVIEWS_EVERY_MS = 50;
 export interface RoomList {
   fetchRooms(): Promise<WireRoom[]>;
   reloadRooms(): Promise<void>;
-  /** A single record from the server, ready for the list. */
+  /** A single record from the server, ready for the list. What it omits stays as it is listed. */
   readRoom(wire: WireRoom): Promise<Room>;
   /** Whether the room's newest record came later than this message, and so has counted it already. */
   isCounted(message: Message): boolean;
@@ -39,20 +40,18 @@ export function createRoomList(core: SessionCore, events: RoomListEvents): RoomL
 
   const fetchRooms = async () => {
     const userId = store.getState().user?.id ?? '';
-    const { rooms } = await surroundings.server.apiFetch<{ rooms?: WireRoom[] }>(
-      `/api/rooms?userId=${encodeURIComponent(userId)}`,
-    );
+    const { rooms } = await surroundings.server.apiFetch(`/api/rooms?userId=${encodeURIComponent(userId)}`);
     if (!Array.isArray(rooms)) throw new Failure('Сервер не вернул список чатов');
-    return rooms;
+    return normalizeRooms(rooms, store.getState().rooms);
   };
 
   /** What happened since the list was asked for is repeated on its last messages too. */
   const readPreviews = async (wires: WireRoom[], since: readonly JournalEntry[], isOutdated: () => boolean) => {
     let ready: Message[] = [];
-    let callOff: (() => void) | null = null;
+    let cancelTimer: (() => void) | null = null;
     const show = () => {
-      callOff?.();
-      callOff = null;
+      cancelTimer?.();
+      cancelTimer = null;
       const userId = store.getState().user?.id ?? '';
       const messages = isOutdated() ? [] : ready.flatMap((message) => replayOnMessage(message, since, userId) ?? []);
       if (messages.length > 0) void core.apply({ kind: 'rooms:previews', messages });
@@ -63,7 +62,7 @@ export function createRoomList(core: SessionCore, events: RoomListEvents): RoomL
         if (!wire.lastMessage) return;
         const message = await keyring.decryptMessage(wire.lastMessage, wire);
         ready.push(message);
-        callOff ??= surroundings.clock.after(PREVIEWS_EVERY_MS, show);
+        cancelTimer ??= surroundings.clock.after(PREVIEWS_EVERY_MS, show);
       }),
     );
     show();
@@ -98,10 +97,12 @@ export function createRoomList(core: SessionCore, events: RoomListEvents): RoomL
         };
         load(resolve).catch(fail).then(resolve);
       }),
-    readRoom: async (wire) => {
+    readRoom: async (received) => {
+      const listed = () => findRoom(store.getState(), received.id);
+      const wire = normalizeRoom(received, listed());
       takeIn(wire);
       const lastMessage = wire.lastMessage && (await keyring.decryptMessage(wire.lastMessage, wire));
-      return toRoom(wire, lastMessage);
+      return toRoom(wire, received.lastMessage === undefined ? (listed()?.lastMessage ?? null) : lastMessage);
     },
     isCounted: (message) => {
       const place = recordedUpTo.get(message.roomId);
@@ -111,13 +112,7 @@ export function createRoomList(core: SessionCore, events: RoomListEvents): RoomL
 }
 
 function toRoom({ code: _, ...wire }: WireRoom, lastMessage: Message | null): Room {
-  return {
-    ...wire,
-    lastMessage,
-    unreadCount: wire.unreadCount ?? 0,
-    memberCount: wire.memberCount ?? 0,
-    voiceParticipants: wire.voiceParticipants ?? [],
-  };
+  return { ...wire, lastMessage };
 }
 
 /** Names and badges don't wait for keys: what is known already stays, what is new has no texts yet. */

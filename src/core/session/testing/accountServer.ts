@@ -55,6 +55,8 @@ export function createAccountServer() {
     groups,
     tokens,
     log,
+    /** Only our own server promises that a person's record carries their keys. */
+    tellsOwnKeys: true,
     intercept: (_request: ServerRequest): Trouble | Promise<Trouble> => undefined,
     fetch: answer as typeof fetch,
     requestsTo: (ending: string) => log.filter(({ path }) => path.endsWith(ending)),
@@ -111,7 +113,7 @@ export function createAccountServer() {
     [/POST .*\/upgrade-kdf$/, upgrade],
     [/POST .*\/change-password$/, changePassword],
     [/POST .*\/dev\/users\/(.+)\/password$/, (_, userId) => ({ reset: userOf(userId).id })],
-    [/GET .*\/users\/([^/]+)$/, (_, userId) => ({ user: userOf(userId) })],
+    [/GET .*\/users\/([^/]+)$/, (_, userId) => ({ user: recordOf(userId) })],
     [/GET .*\/rooms$/, ({ userId }) => ({ rooms: roomsOf(userId) })],
     [/GET .*\/key-requests$/, ({ userId }) => ({ requests: openRequests(userId) })],
     [/GET .*\/rooms\/(.+)\/members$/, (_, roomId) => ({ members: [...groupOf(roomId).members.keys()].map(memberOf) })],
@@ -249,6 +251,11 @@ export function createAccountServer() {
   }
 
   const userOf = (userId: string): OwnUser => ({ ...accountOf(userId).user });
+
+  function recordOf(userId: string) {
+    const { encryptedPrivateKey: _, kdfSalt: __, kdfVersion: ___, ...publicUser } = userOf(userId);
+    return server.tellsOwnKeys ? userOf(userId) : publicUser;
+  }
 
   const memberOf = (userId: string) => ({ ...userOf(userId), isBot: false }) as unknown as RoomMember;
 

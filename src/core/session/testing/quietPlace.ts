@@ -48,6 +48,7 @@ export async function createQuietPlace(user: OwnUser) {
       },
     },
     notify: (request) => void notifications.push(request),
+    showError: () => undefined,
     objectUrls: { create: () => 'blob:', revoke: () => undefined },
     shell: { isNative: false, saveSession: () => undefined, clearSession: () => undefined },
   };

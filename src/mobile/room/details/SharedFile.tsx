@@ -12,7 +12,7 @@ export function SharedFile({ message, conversation: { attachments } }: SharedIte
   const state = isLoading ? `Загрузка ${Math.round(percent)}%` : formatListTime(message.createdAt);
   const save = () => {
     haptic();
-    void attachments.save(message);
+    void attachments.save(message, 'details');
   };
   return (
     <li>

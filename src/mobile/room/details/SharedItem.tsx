@@ -2,6 +2,7 @@ import { type ReactNode, useEffect, useRef, useState } from 'react';
 import type { Message } from '../../../../protocol/records';
 import type { Conversation } from '../../../chat/conversation';
 import { NearContext } from '../../../chat/MessageRows';
+import { hasActivePlayer } from '../../../chat/nearness';
 import type { AttachmentView } from '../../../chat/useAttachment';
 import { formatListTime } from '../../../widgets/format/times';
 import { Button } from '../../../widgets/kit/Button';
@@ -18,9 +19,10 @@ export function WhenSeen({ className, children }: { className?: string; children
   const place = useRef<HTMLLIElement>(null);
   const [isNear, setNear] = useState(false);
   useEffect(() => {
-    const watcher = new IntersectionObserver(([entry]) => entry && setNear(entry.isIntersecting), {
-      scrollMargin: '50%',
-    } as IntersectionObserverInit);
+    const follow: IntersectionObserverCallback = (entries) => {
+      for (const { target, isIntersecting } of entries) setNear(isIntersecting || hasActivePlayer(target));
+    };
+    const watcher = new IntersectionObserver(follow, { scrollMargin: '50%' } as IntersectionObserverInit);
     if (place.current) watcher.observe(place.current);
     return () => watcher.disconnect();
   }, []);
@@ -51,7 +53,7 @@ interface LoadButtonProps extends SharedItemProps {
 
 /** In the place of a player whose file isn't here. */
 export function LoadButton({ file, label, message, conversation }: LoadButtonProps) {
-  const load = loadAction(file, () => void conversation.attachments.load(message));
+  const load = loadAction(file, () => void conversation.attachments.load(message, 'details'));
   return (
     <Button disabled={!load} onClick={load}>
       {load ? label : `Загрузка ${percentOf(file)}%`}
@@ -62,6 +64,7 @@ export function LoadButton({ file, label, message, conversation }: LoadButtonPro
 /** What a tap does while the file isn't here; nothing while it comes. */
 export function loadAction(file: AttachmentView, load: () => void): (() => void) | undefined {
   if (file.phase === 'failed') return file.retry;
+  if (file.phase === 'idle') return load;
   return file.phase === 'offered' && file.percent === undefined ? load : undefined;
 }
 

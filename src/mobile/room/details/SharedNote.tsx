@@ -35,7 +35,7 @@ function Note({ message, conversation }: SharedItemProps) {
       isOwn={isOwn}
       isRead={message.isRead}
       isListened={message.isListened}
-      onPlay={() => notes.plays(message)}
+      onPlay={() => notes.heard(message)}
     />
   );
 }

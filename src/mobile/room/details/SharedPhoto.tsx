@@ -1,5 +1,6 @@
 import { Download } from 'lucide-react';
 import { useAttachment } from '../../../chat/useAttachment';
+import { excerpt } from '../../../core/excerpt';
 import { haptic } from '../../../core/native/haptic';
 import { formatSize } from '../../../widgets/format/size';
 import { Icon } from '../../../widgets/kit/Icon';
@@ -16,7 +17,8 @@ export function SharedPhoto(props: SharedItemProps) {
 
 function Photo({ message, conversation }: SharedItemProps) {
   const file = useAttachment(conversation, message);
-  const { fileName, fileSize } = message;
+  const fileSize = file.phase === 'offered' ? file.size : message.fileSize;
+  const fileName = excerpt(message.fileName);
 
   if (file.phase === 'ready') {
     const open = () => {
@@ -29,7 +31,7 @@ function Photo({ message, conversation }: SharedItemProps) {
       </button>
     );
   }
-  const load = loadAction(file, () => void conversation.attachments.load(message));
+  const load = loadAction(file, () => void conversation.attachments.load(message, 'details'));
   return (
     <button
       type="button"

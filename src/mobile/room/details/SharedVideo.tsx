@@ -1,13 +1,17 @@
 import { useAttachment } from '../../../chat/useAttachment';
+import { excerpt } from '../../../core/excerpt';
 import { formatSize } from '../../../widgets/format/size';
 import { MobileChatVideo } from '../MobileChatVideo';
 import { LoadButton, SharedCard, type SharedItemProps, WhenSeen } from './SharedItem';
+import css from './SharedItem.module.css';
 
 export function SharedVideo(props: SharedItemProps) {
   return (
     <WhenSeen>
-      <SharedCard title={props.message.fileName || 'Видео'} message={props.message}>
-        <Video {...props} />
+      <SharedCard title={excerpt(props.message.fileName) || 'Видео'} message={props.message}>
+        <div className={css.screen}>
+          <Video {...props} />
+        </div>
       </SharedCard>
     </WhenSeen>
   );
@@ -17,7 +21,8 @@ function Video({ message, conversation }: SharedItemProps) {
   const { attachments } = conversation;
   const file = useAttachment(conversation, message);
   if (file.phase !== 'ready') {
-    const size = message.fileSize > 0 ? ` • ${formatSize(message.fileSize)}` : '';
+    const bytes = file.phase === 'offered' ? file.size : message.fileSize;
+    const size = bytes > 0 ? ` • ${formatSize(bytes)}` : '';
     return <LoadButton file={file} label={`Загрузить видео${size}`} message={message} conversation={conversation} />;
   }
   return (
@@ -25,7 +30,8 @@ function Video({ message, conversation }: SharedItemProps) {
       message={message}
       file={file}
       sizes={attachments.sizes}
-      onDownload={() => void attachments.save(message)}
+      fillsParent
+      onDownload={() => void attachments.save(message, 'details')}
     />
   );
 }

@@ -1,0 +1,108 @@
+import { fileURLToPath } from 'node:url';
+import { chromium } from 'playwright';
+import { befriend, register } from '../e2e/session/person';
+import { MAX_MESSAGE_TEXT } from '../protocol/limits';
+import { findBrowser } from '../scripts/browser.mjs';
+import { startTestServer } from '../server/testing';
+import { report } from './page';
+import { openUnwatchedPage } from './unwatchedPage';
+
+const MESSAGES = 50;
+const ROUNDS = 7;
+const SHORT = 'Увидимся в семь у метро, карта и палатка у меня.';
+/** What is left of the limit after sealing, in bytes of UTF-8. */
+const LONGEST_BYTES = (MAX_MESSAGE_TEXT * 3) / 4 - 100;
+
+const longest = (unit: string) => `а${unit.repeat(LONGEST_BYTES / Buffer.byteLength(unit))}я`;
+
+const KINDS = {
+  'Russian prose': longest(`${SHORT} `),
+  'combining marks': longest('\u0301\u0316'),
+  links: longest(' https://a.ru и'),
+  'alternating scripts': longest('aя'),
+  'alternating directions': longest('aא'),
+  'line breaks': longest('\n'),
+};
+/** One for each font that messages are set in. */
+const THEMES = ['ocean', 'terminal'];
+
+/** As text, like the two below: they run in the page. */
+const find = (selector: string) => `(await new Promise(function look(resolve) {
+  const found = document.querySelector('${selector}');
+  if (found) resolve(found);
+  else setTimeout(look, 50, resolve);
+}))`;
+
+const SIGN_IN = `(async () => {
+  ${find('[name=username]')}.focus();
+  document.execCommand('insertText', false, 'reader');
+  ${find('[name=password]')}.focus();
+  document.execCommand('insertText', false, 'correct horse');
+  ${find('form [type=submit]')}.click();
+  ${find('[data-qel-room-row]')};
+})()`;
+
+/** From the tap to the end of the frame that shows every message; then back to the list, and a moment of rest. */
+const timeOpening = (roomId: string) => `(async () => {
+  const row = ${find(`[data-qel-room-row="${roomId}"]`)};
+  const time = await new Promise((resolve) => {
+    const started = performance.now();
+    const look = () => {
+      if (document.querySelectorAll('[role=log] [id^=msg-]').length < ${MESSAGES}) return requestAnimationFrame(look);
+      const { port1, port2 } = new MessageChannel();
+      port1.onmessage = () => resolve(performance.now() - started);
+      port2.postMessage(null);
+    };
+    requestAnimationFrame(look);
+    row.click();
+  });
+  ${find('[aria-label=Назад]')}.click();
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  return time;
+})()`;
+
+/** The best time of each chat. They take turns, so that a busy moment of the machine hits them all. */
+async function measure(open: (roomId: string) => Promise<number>, roomIds: string[]): Promise<number[]> {
+  const best = roomIds.map(() => Number.POSITIVE_INFINITY);
+  for (let round = 0; round < ROUNDS; round += 1) {
+    for (const [index, roomId] of roomIds.entries()) {
+      const time = await open(roomId);
+      best[index] = Math.min(time, best[index] ?? time);
+    }
+  }
+  return best;
+}
+
+const [server, browser] = await Promise.all([
+  startTestServer({ page: process.env.QEL_PAGE ?? fileURLToPath(new URL('../dist', import.meta.url)) }),
+  chromium.launch({ executablePath: findBrowser() }),
+]);
+try {
+  const [reader, writer] = await Promise.all([register(server, 'reader'), register(server, 'writer')]);
+  await befriend(writer, reader);
+  reader.close();
+  const roomIds: string[] = [];
+  for (const [name, text] of Object.entries({ short: SHORT, ...KINDS })) {
+    const { room } = await writer.session.createRoom(name, 'text', [reader.id]);
+    for (let count = 0; count < MESSAGES; count += 1) await writer.session.sendText(room.id, `${count} ${text}`);
+    roomIds.push(room.id);
+  }
+  writer.close();
+
+  const page = await openUnwatchedPage(browser);
+  const address = `${server.url}/?layout=mobile`;
+  await page.goto(address);
+  await page.evaluate(SIGN_IN);
+  for (const theme of THEMES) {
+    await page.evaluate(`localStorage.setItem('qel_app_theme', '${theme}')`);
+    await page.goto(address);
+    const [short = 0, ...long] = await measure((id) => page.evaluate(timeOpening(id)), roomIds);
+    for (const [index, kind] of Object.keys(KINDS).entries()) {
+      const what = `${theme}: opening 50 of the longest texts of ${kind}, against 50 short ones (${short.toFixed(0)} ms)`;
+      report(what, (long[index] ?? Number.NaN) / short, { atMost: 5 });
+    }
+  }
+} finally {
+  await browser.close();
+  await server.close();
+}

@@ -1,0 +1,95 @@
+import type { Locator, Page } from 'playwright';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { openTown, register, type Town } from './people';
+import { type Person, register as registerSession } from './session/person';
+
+let town: Town;
+let anna: Page;
+let boris: Page;
+/** She has no screen: she only asks and answers. */
+let vera: Person;
+
+const button = (place: Page | Locator, name: string | RegExp) => place.getByRole('button', { name, exact: true });
+const sees = (page: Page, text: string) => page.getByText(text, { exact: true }).waitFor();
+
+beforeAll(async () => {
+  town = await openTown();
+  [anna, boris, vera] = await Promise.all([
+    town.phone(),
+    town.phone(),
+    registerSession(town.server, 'vera', { displayName: 'Вера' }),
+  ]);
+  await Promise.all([
+    register(anna, 'anna', { displayName: 'Анна' }),
+    register(boris, 'boris', { displayName: 'Борис' }),
+  ]);
+  for (const page of [anna, boris]) await button(page.getByRole('navigation'), /^Друзья/).tap();
+});
+afterAll(async () => {
+  vera?.close();
+  await town?.close();
+});
+
+async function ask(page: Page, username: string): Promise<void> {
+  await page.getByPlaceholder('username друга').fill(username);
+  await button(page, 'Отправить заявку в друзья').tap();
+}
+
+test('a request to nobody is refused, and the name stays for correcting', async () => {
+  await sees(anna, 'У вас пока нет друзей');
+  await ask(anna, 'borsi');
+  await anna.getByText(/не найден/).waitFor();
+  expect(await anna.getByPlaceholder('username друга').inputValue()).toBe('borsi');
+});
+
+test('a request is withdrawn, declined and at last accepted, and both sides see each step', async () => {
+  const sent = anna.getByText('@boris • Ожидание');
+  const accept = button(boris, 'Принять заявку от @anna');
+  for (const refusal of [button(anna, 'Отмена'), button(boris, 'Отклонить заявку от @anna')]) {
+    await ask(anna, 'boris');
+    await Promise.all([sent.waitFor(), accept.waitFor()]);
+    await refusal.tap();
+    await Promise.all([sent.waitFor({ state: 'detached' }), accept.waitFor({ state: 'detached' })]);
+  }
+
+  await ask(anna, 'boris');
+  await accept.tap();
+  await sees(boris, 'Список друзей (1)');
+  await sees(anna, '@boris • В сети');
+});
+
+test('friends are found by name', async () => {
+  await vera.session.friendRequest({ targetUsername: 'anna' });
+  await button(anna, 'Принять заявку от @vera').tap();
+  await sees(anna, 'Список друзей (2)');
+
+  await anna.getByPlaceholder('Поиск по друзьям...').fill('вер');
+  await anna.getByText('@boris • В сети').waitFor({ state: 'detached' });
+  await sees(anna, '@vera • В сети');
+  await anna.getByPlaceholder('Поиск по друзьям...').fill('глеб');
+  await sees(anna, 'По запросу «глеб» друзья не найдены');
+  await button(anna, 'Очистить поиск друзей').tap();
+  await sees(anna, '@boris • В сети');
+});
+
+test('a friend is removed after a question, for both sides, and stays when the server refuses', async () => {
+  const question = anna.getByRole('dialog', { name: 'Удалить из друзей' });
+  await button(anna, 'Удалить Борис из друзей').tap();
+  await question.getByText('Вы уверены, что хотите удалить Борис (@boris) из списка друзей?').waitFor();
+  await button(question, 'Отмена').tap();
+  await question.waitFor({ state: 'detached' });
+
+  await button(anna, 'Удалить Борис из друзей').tap();
+  await anna.route('**/api/friends/**', (route) => route.fulfill({ status: 503, json: { error: 'Сервер занят' } }));
+  await button(question, 'Удалить из друзей').tap();
+  await sees(anna, 'Сервер занят');
+  await sees(anna, 'Список друзей (2)');
+  await anna.unroute('**/api/friends/**');
+
+  await button(question, 'Удалить из друзей').tap();
+  await sees(anna, '@boris удалён из друзей');
+  await question.waitFor({ state: 'detached' });
+  await sees(anna, 'Список друзей (1)');
+  await sees(anna, '@vera • В сети');
+  await sees(boris, 'У вас пока нет друзей');
+});

@@ -1,0 +1,195 @@
+import { randomBytes } from 'node:crypto';
+import { readFileSync } from 'node:fs';
+import type { Locator, Page } from 'playwright';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { sampleVoice } from '../src/widgets/voice/sampleVoice';
+import { openTown, register, type Town } from './people';
+import { type Person, register as registerSession } from './session/person';
+
+let town: Town;
+/** She owns the group. */
+let anna: Page;
+let boris: Page;
+/** She has no screen: only what she sends and receives matters. */
+let vera: Person;
+let roomId: string;
+
+const button = (place: Page | Locator, name: string | RegExp) => place.getByRole('button', { name, exact: true });
+const sees = (place: Page | Locator, text: string) => place.getByText(text, { exact: true }).first().waitFor();
+const room = (page: Page, name: string) => page.locator('[data-qel-room-row]').filter({ hasText: name });
+const details = (page: Page) => page.getByRole('dialog', { name: 'О беседе' });
+const tab = (page: Page, name: string) => details(page).getByRole('tab', { name, exact: true });
+const goTo = (page: Page, name: string) => page.getByRole('navigation').getByRole('button', { name }).tap();
+
+beforeAll(async () => {
+  town = await openTown();
+  [anna, boris, vera] = await Promise.all([
+    town.phone(),
+    town.phone(),
+    registerSession(town.server, 'vera', { displayName: 'Вера' }),
+  ]);
+  await Promise.all([
+    register(anna, 'anna', { displayName: 'Анна' }),
+    register(boris, 'boris', { displayName: 'Борис' }),
+  ]);
+  await vera.session.friendRequest({ targetUsername: 'anna' });
+  await goTo(boris, 'Друзья');
+  await boris.getByPlaceholder('username друга').fill('anna');
+  await button(boris, 'Отправить заявку в друзья').tap();
+  await goTo(boris, 'Чаты');
+  await goTo(anna, 'Друзья');
+  await button(anna, 'Принять заявку от @vera').tap();
+  await sees(anna, 'Список друзей (1)');
+  await button(anna, 'Принять заявку от @boris').tap();
+  await sees(anna, 'Список друзей (2)');
+
+  await goTo(anna, 'Чаты');
+  await button(anna, 'Создать канал').tap();
+  await anna.getByPlaceholder('Название канала').fill('Поход');
+  await anna.getByRole('checkbox', { name: /Борис/ }).tap();
+  await button(anna, 'Создать').tap();
+  await sees(anna, 'Канал создан');
+  await room(boris, 'Поход').tap();
+});
+afterAll(async () => {
+  vera?.close();
+  await town?.close();
+});
+
+async function sendDocument(page: Page, name: string, buffer: Buffer): Promise<void> {
+  await button(page, 'Прикрепить фото, файл или опрос').tap();
+  const [picker] = await Promise.all([page.waitForEvent('filechooser'), button(page, /^Файл или документ/).tap()]);
+  await picker.setFiles({ name, mimeType: 'application/pdf', buffer });
+  await button(page, 'Отправить (1)').tap();
+}
+
+test('everybody sees the members, and only the owner may manage them', async () => {
+  for (const page of [anna, boris]) {
+    await button(page, /^Поход/).tap();
+    await tab(page, 'Участники (2)').waitFor();
+    await sees(details(page), '@anna');
+    await sees(details(page), '@boris');
+  }
+  const ownersButtons = (page: Page) => button(details(page), /^(Исключить|Переименовать|Удалить группу)/);
+  expect(await ownersButtons(anna).count()).toBe(3);
+  expect(await ownersButtons(boris).count()).toBe(0);
+});
+
+test('only friends outside the group are offered, and the invited one appears for all', async () => {
+  const invitation = anna.getByRole('dialog', { name: 'Пригласить друга' });
+  await button(anna, 'Пригласить друга в беседу').tap();
+  await invitation.getByText('@vera').waitFor();
+  expect(await invitation.getByText('@boris').count()).toBe(0);
+  await button(invitation, /@vera/).tap();
+  await sees(anna, 'Друг @vera добавлен в беседу');
+  await invitation.waitFor({ state: 'detached' });
+
+  for (const page of [anna, boris]) await tab(page, 'Участники (3)').waitFor();
+  roomId = (await vera.findsRoom('Поход')).id;
+  await vera.opens(roomId);
+});
+
+test('a new name reaches everybody', async () => {
+  await button(anna, 'Переименовать беседу').tap();
+  expect(await anna.getByLabel('Новое название').inputValue()).toBe('Поход');
+  await anna.getByLabel('Новое название').fill('  Ладога ');
+  await button(anna, 'Сохранить').tap();
+  await sees(anna, 'Название группы обновлено');
+  for (const page of [anna, boris]) await details(page).getByRole('heading', { name: 'Ладога' }).waitFor();
+  await vera.findsRoom('Ладога');
+});
+
+test('what is shared appears under its tab, and opens from there', async () => {
+  await tab(boris, 'Фото (0)').tap();
+  await sees(boris, 'В этом чате пока нет фотографий');
+  const picture = await anna.screenshot({ clip: { x: 0, y: 0, width: 40, height: 40 } });
+  const route = randomBytes(20_000);
+  const share = (fileName: string, bytes: Buffer, type: string) =>
+    vera.session.sendMedia(roomId, { type: 'file', fileName, file: new Blob([new Uint8Array(bytes)], { type }) });
+  await share('озеро.png', picture, 'image/png');
+  await share('маршрут.pdf', route, 'application/pdf');
+
+  await button(details(boris), 'озеро.png').tap();
+  const viewer = boris.getByRole('dialog', { name: 'озеро.png' });
+  await viewer.waitFor();
+  await boris.goBack();
+  await viewer.waitFor({ state: 'detached' });
+
+  await tab(boris, 'Видео (0)').tap();
+  await sees(boris, 'В этом чате пока нет видео');
+
+  await tab(boris, 'Файлы (1)').tap();
+  const [saved] = await Promise.all([boris.waitForEvent('download'), button(details(boris), /маршрут\.pdf/).tap()]);
+  expect(readFileSync(await saved.path()).equals(route)).toBe(true);
+});
+
+test('a voice note plays from its tab, until its sender deletes it', async () => {
+  await vera.session.sendMedia(roomId, { type: 'voice', fileName: 'note.wav', file: sampleVoice(60), duration: 60 });
+  await tab(boris, 'Голосовые (1)').tap();
+  await button(details(boris), 'Воспроизвести').tap();
+  const note = await vera.until('her note to be heard', ({ open }) =>
+    open?.messages.find(({ type, isListened }) => type === 'voice' && isListened),
+  );
+  const bar = boris.locator('[data-qel-voice-mini-player]');
+  await bar.waitFor({ state: 'attached' });
+
+  await vera.session.deleteMessage(note.id, roomId);
+  await tab(boris, 'Голосовые (0)').waitFor();
+  await bar.waitFor({ state: 'detached' });
+});
+
+test('a cancelled upload never arrives, and the next one does', async () => {
+  await anna.goBack();
+  await details(anna).waitFor({ state: 'detached' });
+  // The request is never answered, as on a very slow network.
+  const uploads = /\/upload(\/|$|\?)/;
+  await anna.route(uploads, () => undefined);
+  await Promise.all([anna.waitForRequest(uploads), sendDocument(anna, 'черновик.pdf', randomBytes(20_000))]);
+  const aborted = anna.waitForEvent('requestfailed', (request) => uploads.test(request.url()));
+  await button(anna, 'Отменить загрузку').tap();
+  await aborted;
+  await anna.getByText(/отменена/).waitFor();
+  await button(anna, 'Отменить загрузку').waitFor({ state: 'detached' });
+  await anna.unroute(uploads);
+
+  await sendDocument(anna, 'смета.pdf', randomBytes(20_000));
+  await tab(boris, 'Файлы (2)').tap();
+  await button(details(boris), /смета\.pdf/).waitFor();
+  for (const page of [anna, boris]) expect(await page.getByText('черновик.pdf').count()).toBe(0);
+});
+
+test('a member is removed after a question, and the others go on writing', async () => {
+  const question = anna.getByRole('dialog', { name: 'Исключить участника' });
+  await button(anna, /^Ладога/).tap();
+  await button(anna, 'Исключить Вера').tap();
+  await question.getByText('Вы уверены, что хотите исключить Вера (@vera) из беседы?').waitFor();
+  await button(question, 'Исключить').tap();
+  await sees(anna, 'Участник исключён');
+  await question.waitFor({ state: 'detached' });
+  for (const page of [anna, boris]) await tab(page, 'Участники (2)').waitFor();
+  await vera.until('the room to go', ({ rooms }) => rooms.every(({ id }) => id !== roomId));
+
+  await boris.goBack();
+  await boris.getByRole('textbox', { name: 'Сообщение', exact: true }).fill('Нас снова двое');
+  await button(boris, 'Отправить сообщение').tap();
+  await anna.getByRole('log').getByText('Нас снова двое').waitFor();
+});
+
+test('the owner leaves after a question, and the group passes to who stays', async () => {
+  await button(anna, 'Покинуть группу').tap();
+  await sees(anna, 'Точно покинуть группу «Ладога»? Права владельца перейдут другому участнику.');
+  await button(details(anna), 'Отмена').tap();
+  await button(anna, 'Покинуть группу').tap();
+  await button(anna, 'Да, выйти').tap();
+  await sees(anna, 'Вы покинули группу');
+  await anna.getByRole('heading', { name: 'Чаты' }).waitFor();
+  expect(await room(anna, 'Ладога').count()).toBe(0);
+
+  await button(boris, /^Ладога/).tap();
+  await tab(boris, 'Участники (1)').waitFor();
+  await button(boris, 'Удалить группу навсегда').tap();
+  await button(boris, 'Да, удалить').tap();
+  await sees(boris, 'Группа удалена');
+  await boris.getByRole('heading', { name: 'Чаты' }).waitFor();
+  expect(await room(boris, 'Ладога').count()).toBe(0);
+});

@@ -1,0 +1,16 @@
+import { expect, test } from 'vitest';
+import { excerpt } from './excerpt';
+
+test.each(['Привет', 'за́мок', 'Tiếng Việt'.normalize('NFD'), 'བསྒྲུབས', '👨‍👩‍👧‍👦', '🏴󠁧󠁢󠁳󠁣󠁴󠁿', '1️⃣'])(
+  '%s stays as it is',
+  (text) => {
+    expect(excerpt(text)).toBe(text);
+  },
+);
+
+test.each([
+  ['a long text is cut', 'а'.repeat(31), `${'а'.repeat(30)}…`],
+  ['an emoji is not cut in two', `а${'😀'.repeat(20)}`, `а${'😀'.repeat(14)}…`],
+  ['a run of marks is capped', `а${'\u0301'.repeat(20)}б`, `а${'\u0301'.repeat(8)}б`],
+  ['joiners do not hide a run', `а${'\u0301\u200d'.repeat(10)}`, `а${'\u0301\u200d'.repeat(4)}`],
+])('%s', (_, text, shown) => expect(excerpt(text, 30)).toBe(shown));

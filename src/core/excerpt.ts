@@ -1,0 +1,23 @@
+/** More than any script or flag needs on one letter. Invisible characters count too: they don't end a stack of marks. */
+const LONG_RUN_OF_MARKS = /([\p{M}\p{Cf}]{8})[\p{M}\p{Cf}]+/gu;
+
+/** A quick first look, many times faster than the exact one: plain Latin and Cyrillic hold no marks. */
+const MAYBE_LONG_RUN = /[^ -~А-я]{9}/;
+
+/** More than fits into one line of the widest screen. */
+const LINE_LENGTH = 200;
+
+/** For display only: thousands of marks on one letter take seconds to lay out, and cover their neighbours. */
+export function capMarks(text: string): string {
+  return MAYBE_LONG_RUN.test(text) ? text.replace(LONG_RUN_OF_MARKS, '$1') : text;
+}
+
+/** The nearest place at or before `index` that doesn't cut an emoji's surrogate pair in two. */
+export function characterBoundary(text: string, index: number): number {
+  return (text.codePointAt(index - 1) ?? 0) > 0xffff ? index - 1 : index;
+}
+
+/** The start of a text, for previews. An ellipsis in CSS is not enough: the browser lays out what it hides, too. */
+export function excerpt(text: string, length = LINE_LENGTH): string {
+  return capMarks(text.length > length ? `${text.slice(0, characterBoundary(text, length))}…` : text);
+}

@@ -1,0 +1,97 @@
+import { afterEach, beforeEach, expect, it } from 'vitest';
+import { createSession } from './createSession';
+import { anna } from './events/testRecords';
+import { compact } from './policy';
+import { createServerAccess } from './serverAccess';
+import type { Session } from './session';
+import { createQuietPlace } from './testing/quietPlace';
+
+const [OLD, NEW] = ['https://old.example', 'https://new.example'];
+
+let place: Awaited<ReturnType<typeof createQuietPlace>>;
+let session: Session;
+/** Addresses that were shown a token, by a request or by the event channel. */
+let authorised: string[];
+let answers: Map<string, Promise<object>>;
+
+const state = () => session.store.getState();
+const addressInEffect = () => session.surroundings.server.getServerUrl();
+const shownToNewServer = () => authorised.filter((address) => address.startsWith(NEW));
+
+/** The returned function answers the request. */
+function delay(address: string) {
+  let answer = (_: object) => {};
+  answers.set(address, new Promise((resolve) => (answer = resolve)));
+  return answer;
+}
+
+beforeEach(async () => {
+  place = await createQuietPlace(anna);
+  authorised = [];
+  answers = new Map();
+  const server = createServerAccess({
+    storage: place.storage,
+    homeUrl: OLD,
+    fetch: async (target, init) => {
+      if (new Headers(init?.headers).has('Authorization')) authorised.push(String(target));
+      return Response.json((await answers.get(String(target))) ?? {});
+    },
+  });
+  const connect = (address: string) => {
+    authorised.push(address);
+    return place.channel;
+  };
+  session = createSession({ ...place.surroundings, server, connect }, compact);
+  await session.start();
+});
+afterEach(() => session.dispose());
+
+it.each([
+  ['this page', 'token'],
+  ['another page', 'a newer token'],
+])('another origin ends the session of %s at the old server, and keeps the drafts', async (_, token) => {
+  session.drafts.setDraft('group', 'Не забыть палатку', null);
+  session.surroundings.server.setAuthToken(token);
+  expect(await session.changeServer('new.example')).toBe('signedOut');
+  await session.surroundings.server.apiFetch('/api/rooms');
+
+  expect([addressInEffect(), shownToNewServer()]).toEqual([NEW, []]);
+  expect(authorised).toContain(`${OLD}/api/auth/logout`);
+  expect(state()).toMatchObject({ user: null, authNotice: 'Адрес сервера обновлён. Войдите заново.' });
+  expect(
+    place.storage
+      .names()
+      .map((name) => place.storage.getItem(name))
+      .join(),
+  ).toContain('Не забыть палатку');
+});
+
+it.each([
+  [OLD, `${OLD}/`, 'unchanged'],
+  [OLD, '', 'unchanged'],
+  [`${OLD}/messenger`, OLD, 'reconnecting'],
+])('going from %s to %j keeps the session', async (stored, text, outcome) => {
+  session.surroundings.server.setServerUrl(stored);
+  expect(await session.changeServer(text)).toBe(outcome);
+  expect([state().user?.id, addressInEffect()]).toEqual([anna.id, OLD]);
+});
+
+it('the token of a sign-in that is still running stays with its server', async () => {
+  session.logout();
+  const answerLogin = delay(`${OLD}/api/auth/login`);
+  const signIn = session.auth({ mode: 'login', username: 'anna', password: 'пароль', displayName: '' });
+  const change = session.changeServer(NEW);
+  await place.settle();
+  answerLogin({ user: anna, token: 'late token' });
+  await Promise.all([signIn, change]);
+  expect([addressInEffect(), state().user, shownToNewServer()]).toEqual([NEW, null, []]);
+});
+
+it('the newest choice holds when an older one is still being checked', async () => {
+  const answerOlder = delay('https://first.example/api/health');
+  const older = session.changeServer('first.example');
+  await session.changeServer(NEW);
+  answerOlder({});
+  await older;
+  expect(addressInEffect()).toBe(NEW);
+});

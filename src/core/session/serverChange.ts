@@ -1,0 +1,57 @@
+import type { Account } from './account/account';
+import type { SessionCore } from './context';
+import type { Session } from './session';
+
+const SIGN_IN_AGAIN = 'Адрес сервера обновлён. Войдите заново.';
+
+/** A token is shown only to the server that issued it: the address changes here, and nowhere else. */
+export function createServerChange(core: SessionCore, account: Account): Pick<Session, 'auth' | 'changeServer'> {
+  const { store, surroundings, channel } = core;
+  const { server } = surroundings;
+  const signIns = new Set<Promise<void>>();
+  let latestChange = 0;
+
+  function signOut(): void {
+    const notice = store.getState().user ? SIGN_IN_AGAIN : undefined;
+    // It may be the same server under a new name, with the same rooms.
+    const logout = () => account.logout(notice, { keepDrafts: true });
+    if (notice) logout();
+    // Another page of this browser has signed in since.
+    if (server.getAuthToken()) logout();
+  }
+
+  return {
+    auth(request) {
+      const signIn = account.auth(request).finally(() => signIns.delete(signIn));
+      signIns.add(signIn);
+      return signIn;
+    },
+
+    async changeServer(text) {
+      const change = ++latestChange;
+      const address = await server.checkServerUrl(text);
+      // A running sign-in is about to get a token, and uses it at whatever address is stored then.
+      while (signIns.size > 0) await Promise.allSettled(signIns);
+      if (change !== latestChange) return 'unchanged';
+
+      const before = server.getServerUrl();
+      const isOtherOrigin = originOf(address) !== originOf(before);
+      // First: the old server must hear that its token has ended.
+      if (isOtherOrigin) signOut();
+      server.setServerUrl(text.trim() && address);
+      if (address === before) return 'unchanged';
+      const { user } = store.getState();
+      if (!user) return 'signedOut';
+      channel.open(user);
+      return 'reconnecting';
+    },
+  };
+}
+
+function originOf(address: string): string {
+  try {
+    return new URL(address).origin;
+  } catch {
+    return '';
+  }
+}

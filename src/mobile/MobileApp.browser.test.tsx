@@ -1,0 +1,30 @@
+import { expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import type { OwnUser, Room } from '../../protocol/records';
+import type { Surroundings } from '../core/session/surroundings';
+import { standInSession } from '../widgets/gallery/standInSession';
+import { SessionProvider } from '../widgets/session/SessionProvider';
+import { useNavigation } from './frame';
+import MobileApp from './MobileApp';
+
+vi.mock('./Messenger', () => ({
+  default: function Messenger() {
+    return <p>Открыт: {useNavigation((state) => state.openRoomId)}</p>;
+  },
+}));
+
+test('a chat that the shell asks for before signing in opens afterwards', async () => {
+  const visibility = { isForeground: () => true, isFocused: () => true, subscribe: () => () => undefined };
+  const session = standInSession({}, { surroundings: { visibility } as Partial<Surroundings> as Surroundings });
+  await render(
+    <SessionProvider session={session}>
+      <MobileApp SignIn={() => <p>Вход</p>} />
+    </SessionProvider>,
+  );
+  expect(window).toHaveProperty('__qelMobileMounted', true);
+  window.dispatchEvent(new CustomEvent('qel:open_room', { detail: { roomId: 'hike' } }));
+  session.store.setState({ user: { id: 'me' } as OwnUser });
+  session.store.setState({ rooms: [{ id: 'hike', type: 'text' } as Room] });
+  await expect.element(page.getByText('Открыт: hike')).toBeVisible();
+});

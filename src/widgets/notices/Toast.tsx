@@ -1,0 +1,56 @@
+import { Check, CircleAlert, Info, type LucideIcon, X } from 'lucide-react';
+import { useEffect } from 'react';
+import { createPortal } from 'react-dom';
+import { useStore } from 'zustand';
+import { excerpt } from '../../core/excerpt';
+import { classes } from '../kit/classes';
+import { Icon } from '../kit/Icon';
+import { IconButton } from '../kit/IconButton';
+import { clearNotice, type NoticeTone, noticeStore } from './notices';
+import css from './Toast.module.css';
+
+export interface ToastPolicy {
+  shownMs: number;
+  /** A colour and a sign for each tone. */
+  showsTone: boolean;
+  /** Without the button, taps reach what lies beneath the toast. */
+  hasCloseButton: boolean;
+}
+
+export const compactToast: ToastPolicy = { shownMs: 2600, showsTone: false, hasCloseButton: false };
+export const wideToast: ToastPolicy = { shownMs: 4000, showsTone: true, hasCloseButton: true };
+
+/** A notice may quote the name of a file, which its sender chose. */
+const MAX_LENGTH = 400;
+
+const SIGNS = { info: Info, success: Check, error: CircleAlert } satisfies Record<NoticeTone, LucideIcon>;
+
+/** Shows the current notice and clears it when its time is over. Each layout mounts one. */
+export function Toast({ policy: { shownMs, showsTone, hasCloseButton } }: { policy: ToastPolicy }) {
+  const notice = useStore(noticeStore);
+
+  useEffect(() => {
+    if (!notice) return;
+    // The timer can fire after a newer notice was stored and before it is rendered.
+    const timer = setTimeout(() => noticeStore.getState() === notice && clearNotice(), shownMs);
+    return () => clearTimeout(timer);
+  }, [notice, shownMs]);
+
+  return createPortal(
+    // Always there, or screen readers miss the first text.
+    <div role="status" className={css.place}>
+      {notice && (
+        <div
+          key={notice.text}
+          className={classes(css.toast, showsTone && css[notice.tone], hasCloseButton && css.closable)}
+          data-qel-toast="true"
+        >
+          {showsTone && <Icon of={SIGNS[notice.tone]} size={20} />}
+          <span>{excerpt(notice.text, MAX_LENGTH)}</span>
+          {hasCloseButton && <IconButton icon={X} size="small" label="Закрыть уведомление" onClick={clearNotice} />}
+        </div>
+      )}
+    </div>,
+    document.body,
+  );
+}

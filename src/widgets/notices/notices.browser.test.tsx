@@ -1,0 +1,99 @@
+import '../look/scale.css';
+import { afterEach, describe, expect, it, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import { render, renderHook } from 'vitest-browser-react';
+import type { OwnUser } from '../../../protocol/records';
+import { createAbortError, Failure } from '../../core/failure';
+import { standInSession } from '../gallery/standInSession';
+import { ConfirmDialog } from '../kit/ConfirmDialog';
+import { clearNotice, clearNoticeOnUserChange, noticeStore, showNotice } from './notices';
+import { compactToast, Toast, wideToast } from './Toast';
+import { useAction } from './useAction';
+
+const shownText = () => noticeStore.getState()?.text;
+
+afterEach(() => {
+  vi.useRealTimers();
+  clearNotice();
+});
+
+describe('the toast', () => {
+  it.each([
+    { policy: compactToast, second: 'Второй', ms: 2600 },
+    { policy: compactToast, second: 'Первый', ms: 2600 },
+    { policy: wideToast, second: 'Второй', ms: 4000 },
+  ])('gives "$second" after "Первый" its full $ms ms', async ({ policy, second, ms }) => {
+    vi.useFakeTimers();
+    showNotice('Первый');
+    const { rerender } = await render(<Toast policy={policy} />);
+    vi.advanceTimersByTime(ms - 1);
+    showNotice(second);
+    vi.advanceTimersByTime(1); // the first timer fires before the second notice is rendered
+    await rerender(<Toast policy={policy} />);
+    vi.advanceTimersByTime(ms - 1);
+    expect(shownText()).toBe(second);
+    vi.advanceTimersByTime(1);
+    expect(shownText()).toBeUndefined();
+  });
+
+  it('can be closed above the highest dialog', async () => {
+    await render(
+      <>
+        <Toast policy={{ ...wideToast, shownMs: 60_000 }} />
+        <ConfirmDialog open title="Удалить?" onConfirm={vi.fn()} onCancel={vi.fn()} />
+      </>,
+    );
+    showNotice('Нет связи', 'error');
+    await page.getByRole('button', { name: 'Закрыть уведомление' }).click();
+    await expect.element(page.getByText('Нет связи')).not.toBeInTheDocument();
+  });
+});
+
+it('a notice outlives a change of the profile, but not of the person', () => {
+  const anna = { id: 'anna' } as OwnUser;
+  const { store } = standInSession({ user: anna });
+  clearNoticeOnUserChange(store);
+  showNotice('@boris удалён из друзей');
+  store.setState({ user: { ...anna, displayName: 'Анна' } });
+  expect(shownText()).toBeDefined();
+  store.setState({ user: null });
+  expect(shownText()).toBeUndefined();
+});
+
+describe('an action', () => {
+  it('ignores a second press while it runs, and a retry clears its error', async () => {
+    const { result, act } = await renderHook(() => useAction('inline'));
+    await act(() => result.current.attempt(() => Promise.reject(new Failure('Занято')), 'Не вышло'));
+
+    let finish = () => {};
+    const work = vi.fn(() => new Promise<void>((resolve) => (finish = resolve)));
+    const { attempt } = result.current;
+    const presses = Promise.all([attempt(work, 'Не вышло'), attempt(work, 'Не вышло')]);
+    await expect.poll(() => result.current).toMatchObject({ busy: true, error: '' });
+    finish();
+    expect(await presses).toEqual([true, false]);
+    expect(work).toHaveBeenCalledOnce();
+    await expect.poll(() => result.current.busy).toBe(false);
+  });
+
+  it.each([
+    { place: 'inline', thrown: new Failure('Занято'), error: 'Занято', notice: undefined },
+    { place: 'inline', thrown: new TypeError('fetch failed'), error: 'Не вышло', notice: undefined },
+    { place: 'inline', thrown: createAbortError(), error: '', notice: undefined },
+    { place: 'notice', thrown: new Failure('Занято'), error: '', notice: 'Занято' },
+    { place: 'notice', thrown: createAbortError(), error: '', notice: undefined },
+  ] as const)('$place: $thrown.message', async ({ place, thrown, error, notice }) => {
+    const { result, act } = await renderHook(() => useAction(place));
+    await act(async () => expect(await result.current.attempt(() => Promise.reject(thrown), 'Не вышло')).toBe(false));
+    expect([result.current.error, shownText()]).toEqual([error, notice]);
+  });
+
+  it('turns to a notice when its control is gone', async () => {
+    const { result, unmount } = await renderHook(() => useAction('inline'));
+    await result.current.attempt(async () => {
+      await unmount();
+      throw new Failure('Занято');
+    }, 'Не вышло');
+    expect(noticeStore.getState()).toEqual({ text: 'Занято', tone: 'error' });
+  });
+});

@@ -1,0 +1,51 @@
+import { useEffect, useRef, useState } from 'react';
+import { isAbortError } from '../../core/failure';
+import { describeError, showFailure } from './notices';
+
+export interface Action {
+  busy: boolean;
+  /** Why the last attempt failed, for an `ErrorLine`. Always empty when failures go into a notice. */
+  error: string;
+  /**
+   * Runs the work and answers whether it succeeded; it never throws. While one attempt runs, another does nothing.
+   * `fallback` is shown for an error that has no sentence of its own.
+   */
+  attempt(work: () => Promise<unknown>, fallback: string): Promise<boolean>;
+  clearError(): void;
+}
+
+/** What a control needs around the operation it starts. */
+export function useAction(showsFailure: 'inline' | 'notice' = 'notice'): Action {
+  const [busy, setBusy] = useState(false);
+  const [error, setError] = useState('');
+  // A second press can come before the render that disables the control.
+  const isRunning = useRef(false);
+  const isMounted = useRef(false);
+  useEffect(() => {
+    isMounted.current = true;
+    return () => {
+      isMounted.current = false;
+    };
+  }, []);
+
+  const attempt: Action['attempt'] = async (work, fallback) => {
+    if (isRunning.current) return false;
+    isRunning.current = true;
+    setBusy(true);
+    setError('');
+    try {
+      await work();
+      return true;
+    } catch (failure) {
+      // A control that was closed meanwhile has no place for the failure.
+      if (showsFailure === 'notice' || !isMounted.current) showFailure(failure, fallback);
+      else if (!isAbortError(failure)) setError(describeError(failure, fallback));
+      return false;
+    } finally {
+      isRunning.current = false;
+      setBusy(false);
+    }
+  };
+
+  return { busy, error, attempt, clearError: () => setError('') };
+}
