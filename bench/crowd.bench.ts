@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { startServerProcess } from '../e2e/session/serverProcess';
-import { type Device, makeGroup, register } from '../server/testPerson';
+import { type Device, makeGroup, register } from '../server/testing/testPerson';
 import { report } from './page';
 
 const PEOPLE = 200;

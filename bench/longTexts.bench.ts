@@ -3,7 +3,7 @@ import { chromium } from 'playwright';
 import { befriend, register } from '../e2e/session/person';
 import { MAX_MESSAGE_TEXT } from '../protocol/limits';
 import { findBrowser } from '../scripts/browser.mjs';
-import { startTestServer } from '../server/testing';
+import { startTestServer } from '../server/testing/testServer';
 import { report } from './page';
 import { openUnwatchedPage } from './unwatchedPage';
 

@@ -2,7 +2,7 @@ import { fileURLToPath } from 'node:url';
 import { chromium } from 'playwright';
 import { befriend, register } from '../e2e/session/person';
 import { findBrowser } from '../scripts/browser.mjs';
-import { startTestServer } from '../server/testing';
+import { startTestServer } from '../server/testing/testServer';
 import { report } from './page';
 
 const ROUNDS = 25;

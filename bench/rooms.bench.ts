@@ -1,4 +1,4 @@
-import { startTestServer } from '../server/testing';
+import { startTestServer } from '../server/testing/testServer';
 import { deriveAuthPassword, deriveGroupRoomKey, deriveMasterKeyV4 } from '../src/core/crypto/derive';
 import { generateUserEcdhKeyPair } from '../src/core/crypto/keyPair';
 import { generateGroupRoomSecret } from '../src/core/crypto/secrets';

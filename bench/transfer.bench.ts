@@ -1,5 +1,5 @@
-import { startTestServer } from '../server/testing';
-import { call, verifiers } from '../server/testPerson';
+import { call, verifiers } from '../server/testing/testPerson';
+import { startTestServer } from '../server/testing/testServer';
 import { measureInPage, report } from './page';
 
 /** 1 GiB in pieces of 4 MiB. */

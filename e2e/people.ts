@@ -1,7 +1,7 @@
 import { fileURLToPath } from 'node:url';
 import { type BrowserContextOptions, chromium, type Page } from 'playwright';
 import { findBrowser } from '../scripts/browser.mjs';
-import { startTestServer, type TestServerOptions } from '../server/testing';
+import { startTestServer, type TestServerOptions } from '../server/testing/testServer';
 
 /** QEL_PAGE names another build, so that several can be tried side by side. */
 const BUILT_PAGE = process.env.QEL_PAGE ?? fileURLToPath(new URL('../dist', import.meta.url));

@@ -7,8 +7,8 @@ import { createInterface } from 'node:readline';
 import type { Readable } from 'node:stream';
 import { text } from 'node:stream/consumers';
 import { afterEach, expect, it } from 'vitest';
-import type { TestServer } from './testing';
-import { Device, register } from './testPerson';
+import { Device, register } from './testing/testPerson';
+import type { TestServer } from './testing/testServer';
 
 const data = mkdtempSync(join(tmpdir(), 'qel-main-'));
 const children: ChildProcess[] = [];

@@ -2,7 +2,7 @@ import { join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { parseArgs } from 'node:util';
 import { type RunningServer, startServer } from './app';
-import { readTlsFiles } from './tls';
+import { readTlsFiles } from './base/tls';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 

@@ -4,7 +4,7 @@ import { extname, join, normalize } from 'node:path';
 import { promisify } from 'node:util';
 import { brotliCompress, constants, gzip } from 'node:zlib';
 import type { FastifyReply, FastifyRequest } from 'fastify';
-import type { Server } from './server';
+import type { Server } from './base/context';
 
 /** What the page may do. Documents opened from object URLs inherit it: a received file can't run as the app. */
 const POLICY: Record<string, string[]> = {

@@ -1,5 +1,5 @@
 import { afterEach, expect, test } from 'vitest';
-import { type PreparedAccount, startTestServer, type TestServer } from '../../server/testing';
+import { type PreparedAccount, startTestServer, type TestServer } from '../../server/testing/testServer';
 import {
   deriveAuthPassword,
   deriveGroupRoomKey,

@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test } from 'vitest';
-import { startTestServer } from '../../server/testing';
+import { startTestServer } from '../../server/testing/testServer';
 import { befriend, type Person, register } from './person';
 import { createPlainTransport } from './plainTransport';
 

@@ -1,4 +1,4 @@
-import { startTestServer, type TestServer } from '../../server/testing';
+import { startTestServer, type TestServer } from '../../server/testing/testServer';
 import { deriveLegacyV1AuthHash, deriveMasterKey } from '../../src/core/crypto/derive';
 import { generateUserEcdhKeyPair } from '../../src/core/crypto/keyPair';
 import { systemClock } from '../../src/core/native/clock';

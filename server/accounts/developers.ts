@@ -1,0 +1,93 @@
+import type { Server } from '../base/context';
+import { Fields } from '../base/fields';
+import { hashVerifier, sameSecret } from '../base/passwords';
+import { badRequest, forbidden } from '../base/refusal';
+import { endSessions } from '../base/sessions';
+import { TryLimit } from '../base/tries';
+import { dropPicture } from '../files/files';
+import { announceProfile, ownUser, publicUser, requireDeveloper, requireUser, type UserRow } from '../people/users';
+import { leaveRoom } from '../rooms/joiningAndLeaving';
+import { deleteRoom } from '../rooms/rooms';
+import { replaceCopies } from '../rooms/secrets';
+
+/** The developer role, and what it may do with accounts. */
+export function developers(server: Server): void {
+  const { database, http, events, settings } = server;
+  const tries = new TryLimit(server.now);
+
+  http.post('/api/dev/activate', async ({ caller, ip, body }) => {
+    const code = new Fields(body).sealed('code');
+    const { devCode } = settings;
+    const isRight = await tries.check(ip, caller.id, () => Boolean(devCode) && sameSecret(code, devCode ?? ''));
+    if (!isRight) throw forbidden('Неверный код Разработчика');
+    database.run('UPDATE users SET isDev = 1 WHERE id = ?', caller.id);
+    announceProfile(server, caller.id);
+    return { user: ownUser(server, caller.id) };
+  });
+
+  http.get('/api/dev/users', async ({ caller }) => {
+    requireDeveloper(server, caller);
+    const everybody = database.all<UserRow>('SELECT * FROM users ORDER BY username');
+    return { users: everybody.map((row) => publicUser(server, row)) };
+  });
+
+  http.delete<{ Params: { id: string } }>('/api/dev/users/:id', async ({ caller, params }) => {
+    requireDeveloper(server, caller);
+    if (params.id === caller.id) throw badRequest('Нельзя удалить свой аккаунт');
+    const user = requireUser(server, params.id);
+    database.transaction(() => {
+      endSessions(server, user.id, 'auth:deleted');
+      for (const room of roomsOf(user.id)) {
+        if (room.type === 'dm') deleteRoom(server, room.id);
+        else leaveRoom(server, room.id, user.id);
+      }
+      events.send(friendsAndRequests(user.id), 'friends:updated');
+      database.run('INSERT INTO formerUsers VALUES (?, ?, ?)', user.id, user.username, user.displayName);
+      database.run('DELETE FROM users WHERE id = ?', user.id);
+      const pictures = [user.avatarUrl, user.avatarOriginalUrl, user.bannerUrl, user.bgUrl];
+      for (const url of [...pictures, ...JSON.parse(user.profileMedia)]) dropPicture(server, url);
+    });
+    return {};
+  });
+
+  http.post<{ Params: { id: string } }>('/api/dev/users/:id/password', async ({ caller, params, body }) => {
+    requireDeveloper(server, caller);
+    const verifier = await hashVerifier(new Fields(body).neededSealed('newAuthHash'), settings.passwordCost);
+    const user = requireUser(server, params.id);
+    database.transaction(() => {
+      endSessions(server, user.id, 'auth:password-reset');
+      // Nobody could give their secret back.
+      for (const room of roomsOf(user.id)) {
+        if (room.type !== 'dm' && room.people === 1) deleteRoom(server, room.id);
+      }
+      database.run(
+        `UPDATE users SET verifier = ?, verifierForm = 'authHash', publicKeyJwk = '', encryptedPrivateKey = ''
+           WHERE id = ?`,
+        verifier,
+        user.id,
+      );
+      replaceCopies(server, user.id, [], true);
+      announceProfile(server, user.id);
+    });
+    return {};
+  });
+
+  function roomsOf(userId: string): { id: string; type: string; people: number }[] {
+    return database.all(
+      `SELECT id, type, (
+           SELECT count(*) FROM members JOIN users ON users.id = userId AND NOT isBot WHERE roomId = rooms.id
+         ) AS people
+         FROM rooms WHERE id IN (SELECT roomId FROM members WHERE userId = ?)`,
+      userId,
+    );
+  }
+
+  function friendsAndRequests(userId: string): string[] {
+    return database
+      .all<{ id: string }>(
+        'SELECT toId AS id FROM friendships WHERE fromId = ?1 UNION SELECT fromId FROM friendships WHERE toId = ?1',
+        userId,
+      )
+      .map((row) => row.id);
+  }
+}

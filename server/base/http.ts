@@ -1,0 +1,96 @@
+import multipart from '@fastify/multipart';
+import files from '@fastify/static';
+import fastify, { type FastifyError, type FastifyInstance, type FastifyReply, type FastifyRequest } from 'fastify';
+import type { Caller, ServerSettings } from './context';
+import type { Database } from './database';
+import { hasTooManyValues } from './json';
+import { badRequest, bodyTooLarge, Refusal, unauthorized } from './refusal';
+import { findCaller } from './sessions';
+
+declare module 'fastify' {
+  interface FastifyRequest {
+    /** On routes that aren't open, whose token was found valid. */
+    caller: Caller;
+  }
+  interface FastifyContextConfig {
+    /** Needs no token. */
+    open?: boolean;
+  }
+}
+
+/** Routes that need more name their own `bodyLimit`. */
+const MAX_BODY_BYTES = 64 * 1024;
+
+const CORS = {
+  'access-control-allow-origin': '*',
+  'access-control-expose-headers': 'Accept-Ranges, Content-Length, Content-Range, ETag',
+  'x-content-type-options': 'nosniff',
+};
+const PREFLIGHT = {
+  'access-control-allow-headers': 'Authorization, Content-Type, Range',
+  'access-control-allow-methods': 'GET, HEAD, POST, PUT, PATCH, DELETE',
+  'access-control-max-age': '86400',
+};
+
+export function createHttp(settings: ServerSettings, database: Database): FastifyInstance {
+  const options = { bodyLimit: MAX_BODY_BYTES, forceCloseConnections: true, frameworkErrors: refuseAddress };
+  const http = settings.tls
+    ? (fastify({ ...options, https: settings.tls }) as unknown as FastifyInstance)
+    : fastify(options);
+  http.register(multipart);
+  http.register(files, { serve: false });
+
+  http.decorateRequest('caller');
+  http.addHook('onRequest', async (request, reply) => {
+    reply.headers(CORS);
+    if (request.method === 'OPTIONS') return reply.code(204).headers(PREFLIGHT).send();
+    if (request.is404 || request.routeOptions.config.open) return;
+    const caller = findCaller(database, bearerToken(request));
+    if (!caller) throw unauthorized();
+    request.caller = caller;
+  });
+
+  // Some requests announce JSON and send nothing.
+  const parseJson = http.getDefaultJsonParser('error', 'ignore');
+  http.removeContentTypeParser('application/json');
+  http.addContentTypeParser('application/json', { parseAs: 'string' }, (request, body, done) => {
+    if (body === '') done(null, {});
+    else if (hasTooManyValues(body as string)) done(bodyTooLarge());
+    else parseJson(request, body as string, done);
+  });
+
+  http.setNotFoundHandler((_request, reply) => reply.code(404).send({ error: 'Не найдено' }));
+  http.setErrorHandler((error: FastifyError | Refusal, request, reply) => {
+    const refusal = error instanceof Refusal ? error : refusalFor(error);
+    // The route's pattern: addresses hold ids and signatures. Nobody is left to hear of a broken connection.
+    if (refusal.status === 500 && !request.socket.destroyed)
+      console.error(`${request.method} ${request.routeOptions.url}:`, error);
+    // A range past the end of a file learns its size there.
+    if ('headers' in error) reply.headers(error.headers as Record<string, string>);
+    return reply
+      .code(refusal.status)
+      .type('application/json; charset=utf-8')
+      .send({ ...refusal.details, error: refusal.message });
+  });
+  return http;
+}
+
+export function bearerToken(request: FastifyRequest): string {
+  const [scheme, token] = (request.headers.authorization ?? '').split(' ');
+  return scheme?.toLowerCase() === 'bearer' ? (token ?? '') : '';
+}
+
+/** An address that the router can't read passes neither the hooks nor the error handler. */
+function refuseAddress(_error: FastifyError, _request: FastifyRequest, reply: FastifyReply): void {
+  const { status, message } = badRequest();
+  reply.code(status).headers(CORS).send({ error: message });
+}
+
+function refusalFor(error: FastifyError): Refusal {
+  if (error.code === 'ENOSPC') return new Refusal(507, 'На сервере закончилось место');
+  if (error.statusCode === 413) return bodyTooLarge();
+  if (error.statusCode && error.statusCode < 500 && error.statusCode !== 401) {
+    return new Refusal(error.statusCode, 'Неверный запрос');
+  }
+  return new Refusal(500, 'Ошибка сервера. Попробуйте ещё раз.');
+}

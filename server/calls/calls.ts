@@ -1,0 +1,127 @@
+import type { CallReport, CallSignal, VoiceParticipant } from '../../protocol/calls';
+import type { Seat } from '../base/callList';
+import type { Server } from '../base/context';
+import type { Fields } from '../base/fields';
+import { forbidden } from '../base/refusal';
+import { memberIds, requireMember } from '../people/members';
+import { frameIdOf } from '../people/profileStyle';
+import { findUser } from '../people/users';
+
+const MAX_SIGNAL_LENGTH = 256 * 1024;
+const MAX_STREAM_ID_LENGTH = 200;
+const MAX_DEVICES_PER_PERSON = 10;
+
+const SILENT: CallReport = {
+  muted: false,
+  deafened: false,
+  noiseSuppression: false,
+  speaking: false,
+  video: false,
+  screenSharing: false,
+  cameraStreamId: '',
+  screenStreamId: '',
+};
+
+/**
+ * The calls of rooms. Sound and pictures pass directly between the devices; the server says who takes part and hands
+ * on what they need to find each other.
+ */
+export function calls(server: Server): void {
+  const { events, calls } = server;
+
+  events.on('voice:join', (caller, payload, socket) => {
+    const room = requireMember(server, payload.id('roomId'), caller);
+    if (room.type === 'saved') throw forbidden('Здесь не с кем говорить');
+    const before = calls.find(socket.id);
+    if (before && before.callId !== room.id) standUp(server, before);
+
+    const report = { ...SILENT, ...readReport(payload), speaking: false };
+    calls.enter({ callId: room.id, userId: caller.id, socket, report });
+    // The oldest seats go: they may belong to connections that have broken unnoticed.
+    const ownSeats = calls.in(room.id).filter((seat) => seat.userId === caller.id);
+    for (const seat of ownSeats.slice(0, -MAX_DEVICES_PER_PERSON)) standUp(server, seat);
+    announce(server, room.id);
+    const others = participantsOf(server, room.id).filter(({ socketId }) => socketId !== socket.id);
+    socket.emit('voice:existing-peers', { roomId: room.id, peers: others });
+    return undefined;
+  });
+
+  events.on('voice:update-state', (_caller, payload, socket) => {
+    const seat = calls.find(socket.id);
+    if (!seat || seat.callId !== payload.value('roomId')) return undefined;
+    Object.assign(seat.report, readReport(payload));
+    announce(server, seat.callId);
+    return undefined;
+  });
+
+  events.on('voice:signal', (caller, payload, socket) => {
+    const to = calls.find(payload.id('to'));
+    // What comes late, for somebody who has gone, is normal.
+    if (!to || to.callId !== calls.find(socket.id)?.callId) return undefined;
+    const signal = payload.record('signal', MAX_SIGNAL_LENGTH) as unknown as CallSignal;
+
+    const user = signal.type === 'offer' || signal.type === 'answer' ? findUser(server, caller.id) : undefined;
+    const fromUser = user && {
+      id: user.id,
+      username: user.username,
+      displayName: user.displayName,
+      avatarUrl: user.avatarUrl,
+    };
+    to.socket.emit('voice:signal', { from: socket.id, signal, ...(fromUser && { fromUser }) });
+    return undefined;
+  });
+
+  const leave = (socketId: string) => {
+    const seat = calls.find(socketId);
+    if (seat) standUp(server, seat);
+  };
+  events.on('voice:leave', (_caller, _payload, socket) => {
+    leave(socket.id);
+    return undefined;
+  });
+  events.onDisconnect((socket) => leave(socket.id));
+}
+
+/** Takes a person's devices out of a room's call, or everybody. */
+export function endCall(server: Server, roomId: string, userId?: string): void {
+  server.database.afterCommit(() => {
+    for (const seat of server.calls.in(roomId)) {
+      if (!userId || seat.userId === userId) standUp(server, seat);
+    }
+  });
+}
+
+export function participantsOf(server: Server, callId: string): VoiceParticipant[] {
+  return server.calls.in(callId).flatMap(({ socket, userId, report }) => {
+    const user = findUser(server, userId);
+    if (!user) return [];
+    const { username, displayName, avatarUrl, avatarOriginalUrl } = user;
+    const identity = { socketId: socket.id, userId, username, displayName, avatarUrl, avatarOriginalUrl };
+    const frameId = frameIdOf(user.profileStyle);
+    return [{ ...identity, frameId, ...report, isBot: false, botStatus: '' }];
+  });
+}
+
+function standUp(server: Server, seat: Seat): void {
+  server.calls.leave(seat);
+  for (const { socket } of server.calls.in(seat.callId)) {
+    socket.emit('voice:peer-left', { socketId: seat.socket.id });
+  }
+  announce(server, seat.callId);
+}
+
+/** Room lists live on it, so everybody in the room gets it, in the call or not. */
+function announce(server: Server, roomId: string): void {
+  const participants = participantsOf(server, roomId);
+  server.events.send(memberIds(server, roomId), 'voice:room-state', { roomId, participants });
+}
+
+/** The fields that are there and of the right type. */
+function readReport(payload: Fields): Partial<CallReport> {
+  const entries = Object.entries(SILENT).flatMap(([name, neutral]) => {
+    const value = payload.value(name);
+    const isTooLong = typeof value === 'string' && value.length > MAX_STREAM_ID_LENGTH;
+    return typeof value === typeof neutral && !isTooLong ? [[name, value]] : [];
+  });
+  return Object.fromEntries(entries);
+}

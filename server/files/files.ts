@@ -1,0 +1,84 @@
+import { randomBytes } from 'node:crypto';
+import { mkdirSync, rm } from 'node:fs';
+import { join } from 'node:path';
+import type { Caller, Server, ServerSettings } from '../base/context';
+import { forbidden, notFound } from '../base/refusal';
+
+const PREFIX = '/uploads/';
+
+export interface FileRow {
+  name: string;
+  ownerId: string;
+  /** By its checked bytes. */
+  mime: string;
+  /** Pictures, whose random names are their only protection. Attachments belong to messages. */
+  isOpen: number;
+  createdAt: number;
+}
+
+/** What is stored under "/uploads/", and who may read it. */
+export function files({ database, settings }: Server): void {
+  mkdirSync(uploadFolder(settings), { recursive: true });
+  database.migrate('files', [
+    `CREATE TABLE files (
+       name TEXT PRIMARY KEY,
+       ownerId TEXT NOT NULL,
+       mime TEXT NOT NULL,
+       isOpen INTEGER NOT NULL,
+       createdAt INTEGER NOT NULL
+     );`,
+  ]);
+}
+
+export function uploadFolder(settings: Pick<ServerSettings, 'dataFolder'>): string {
+  return join(settings.dataFolder, 'uploads');
+}
+
+/** A name nobody can guess, with an ending for pictures. */
+export function newFileName(prefix = '', ending = ''): string {
+  return `${prefix}${randomBytes(16).toString('hex')}${ending}`;
+}
+
+export function fileUrl(name: string): string {
+  return PREFIX + name;
+}
+
+export function addFile({ database, now }: Server, file: Omit<FileRow, 'createdAt'>): string {
+  const { name, ownerId, mime, isOpen } = file;
+  database.run('INSERT INTO files VALUES (?, ?, ?, ?, ?)', name, ownerId, mime, isOpen, now());
+  return fileUrl(name);
+}
+
+export function findFile({ database }: Server, name: string): FileRow | undefined {
+  return database.get<FileRow>('SELECT * FROM files WHERE name = ?', name);
+}
+
+/** Its uploader, and the members of rooms with a message that names it. */
+export function mayReadAttachment({ database }: Server, file: FileRow, userId: string): boolean {
+  if (file.ownerId === userId) return true;
+  const sql = `SELECT 1 FROM messages JOIN members USING (roomId) WHERE fileUrl = ? AND fileUrl <> '' AND userId = ?`;
+  return Boolean(database.get(sql, fileUrl(file.name), userId));
+}
+
+/** For messages: an upload that the sender may read, and hand on. */
+export function requireAttachment(server: Server, url: string, caller: Caller): void {
+  const file = url.startsWith(PREFIX) && findFile(server, url.slice(PREFIX.length));
+  if (!file || file.isOpen) throw notFound('Файл не найден на сервере');
+  if (!mayReadAttachment(server, file, caller.id)) throw forbidden('Нет доступа к файлу');
+}
+
+/** Called when a message has gone: the file stays while another one names it. */
+export function dropAttachment(server: Server, url: string): void {
+  if (!url || server.database.get(`SELECT 1 FROM messages WHERE fileUrl = ? AND fileUrl <> ''`, url)) return;
+  removeFile(server, url.slice(PREFIX.length));
+}
+
+export function dropPicture(server: Server, url: string): void {
+  if (url) removeFile(server, url.slice(PREFIX.length));
+}
+
+export function removeFile({ database, settings }: Server, name: string): void {
+  database.run('DELETE FROM files WHERE name = ?', name);
+  // A file that stays behind is cleaned up later.
+  database.afterCommit(() => rm(join(uploadFolder(settings), name), () => {}));
+}

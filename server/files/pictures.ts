@@ -1,0 +1,67 @@
+import { open, rename } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { FastifyRequest } from 'fastify';
+import { MAX_PICTURE_BYTES } from '../../protocol/limits';
+import type { Server } from '../base/context';
+import { badRequest, Refusal, tooLarge } from '../base/refusal';
+import { addFile, newFileName, uploadFolder } from './files';
+import { discard, receiveForm } from './receiving';
+
+interface PictureKind {
+  ending: string;
+  mime: string;
+  /** Texts at the file's start, by position. */
+  marks: Record<number, string>;
+}
+
+/** Never SVG: it can hold scripts. */
+const KINDS: PictureKind[] = [
+  { ending: '.jpg', mime: 'image/jpeg', marks: { 0: '\xff\xd8\xff' } },
+  { ending: '.png', mime: 'image/png', marks: { 0: '\x89PNG\r\n\x1a\n' } },
+  { ending: '.gif', mime: 'image/gif', marks: { 0: 'GIF87a' } },
+  { ending: '.gif', mime: 'image/gif', marks: { 0: 'GIF89a' } },
+  { ending: '.webp', mime: 'image/webp', marks: { 0: 'RIFF', 8: 'WEBP' } },
+  { ending: '.avif', mime: 'image/avif', marks: { 4: 'ftypavif' } },
+  { ending: '.avif', mime: 'image/avif', marks: { 4: 'ftypavis' } },
+  { ending: '.bmp', mime: 'image/bmp', marks: { 0: 'BM', 6: '\0\0\0\0' } },
+];
+
+/** Pictures of a form, stored as they are, in the order of the fields. Only the first one has to be there. */
+export async function receivePictures(server: Server, request: FastifyRequest, fields: string[]): Promise<string[]> {
+  const tooLong = tooLarge('Картинка больше 20 МБ');
+  const received = await receiveForm(server, request, fields, MAX_PICTURE_BYTES, tooLong);
+  try {
+    if (!received.has(fields[0] ?? '')) throw badRequest('Выберите картинку');
+    const folder = uploadFolder(server.settings);
+    const kinds = new Map<string, PictureKind>();
+    for (const [field, { name }] of received) kinds.set(field, await kindOf(join(folder, name)));
+
+    const urls = fields.map(() => '');
+    for (const [field, { name }] of received) {
+      const { ending, mime } = kinds.get(field) as PictureKind;
+      const final = newFileName('pic-', ending);
+      await rename(join(folder, name), join(folder, final));
+      urls[fields.indexOf(field)] = addFile(server, { name: final, ownerId: request.caller.id, mime, isOpen: 1 });
+    }
+    return urls;
+  } catch (error) {
+    await discard(server, received);
+    throw error;
+  }
+}
+
+/** Judged by its bytes: names and declared types can say anything. */
+async function kindOf(path: string): Promise<PictureKind> {
+  const file = await open(path);
+  try {
+    const { buffer, bytesRead } = await file.read(Buffer.alloc(16), 0, 16, 0);
+    const start = buffer.toString('latin1', 0, bytesRead);
+    const kind = KINDS.find(({ marks }) =>
+      Object.entries(marks).every(([at, mark]) => start.startsWith(mark, Number(at))),
+    );
+    if (!kind) throw new Refusal(415, 'Подходят только картинки JPEG, PNG, GIF, WebP, AVIF и BMP');
+    return kind;
+  } finally {
+    await file.close();
+  }
+}

@@ -1,0 +1,78 @@
+import { createWriteStream } from 'node:fs';
+import { rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { Readable } from 'node:stream';
+import { pipeline } from 'node:stream/promises';
+import type { FastifyRequest } from 'fastify';
+import type { Server } from '../base/context';
+import { badRequest, bodyTooLarge, Refusal } from '../base/refusal';
+import { newFileName, uploadFolder } from './files';
+
+export interface ReceivedFile {
+  /** In the upload folder, where it is still nobody's. */
+  name: string;
+  size: number;
+}
+
+/** Fields are held in memory. No form of a client has more than two parts. */
+const FORM_LIMITS = { files: 4, fields: 8, parts: 12, fieldSize: 1024, headerPairs: 16 };
+
+/** Files of a form, by field, straight to disk. The whole form is read before a refusal: else it would not arrive. */
+export async function receiveForm(
+  server: Server,
+  request: FastifyRequest,
+  fields: string[],
+  longest: number,
+  tooLong: Refusal,
+): Promise<Map<string, ReceivedFile>> {
+  if (!request.isMultipart()) throw badRequest();
+  const received = new Map<string, ReceivedFile>();
+  let refusal: Refusal | undefined;
+  try {
+    const limits = { ...FORM_LIMITS, fileSize: longest };
+    for await (const part of request.parts({ limits, throwFileSizeLimit: false } as object)) {
+      if (part.type !== 'file') {
+        if (part.valueTruncated) refusal = bodyTooLarge();
+        continue;
+      }
+      if (refusal || !fields.includes(part.fieldname) || received.has(part.fieldname)) {
+        part.file.resume();
+        continue;
+      }
+      const name = newFileName();
+      received.set(part.fieldname, { name, size: 0 });
+      const size = await store(part.file, join(uploadFolder(server.settings), name));
+      received.set(part.fieldname, { name, size });
+      if (part.file.truncated) refusal = tooLong;
+    }
+    if (refusal) throw refusal;
+    return received;
+  } catch (error) {
+    await discard(server, received);
+    throw isMalformedForm(error) ? badRequest() : error;
+  }
+}
+
+/** The form's parser throws plain errors. Trouble with the disk names its system call; a limit has its status. */
+function isMalformedForm(error: unknown): boolean {
+  return error instanceof Error && !(error instanceof Refusal || 'syscall' in error || 'statusCode' in error);
+}
+
+export async function discard({ settings }: Server, received: Map<string, ReceivedFile>): Promise<void> {
+  for (const { name } of received.values()) await rm(join(uploadFolder(settings), name), { force: true });
+}
+
+/** Writing less often is several times faster, and still needs little memory. */
+const WRITE_BYTES = 1024 * 1024;
+
+/** Writes a stream into a file, from a position on where one is given. Gives the number of bytes. */
+export async function store(source: Readable, path: string, start?: number, longest?: number): Promise<number> {
+  let size = 0;
+  source.on('data', (piece: Buffer) => {
+    size += piece.length;
+    if (longest !== undefined && size > longest) source.destroy(bodyTooLarge());
+  });
+  const position = start === undefined ? {} : { flags: 'r+', start };
+  await pipeline(source, createWriteStream(path, { ...position, highWaterMark: WRITE_BYTES }));
+  return size;
+}

@@ -1,0 +1,95 @@
+import type { MessageType, WireMessage } from '../../protocol/records';
+import type { Server } from '../base/context';
+import { notFound } from '../base/refusal';
+import { frameIdOf } from '../people/profileStyle';
+import { type Poll, pollFor } from './polls';
+
+export interface MessageRow {
+  id: string;
+  roomId: string;
+  senderId: string;
+  type: MessageType;
+  text: string;
+  fileUrl: string;
+  fileName: string;
+  fileSize: number;
+  fileMime: string;
+  duration: number;
+  createdAt: number;
+  editedAt: number | null;
+  readAt: number | null;
+  listenedAt: number | null;
+  reactions: string;
+  replyTo: string | null;
+  forwardedFrom: string | null;
+  poll: string | null;
+  keyEpoch: number | null;
+}
+
+interface SenderRow {
+  senderUsername: string;
+  senderDisplayName: string;
+  senderAvatar: string;
+  senderAvatarOriginal: string;
+  senderIsDev: number;
+  senderIsBot: number;
+  senderStyle: string;
+}
+
+/** With the sender as the account is now, or was called last. */
+const MESSAGES = `
+  SELECT messages.*,
+    coalesce(users.username, formerUsers.username, '') AS senderUsername,
+    coalesce(users.displayName, formerUsers.displayName, '') AS senderDisplayName,
+    coalesce(users.avatarUrl, '') AS senderAvatar,
+    coalesce(users.avatarOriginalUrl, '') AS senderAvatarOriginal,
+    coalesce(users.isDev, 0) AS senderIsDev,
+    coalesce(users.isBot, 0) AS senderIsBot,
+    coalesce(users.profileStyle, '{}') AS senderStyle
+  FROM messages LEFT JOIN users ON users.id = senderId LEFT JOIN formerUsers ON formerUsers.id = senderId`;
+
+/** A page of the room before a moment, oldest first. */
+export function messagesBefore(
+  server: Server,
+  roomId: string,
+  before: { time: number; id: string },
+  limit: number,
+  viewerId: string,
+): WireMessage[] {
+  return server.database
+    .all<MessageRow & SenderRow>(
+      `${MESSAGES} WHERE roomId = ? AND (createdAt, messages.id) < (?, ?) ORDER BY createdAt DESC, messages.id DESC LIMIT ?`,
+      roomId,
+      before.time,
+      before.id,
+      limit,
+    )
+    .map((row) => messageRecord(row, viewerId))
+    .reverse();
+}
+
+export function newestMessage(server: Server, roomId: string, viewerId: string): WireMessage | null {
+  return messagesBefore(server, roomId, { time: Number.MAX_SAFE_INTEGER, id: '' }, 1, viewerId)[0] ?? null;
+}
+
+/** The message as this person sees it: polls differ by their own vote. */
+export function messageFor({ database }: Server, messageId: string, viewerId: string): WireMessage {
+  const row = database.get<MessageRow & SenderRow>(`${MESSAGES} WHERE messages.id = ?`, messageId);
+  if (!row) throw notFound('Сообщение не найдено');
+  return messageRecord(row, viewerId);
+}
+
+function messageRecord(row: MessageRow & SenderRow, viewerId: string): WireMessage {
+  const { poll, keyEpoch, senderStyle, ...fields } = row;
+  return {
+    ...fields,
+    senderIsDev: row.senderIsDev === 1,
+    senderIsBot: row.senderIsBot === 1,
+    senderFrameId: frameIdOf(senderStyle),
+    isRead: row.readAt !== null,
+    isListened: row.listenedAt !== null,
+    reactions: JSON.parse(row.reactions),
+    pollData: poll ? pollFor(JSON.parse(poll) as Poll, viewerId) : null,
+    ...(keyEpoch === null ? {} : { keyEpoch }),
+  };
+}

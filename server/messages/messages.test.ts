@@ -1,0 +1,233 @@
+import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
+import { MAX_MESSAGE_TEXT } from '../../protocol/limits';
+import { type Device, makeGroup, register } from '../testing/testPerson';
+import { startTestServer, type TestServer } from '../testing/testServer';
+
+let server: TestServer;
+let anna: Device;
+let boris: Device;
+let vera: Device;
+let stranger: Device;
+let roomId: string;
+
+beforeAll(async () => {
+  // A clock that stands still: order must not depend on it.
+  const time = Date.now();
+  server = await startTestServer({ now: () => time });
+  anna = await register(server, 'anna');
+  boris = await register(server, 'boris');
+  vera = await register(server, 'vera');
+  stranger = await register(server, 'stranger');
+});
+afterAll(async () => {
+  for (const device of [anna, boris, vera, stranger]) device.leave();
+  await server.close();
+});
+beforeEach(async () => {
+  roomId = await makeGroup(anna, boris, vera);
+  await stranger.events();
+});
+
+const ignored = { senderId: 'somebody else', createdAt: 1, id: 'mine' };
+
+describe('sending', () => {
+  it('shows the message to every member, the sender too, in the order of arrival', async () => {
+    for (let i = 0; i < 5; i++) await boris.emit('message:send', { roomId, type: 'text', text: `${i}`, ...ignored });
+    for (const device of [anna, boris, vera]) {
+      const events = await device.events();
+      expect(events.map(({ event, payload }) => `${event} ${payload.text}`)).toEqual(
+        [0, 1, 2, 3, 4].map((i) => `message:new ${i}`),
+      );
+      expect(events[0]?.payload).toMatchObject({
+        senderId: boris.id,
+        senderUsername: 'boris',
+        keyEpoch: 1,
+        isRead: false,
+        reactions: [],
+      });
+    }
+    expect(await stranger.events()).toEqual([]);
+
+    const pages: string[] = [];
+    let query = '';
+    for (let hasMore = true; hasMore; ) {
+      const page = await anna.get(`/api/rooms/${roomId}/messages?limit=2${query}`);
+      pages.push(page.messages.map(({ text }: { text: string }) => text).join());
+      query = `&before=${page.messages[0].createdAt}&beforeId=${page.messages[0].id}`;
+      hasMore = page.hasMore;
+    }
+    expect(pages).toEqual(['3,4', '1,2', '0']);
+  });
+
+  it.each([
+    ['limit=2.5', 200],
+    ['limit=-1&before=yesterday', 200],
+    ['beforeId=a&beforeId=b', 400],
+  ])('answers a request for "%s" with %i', async (query, status) => {
+    expect((await anna.call('GET', `/api/rooms/${roomId}/messages?${query}`)).status).toBe(status);
+  });
+
+  it.each([
+    ['a system message', { type: 'system' }, 'Неизвестный вид сообщения'],
+    ['nothing', { text: '' }, 'Сообщение пустое'],
+    ['too much', { text: 'x'.repeat(MAX_MESSAGE_TEXT + 1) }, 'Сообщение слишком длинное'],
+    ['far too much', { text: 'x'.repeat(10 * MAX_MESSAGE_TEXT) }, 'Сообщение слишком длинное'],
+    ['an endless file name', { fileName: 'x'.repeat(4097) }, 'Слишком длинный текст'],
+    ['a key of the future', { keyEpoch: 2 }, 'Неизвестный ключ беседы'],
+    ['a file that is none', { type: 'file', fileUrl: '/uploads/../qel.db' }, 'Файл не найден на сервере'],
+    ['a poll without options', { type: 'poll', pollData: '{}' }, 'Неверный опрос'],
+    ['a text that is none', { text: { toString: 'x' } }, 'Неверный запрос'],
+    ['something to an unknown room', { roomId: 'x' }, 'Чат не найден'],
+  ])('refuses %s with an answer', async (_case, more, error) => {
+    expect(await anna.emit('message:send', { roomId, type: 'text', text: 'x', ...more })).toEqual({ ok: false, error });
+    expect(await anna.emit('message:send', { roomId, type: 'text', text: 'x'.repeat(MAX_MESSAGE_TEXT) })).toEqual({
+      ok: true,
+    });
+  });
+
+  it('is for members', async () => {
+    const refusal = { ok: false, error: 'Вы не участник этого чата' };
+    expect(await stranger.emit('message:send', { roomId, type: 'text', text: 'x' })).toEqual(refusal);
+    const { id } = await anna.send(roomId, 'for members');
+    expect(await stranger.emit('message:reaction', { messageId: id, emoji: '👍' })).toEqual(refusal);
+    for (const [method, path] of [
+      ['GET', `/api/rooms/${roomId}/messages`],
+      ['GET', `/api/rooms/${roomId}/messages/${id}`],
+      ['DELETE', `/api/messages/${id}`],
+    ] as const) {
+      expect((await stranger.call(method, path)).status).toBe(403);
+    }
+  });
+});
+
+it('reads, hears and counts', async () => {
+  const voice = await anna.send(roomId, 'first');
+  await anna.send(roomId, 'second');
+  expect(await boris.room(roomId)).toMatchObject({ unreadCount: 2, lastMessage: { text: 'second' } });
+  expect((await anna.room(roomId)).unreadCount).toBe(0);
+  await vera.events();
+
+  boris.socket.emit('messages:read', { roomId, userId: anna.id });
+  boris.socket.emit('messages:read', { roomId, userId: boris.id });
+  anna.socket.emit('message:listened', { messageId: voice.id, roomId, userId: anna.id });
+  boris.socket.emit('message:listened', { messageId: voice.id, roomId, userId: boris.id });
+  await boris.events();
+  expect(await vera.events()).toMatchObject([
+    { event: 'messages:read', payload: { roomId, readerId: boris.id } },
+    { event: 'message:listened', payload: { messageId: voice.id, roomId } },
+  ]);
+  expect((await boris.room(roomId)).unreadCount).toBe(0);
+  expect((await vera.room(roomId)).unreadCount).toBe(2);
+  const { messages } = await anna.get(`/api/rooms/${roomId}/messages`);
+  expect(messages).toMatchObject([
+    { isRead: true, isListened: true },
+    { isRead: true, isListened: false },
+  ]);
+});
+
+it('counts as read whatever a newcomer sees, as clients do', async () => {
+  await anna.send(roomId, 'early');
+  const gleb = await register(server, 'gleb');
+  await anna.post(`/api/rooms/${roomId}/invite`, { targetUserId: gleb.id, encryptedCodeForTarget: 'wrap' });
+  await anna.send(roomId, 'late');
+  gleb.socket.emit('messages:read', { roomId, userId: gleb.id });
+  await gleb.events();
+  const { messages } = await anna.get(`/api/rooms/${roomId}/messages?limit=2`);
+  expect(messages).toMatchObject([{ isRead: true }, { isRead: true }]);
+  gleb.leave();
+});
+
+it('edits, pins and deletes', async () => {
+  const [first, last] = [await anna.send(roomId, 'first'), await anna.send(roomId, 'last')];
+  await boris.post(`/api/rooms/${roomId}/pin`, { messageId: last.id });
+  await boris.events();
+
+  expect((await boris.call('PATCH', `/api/messages/${first.id}`, { text: 'forged' })).status).toBe(403);
+  expect((await anna.call('PATCH', `/api/messages/${first.id}`, { text: '' })).status).toBe(400);
+  const longest = { text: 'я'.repeat(MAX_MESSAGE_TEXT) };
+  expect((await anna.call('PATCH', `/api/messages/${first.id}`, longest)).status).toBe(200);
+  await boris.events();
+  const { body } = await anna.call('PATCH', `/api/messages/${first.id}`, { text: 'better' });
+  expect(body.message).toMatchObject({ text: 'better', editedAt: expect.any(Number), keyEpoch: 1 });
+  expect((await boris.call('DELETE', `/api/messages/${last.id}`)).status).toBe(403);
+  await anna.call('DELETE', `/api/messages/${last.id}`);
+  await anna.call('DELETE', `/api/messages/${first.id}`);
+  expect(await boris.events()).toMatchObject([
+    { event: 'message:updated', payload: { text: 'better' } },
+    { event: 'room:pinned', payload: { roomId, pinnedMessageId: null, pinnedBy: null, pinnedAt: 0 } },
+    { event: 'message:deleted', payload: { messageId: last.id, newLastMessage: { text: 'better' } } },
+    { event: 'message:deleted', payload: { messageId: first.id, newLastMessage: null } },
+  ]);
+});
+
+it('takes an emoji back the second time, over both ways', async () => {
+  const { id } = await anna.send(roomId, 'x');
+  await boris.emit('message:reaction', { messageId: id, emoji: '👍' });
+  const { reactions } = await anna.post(`/api/messages/${id}/reactions`, { emoji: '👍' });
+  expect(reactions).toEqual([{ emoji: '👍', count: 2, userIds: [boris.id, anna.id] }]);
+  await anna.post(`/api/messages/${id}/reactions`, { emoji: '👍' });
+  expect(await boris.emit('message:reaction', { messageId: id, emoji: '👍' })).toEqual({ ok: true, reactions: [] });
+  const changes = (await vera.events()).filter(({ event }) => event === 'message:reactions-updated');
+  expect(changes.map(({ payload }) => payload.reactions[0]?.count ?? 0)).toEqual([1, 2, 1, 0]);
+});
+
+it('limits the reactions of one person, who can still take them back', async () => {
+  const { id: messageId } = await anna.send(roomId, 'x');
+  const react = async (who: Device, emoji: string) => (await who.emit('message:reaction', { messageId, emoji })).ok;
+  for (let i = 0; i < 20; i++) expect(await react(boris, `${i}`)).toBe(true);
+  expect(await react(boris, '👍')).toBe(false);
+  expect([await react(vera, '👍'), await react(boris, '0'), await react(boris, '👍')]).toEqual([true, true, true]);
+});
+
+describe('polls', () => {
+  const poll = (more: object = {}) => {
+    const options = ['a', 'b'].map((id) => ({ id, text: id, votes: ['forged'], votesCount: 9 }));
+    return JSON.stringify({ id: 'poll', question: 'sealed', options, closed: true, totalVotes: 9, ...more });
+  };
+  const counts = (data: { options: { votesCount: number }[] }) =>
+    data.options.map(({ votesCount }) => votesCount).join();
+
+  it.each([
+    ['one answer moves', {}, ['1,0', '0,1', '0,0']],
+    ['several answers add up', { isMultiple: true }, ['1,0', '1,1', '1,0']],
+  ])('count votes: %s', async (_case, more, expected) => {
+    const { id: messageId } = await anna.send(roomId, 'poll', { type: 'poll', pollData: poll(more) });
+    const seen: string[] = [];
+    for (const optionId of ['a', 'b', 'b']) {
+      seen.push(counts((await boris.post('/api/polls/vote', { messageId, roomId, pollId: 'poll', optionId })).poll));
+    }
+    expect(seen).toEqual(expected);
+  });
+
+  it('show each person the own vote, and in secret ones nobody else', async () => {
+    const { id: messageId } = await anna.send(roomId, 'poll', { type: 'poll', pollData: poll({ isAnonymous: true }) });
+    await anna.events();
+    await boris.post('/api/polls/vote', { messageId, optionId: 'a' });
+    for (const [device, votedByMe] of [
+      [anna, false],
+      [boris, true],
+    ] as const) {
+      const { payload } = (await device.events()).at(-1) ?? {};
+      expect(payload).toMatchObject({ pollId: 'poll', messageId, roomId, pollData: { totalVotes: 1, closed: false } });
+      expect(payload.pollData.options[0]).toEqual({ id: 'a', text: 'a', votes: [], votesCount: 1, votedByMe });
+    }
+
+    expect((await boris.call('POST', '/api/polls/close', { messageId })).status).toBe(403);
+    expect((await anna.post('/api/polls/close', { messageId })).poll.closed).toBe(true);
+    const late = await vera.call('POST', '/api/polls/vote', { messageId, optionId: 'a' });
+    expect(late).toMatchObject({ status: 409, body: { error: 'Опрос закрыт' } });
+  });
+});
+
+it('tells the others who is typing, and that a lost connection is not', async () => {
+  const user = { id: 'forged', username: 'forged', displayName: 'forged' };
+  anna.socket.emit('typing:start', { roomId, user });
+  expect(await anna.events()).toEqual([]);
+  const who = { id: anna.id, username: 'anna', displayName: 'anna' };
+  const typing = { event: 'typing:update', payload: { roomId, user: who, userId: anna.id, isTyping: true } };
+  expect(await boris.events()).toEqual([typing]);
+  server.dropConnections(anna.id);
+  await expect
+    .poll(() => boris.received, { timeout: 4000 })
+    .toMatchObject([{ event: 'typing:update', payload: { isTyping: false } }]);
+});

@@ -1,0 +1,45 @@
+import type { Reaction } from '../../protocol/records';
+import type { Caller, Server } from '../base/context';
+import { Fields } from '../base/fields';
+import { clash } from '../base/refusal';
+import { memberIds } from '../people/members';
+import { requireMessage } from './messages';
+
+const MAX_EMOJI_LENGTH = 32;
+const MAX_REACTIONS_PER_PERSON = 20;
+
+export function reactions(server: Server): void {
+  const { database, http, events } = server;
+
+  function toggle(caller: Caller, messageId: string, emoji: string): { reactions: Reaction[] } {
+    const { message } = requireMessage(server, messageId, caller);
+    const before: Reaction[] = JSON.parse(message.reactions);
+    const own = before.filter(({ userIds }) => userIds.includes(caller.id)).map((reaction) => reaction.emoji);
+    if (own.length >= MAX_REACTIONS_PER_PERSON && !own.includes(emoji)) {
+      throw clash('Слишком много реакций на одно сообщение');
+    }
+    const changed = toggleReaction(before, emoji, caller.id);
+    database.run('UPDATE messages SET reactions = ? WHERE id = ?', JSON.stringify(changed), messageId);
+    const payload = { messageId, roomId: message.roomId, reactions: changed };
+    events.send(memberIds(server, message.roomId), 'message:reactions-updated', payload);
+    return { reactions: changed };
+  }
+
+  events.on('message:reaction', (caller, payload) =>
+    toggle(caller, payload.id('messageId'), payload.neededText('emoji', MAX_EMOJI_LENGTH)),
+  );
+
+  http.post<{ Params: { id: string } }>('/api/messages/:id/reactions', async ({ caller, params, body }) =>
+    toggle(caller, params.id, new Fields(body).neededText('emoji', MAX_EMOJI_LENGTH)),
+  );
+}
+
+/** Adds the person's emoji or takes it back; one without people goes. */
+export function toggleReaction(reactions: Reaction[], emoji: string, userId: string): Reaction[] {
+  const before = reactions.find((reaction) => reaction.emoji === emoji)?.userIds ?? [];
+  const userIds = before.includes(userId) ? before.filter((id) => id !== userId) : [...before, userId];
+  const changed = { emoji, count: userIds.length, userIds };
+  const all =
+    before.length > 0 ? reactions.map((one) => (one.emoji === emoji ? changed : one)) : [...reactions, changed];
+  return all.filter((reaction) => reaction.count > 0);
+}

@@ -1,0 +1,183 @@
+import { randomUUID } from 'node:crypto';
+import type { OwnUser, User } from '../../protocol/records';
+import type { Caller, Server } from '../base/context';
+import type { Fields } from '../base/fields';
+import { badRequest, clash, forbidden, notFound } from '../base/refusal';
+import { profileAudience } from './audience';
+import { parseStyle } from './profileStyle';
+
+/** Which of the verifiers an account holds: those of older clients give way at the next sign-in. */
+export const VERIFIER_FORMS = ['authHash', 'legacyAuthHash', 'legacyV1Hash'] as const;
+export type VerifierForm = (typeof VERIFIER_FORMS)[number];
+
+export interface UserRow extends Omit<OwnUser, 'profileStyle' | 'profileMedia' | 'online' | 'isDev' | 'isBot'> {
+  profileStyle: string;
+  profileMedia: string;
+  isDev: number;
+  isBot: number;
+  verifierForm: VerifierForm;
+  verifier: string;
+}
+
+export type NewUser = Pick<
+  UserRow,
+  | 'username'
+  | 'displayName'
+  | 'publicKeyJwk'
+  | 'encryptedPrivateKey'
+  | 'kdfSalt'
+  | 'kdfVersion'
+  | 'verifierForm'
+  | 'verifier'
+>;
+
+const MAX_NAME_LENGTH = 100;
+
+export function users({ database }: Server): void {
+  database.migrate('users', [
+    `CREATE TABLE users (
+       id TEXT PRIMARY KEY,
+       username TEXT NOT NULL UNIQUE,
+       displayName TEXT NOT NULL,
+       -- Both names in lower case: the database itself folds only Latin letters.
+       searchText TEXT NOT NULL,
+       avatarUrl TEXT NOT NULL DEFAULT '',
+       avatarOriginalUrl TEXT NOT NULL DEFAULT '',
+       bannerUrl TEXT NOT NULL DEFAULT '',
+       bgUrl TEXT NOT NULL DEFAULT '',
+       statusText TEXT NOT NULL DEFAULT '',
+       profileStyle TEXT NOT NULL DEFAULT '{}',
+       profileMedia TEXT NOT NULL DEFAULT '[]',
+       lastSeen INTEGER NOT NULL,
+       isDev INTEGER NOT NULL DEFAULT 0,
+       isBot INTEGER NOT NULL DEFAULT 0,
+       publicKeyJwk TEXT NOT NULL,
+       encryptedPrivateKey TEXT NOT NULL,
+       kdfSalt TEXT NOT NULL,
+       kdfVersion INTEGER NOT NULL,
+       verifierForm TEXT NOT NULL,
+       verifier TEXT NOT NULL
+     );
+     -- Whose messages outlive the account.
+     CREATE TABLE formerUsers (
+       id TEXT PRIMARY KEY,
+       username TEXT NOT NULL,
+       displayName TEXT NOT NULL
+     );`,
+  ]);
+}
+
+export function findUser({ database }: Server, id: string): UserRow | undefined {
+  return database.get<UserRow>('SELECT * FROM users WHERE id = ?', id);
+}
+
+export function findUserByName({ database }: Server, username: string): UserRow | undefined {
+  return database.get<UserRow>('SELECT * FROM users WHERE username = ?', username);
+}
+
+export function requireUser(server: Server, id: string): UserRow {
+  const user = findUser(server, id);
+  if (!user) throw notFound('Пользователь не найден');
+  return user;
+}
+
+export function requireSelf(caller: Caller, userId: string): void {
+  if (caller.id !== userId) throw forbidden();
+}
+
+export function isDeveloper(server: Server, caller: Caller): boolean {
+  return findUser(server, caller.id)?.isDev === 1;
+}
+
+export function requireDeveloper(server: Server, caller: Caller): void {
+  if (!isDeveloper(server, caller)) throw forbidden('Это могут только разработчики');
+}
+
+export function publicUser({ events }: Server, row: UserRow): User {
+  return {
+    id: row.id,
+    username: row.username,
+    displayName: row.displayName,
+    avatarUrl: row.avatarUrl,
+    avatarOriginalUrl: row.avatarOriginalUrl,
+    bannerUrl: row.bannerUrl,
+    bgUrl: row.bgUrl,
+    statusText: row.statusText,
+    profileStyle: parseStyle(row.profileStyle),
+    profileMedia: JSON.parse(row.profileMedia),
+    online: events.isOnline(row.id),
+    lastSeen: row.lastSeen,
+    isDev: row.isDev === 1,
+    isBot: row.isBot === 1,
+    publicKeyJwk: row.publicKeyJwk,
+  };
+}
+
+/** Only for the person itself. */
+export function ownUser(server: Server, id: string): OwnUser {
+  const row = requireUser(server, id);
+  const { encryptedPrivateKey, kdfSalt, kdfVersion } = row;
+  return { ...publicUser(server, row), encryptedPrivateKey, kdfSalt, kdfVersion };
+}
+
+/** Tells everybody who sees this person about the changed record. */
+export function announceProfile(server: Server, userId: string): void {
+  server.events.send(profileAudience(server, userId), 'user:updated', publicUser(server, requireUser(server, userId)));
+}
+
+export function createUser(server: Server, user: NewUser): string {
+  const id = randomUUID();
+  server.database.run(
+    `INSERT INTO users (id, username, displayName, searchText, lastSeen, publicKeyJwk, encryptedPrivateKey,
+       kdfSalt, kdfVersion, verifierForm, verifier) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+    id,
+    user.username,
+    user.displayName,
+    searchText(user.username, user.displayName),
+    server.now(),
+    user.publicKeyJwk,
+    user.encryptedPrivateKey,
+    user.kdfSalt,
+    user.kdfVersion,
+    user.verifierForm,
+    user.verifier,
+  );
+  return id;
+}
+
+export function renameUser(server: Server, id: string, username: string, displayName: string): void {
+  requireFreeName(server, username, id);
+  server.database.run(
+    'UPDATE users SET username = ?, displayName = ?, searchText = ? WHERE id = ?',
+    username,
+    displayName,
+    searchText(username, displayName),
+    id,
+  );
+}
+
+export function requireFreeName(server: Server, username: string, exceptId = ''): void {
+  const holder = findUserByName(server, username);
+  if (holder && holder.id !== exceptId) throw clash('Этот username уже занят');
+}
+
+/** As people type it: " @Name " is "name". */
+export function normalizeUsername(typed: string): string {
+  return typed.normalize('NFKC').trim().replace(/^@/, '').toLowerCase();
+}
+
+export function readUsername(body: Fields): string {
+  const username = normalizeUsername(body.text('username', MAX_NAME_LENGTH));
+  if (!/^[\p{L}\p{N}_.-]{2,32}$/u.test(username)) {
+    throw badRequest('Username: от 2 до 32 букв, цифр и знаков «_», «.», «-»');
+  }
+  return username;
+}
+
+export function readDisplayName(body: Fields): string {
+  return body.text('displayName', MAX_NAME_LENGTH, 'Слишком длинное имя').trim();
+}
+
+export function searchText(username: string, displayName: string): string {
+  return `${username}\n${displayName.toLowerCase()}`;
+}

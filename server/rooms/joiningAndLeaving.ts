@@ -1,0 +1,99 @@
+import type { Server } from '../base/context';
+import { Fields } from '../base/fields';
+import { badRequest, forbidden, notFound } from '../base/refusal';
+import { endCall } from '../calls/calls';
+import { areFriends } from '../people/friends';
+import { findMembership, memberIds, otherMemberIds, requireManager, requireMember } from '../people/members';
+import { requireUser } from '../people/users';
+import { sendRoomTo } from './roomRecords';
+import { addMember, deleteRoom } from './rooms';
+import { announceKeyRequests, requireCurrentEpoch, storeWrap } from './secrets';
+
+/** Anybody may invite anybody, and each room makes the invited person's room list larger. */
+const MAX_ROOMS_FROM_STRANGER = 50;
+
+/** How people come into a group and go. */
+export function membership(server: Server): void {
+  const { database, http, events } = server;
+  database.migrate('membership', ['ALTER TABLE members ADD COLUMN invitedBy TEXT']);
+
+  function addInvited(roomId: string, userId: string, inviterId: string): void {
+    const earlier = database.all('SELECT 1 FROM members WHERE userId = ? AND invitedBy = ?', userId, inviterId);
+    if (earlier.length >= MAX_ROOMS_FROM_STRANGER && !areFriends(server, userId, inviterId)) {
+      throw forbidden('Вы пригласили этого человека в слишком много бесед. Сначала добавьте его в друзья.');
+    }
+    addMember(server, roomId, userId);
+    database.run('UPDATE members SET invitedBy = ? WHERE roomId = ? AND userId = ?', inviterId, roomId, userId);
+  }
+
+  http.post<{ Params: { id: string } }>('/api/rooms/:id/invite', async ({ caller, params, body }) => {
+    const invitation = new Fields(body);
+    const target = requireUser(server, invitation.id('targetUserId'));
+    const wrap = invitation.sealed('encryptedCodeForTarget');
+    database.transaction(() => {
+      const room = requireMember(server, params.id, caller);
+      if (room.type !== 'text' && room.type !== 'voice') throw forbidden('Сюда нельзя приглашать');
+      requireCurrentEpoch(room, invitation);
+      const member = findMembership(server, room.id, target.id);
+      // Only a member's own copy proves that the wrap opened. Until then a new wrap replaces it.
+      if (member && (member.encryptedCode || !wrap)) return;
+
+      if (!member) addInvited(room.id, target.id, caller.id);
+      storeWrap(server, room.id, target.id, caller, wrap);
+      sendRoomTo(server, room.id, target.id);
+      if (!member) {
+        const memberCount = memberIds(server, room.id).length;
+        const others = otherMemberIds(server, room.id, target.id);
+        events.send(others, 'room:members-changed', { roomId: room.id, memberCount });
+      }
+      announceKeyRequests(server, [room.id]);
+    });
+    return {};
+  });
+
+  http.post<{ Params: { id: string } }>('/api/rooms/:id/kick', async ({ caller, params, body }) => {
+    const room = requireManager(server, params.id, caller);
+    const targetId = new Fields(body).id('targetUserId');
+    if (targetId === caller.id) throw badRequest('Себя удалить нельзя: можно выйти из беседы');
+    if (!findMembership(server, room.id, targetId)) throw notFound('Этого человека нет в беседе');
+    database.transaction(() => {
+      events.send([targetId], 'room:kicked', { roomId: room.id });
+      removeMember(server, room.id, targetId);
+    });
+    return {};
+  });
+
+  http.post<{ Params: { id: string } }>('/api/rooms/:id/leave', async ({ caller, params }) => {
+    const room = requireMember(server, params.id, caller);
+    if (room.type === 'dm') throw forbidden('Из личного чата нельзя выйти: его можно удалить');
+    // As its last member leaves, a room is deleted with all its messages.
+    if (room.type === 'saved') throw forbidden('Из «Избранного» нельзя выйти');
+    leaveRoom(server, room.id, caller.id);
+    return {};
+  });
+}
+
+/** The leaver's other devices hear of it too. */
+export function leaveRoom(server: Server, roomId: string, userId: string): void {
+  server.database.transaction(() => removeMember(server, roomId, userId, [userId]));
+}
+
+/** Takes a person out with all secrets. The owner's place goes to who has been there longest; bots don't count. */
+function removeMember(server: Server, roomId: string, userId: string, alsoTell: string[] = []): void {
+  const { database, events } = server;
+  database.run('DELETE FROM members WHERE roomId = ? AND userId = ?', roomId, userId);
+  endCall(server, roomId, userId);
+  const heir = database.get<{ id: string; createdBy: string }>(
+    `SELECT users.id, rooms.createdBy FROM members
+       JOIN users ON users.id = members.userId AND NOT users.isBot
+       JOIN rooms ON rooms.id = members.roomId
+       WHERE roomId = ? ORDER BY members.rowid LIMIT 1`,
+    roomId,
+  );
+  const newOwner: { newOwnerId?: string } = heir?.createdBy === userId ? { newOwnerId: heir.id } : {};
+  if (newOwner.newOwnerId) database.run('UPDATE rooms SET createdBy = ? WHERE id = ?', newOwner.newOwnerId, roomId);
+
+  const left = memberIds(server, roomId);
+  events.send([...left, ...alsoTell], 'room:member-left', { roomId, userId, memberCount: left.length, ...newOwner });
+  if (!heir) deleteRoom(server, roomId);
+}

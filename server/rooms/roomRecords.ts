@@ -1,0 +1,94 @@
+import type { EarlierCode, RoomMember, WireRoom } from '../../protocol/records';
+import type { Server } from '../base/context';
+import { notFound } from '../base/refusal';
+import { participantsOf } from '../calls/calls';
+import { newestMessage } from '../messages/messageRecords';
+import { type MembershipRow, otherMemberIds } from '../people/members';
+import { findUser, publicUser, type UserRow } from '../people/users';
+
+interface ListedRow extends MembershipRow {
+  memberCount: number;
+  unreadCount: number;
+}
+
+const LISTED = `
+  SELECT *,
+    (SELECT count(*) FROM members AS everybody WHERE everybody.roomId = rooms.id) AS memberCount,
+    (SELECT count(*) FROM messages
+       WHERE roomId = rooms.id AND createdAt > members.readAt AND senderId <> members.userId) AS unreadCount
+  FROM members JOIN rooms ON rooms.id = members.roomId`;
+
+/** The room as this member sees it. */
+export function roomFor(server: Server, roomId: string, userId: string): WireRoom {
+  const row = server.database.get<ListedRow>(`${LISTED} WHERE roomId = ? AND userId = ?`, roomId, userId);
+  if (!row) throw notFound('Чат не найден');
+  return roomRecord(server, row);
+}
+
+export function roomsFor(server: Server, userId: string): WireRoom[] {
+  return server.database
+    .all<ListedRow>(`${LISTED} WHERE userId = ? ORDER BY activeAt DESC, id`, userId)
+    .map((row) => roomRecord(server, row));
+}
+
+/** Shows a person a room that is new to them, or new in its secrets. */
+export function sendRoomTo(server: Server, roomId: string, userId: string): void {
+  server.events.send([userId], 'room:added', roomFor(server, roomId, userId));
+}
+
+function roomRecord(server: Server, row: ListedRow): WireRoom {
+  const room: WireRoom = {
+    id: row.id,
+    type: row.type,
+    name: row.name,
+    displayName: row.name,
+    displayAvatar: row.avatarUrl,
+    createdBy: row.createdBy,
+    memberCount: row.memberCount,
+    unreadCount: row.unreadCount,
+    lastMessage: newestMessage(server, row.id, row.userId),
+    voiceParticipants: participantsOf(server, row.id),
+    pinnedMessageId: row.pinnedMessageId,
+    pinnedBy: row.pinnedBy,
+    pinnedAt: row.pinnedAt,
+  };
+  return row.type === 'dm' ? { ...room, ...peerFields(server, row) } : { ...room, ...secretFields(server, row) };
+}
+
+function peerFields(server: Server, row: ListedRow): Partial<WireRoom> {
+  const peer = findUser(server, otherMemberIds(server, row.id, row.userId)[0] ?? '');
+  if (!peer) return {};
+  const dmPeer = publicUser(server, peer);
+  const { displayName, avatarUrl, online, lastSeen } = dmPeer;
+  return { name: displayName, displayName, displayAvatar: avatarUrl, dmPeer, online, lastSeen };
+}
+
+function secretFields({ database }: Server, row: ListedRow): Partial<WireRoom> {
+  const { keyEpoch, encryptedCode, invitedEncryptedCode, inviterPublicKeyJwk, encryptedKeyHistory } = row;
+  const earlierCodes = database
+    .all<Required<EarlierCode>>(
+      `SELECT keyEpoch, encryptedCode, invitedEncryptedCode, inviterPublicKeyJwk FROM earlierCodes
+         WHERE userId = ? AND roomId = ? ORDER BY keyEpoch`,
+      row.userId,
+      row.id,
+    )
+    .map(({ keyEpoch, encryptedCode, ...wrap }) =>
+      encryptedCode ? { keyEpoch, encryptedCode } : { keyEpoch, ...wrap },
+    );
+  return { keyEpoch, encryptedCode, invitedEncryptedCode, inviterPublicKeyJwk, encryptedKeyHistory, earlierCodes };
+}
+
+export function roomMembers(server: Server, roomId: string): RoomMember[] {
+  return server.database
+    .all<UserRow>(
+      `SELECT users.* FROM members JOIN users ON users.id = members.userId WHERE roomId = ? ORDER BY members.rowid`,
+      roomId,
+    )
+    .map((row) => {
+      const { id, username, displayName, avatarUrl, online, isBot, isDev, publicKeyJwk, profileStyle } = publicUser(
+        server,
+        row,
+      );
+      return { id, username, displayName, avatarUrl, online, isBot, isDev, publicKeyJwk, profileStyle };
+    });
+}

@@ -1,0 +1,154 @@
+import { randomUUID } from 'node:crypto';
+import type { RoomType } from '../../protocol/records';
+import type { Server } from '../base/context';
+import { Fields } from '../base/fields';
+import { badRequest } from '../base/refusal';
+import { endCall } from '../calls/calls';
+import { dropAttachment, dropPicture } from '../files/files';
+import { memberIds, requireManager, requireMember } from '../people/members';
+import { requireUser } from '../people/users';
+import { roomFor, roomsFor, sendRoomTo } from './roomRecords';
+import { readRoomName } from './roomSettings';
+
+const GROUP_TYPES = ['text', 'voice'];
+
+export function rooms(server: Server): void {
+  const { database, http, events } = server;
+  database.migrate('rooms', [
+    `CREATE TABLE rooms (
+       id TEXT PRIMARY KEY,
+       type TEXT NOT NULL,
+       name TEXT NOT NULL,
+       avatarUrl TEXT NOT NULL DEFAULT '',
+       createdBy TEXT NOT NULL,
+       -- Keeps the chat of two people, and the personal one, single.
+       onlyOne TEXT UNIQUE,
+       pinnedMessageId TEXT,
+       pinnedBy TEXT,
+       pinnedAt INTEGER NOT NULL DEFAULT 0,
+       keyEpoch INTEGER NOT NULL DEFAULT 1,
+       activeAt INTEGER NOT NULL
+     );
+     -- Its row ids are in the order of joining.
+     CREATE TABLE members (
+       roomId TEXT NOT NULL REFERENCES rooms ON DELETE CASCADE,
+       userId TEXT NOT NULL REFERENCES users ON DELETE CASCADE,
+       readAt INTEGER NOT NULL,
+       encryptedCode TEXT NOT NULL DEFAULT '',
+       invitedEncryptedCode TEXT NOT NULL DEFAULT '',
+       inviterPublicKeyJwk TEXT NOT NULL DEFAULT '',
+       encryptedKeyHistory TEXT NOT NULL DEFAULT '',
+       PRIMARY KEY (roomId, userId)
+     );
+     CREATE INDEX membersByUser ON members (userId);`,
+  ]);
+
+  http.get('/api/rooms', async ({ caller }) => ({ rooms: roomsFor(server, caller.id) }));
+
+  http.post('/api/rooms/create', async ({ caller, body }) => {
+    const wanted = new Fields(body);
+    const type = wanted.text('type', 10) || 'text';
+    if (!GROUP_TYPES.includes(type)) throw badRequest();
+    const id = database.transaction(() => {
+      const room = { type: type as RoomType, name: readRoomName(wanted), createdBy: caller.id };
+      const created = createRoom(server, room, [caller.id]);
+      setCopy(created, caller.id, wanted.neededSealed('encryptedCode'));
+      events.sendExcept(caller, [caller.id], 'room:added', roomFor(server, created, caller.id));
+      return created;
+    });
+    return { room: roomFor(server, id, caller.id) };
+  });
+
+  http.post('/api/rooms/dm', async ({ caller, body }) => {
+    const target = requireUser(server, new Fields(body).id('targetUserId'));
+    if (target.id === caller.id) throw badRequest('Для заметок себе есть «Избранное»');
+    const onlyOne = [caller.id, target.id].sort().join(' ');
+    const id = database.transaction(() => {
+      const existing = findOnlyOne(onlyOne);
+      if (existing) return existing;
+      const room = { type: 'dm' as const, name: '', createdBy: caller.id, onlyOne };
+      const created = createRoom(server, room, [caller.id, target.id]);
+      sendRoomTo(server, created, target.id);
+      events.sendExcept(caller, [caller.id], 'room:added', roomFor(server, created, caller.id));
+      return created;
+    });
+    return { room: roomFor(server, id, caller.id) };
+  });
+
+  http.post('/api/rooms/saved', async ({ caller, body }) => {
+    const encryptedCode = new Fields(body).sealed('encryptedCode');
+    const id = database.transaction(() => {
+      const room = { type: 'saved' as const, name: 'Избранное', createdBy: caller.id, onlyOne: caller.id };
+      const saved = findOnlyOne(caller.id) ?? createRoom(server, room, [caller.id]);
+      if (!roomFor(server, saved, caller.id).encryptedCode && encryptedCode) {
+        setCopy(saved, caller.id, encryptedCode);
+        events.sendExcept(caller, [caller.id], 'room:added', roomFor(server, saved, caller.id));
+      }
+      return saved;
+    });
+    return { room: roomFor(server, id, caller.id) };
+  });
+
+  function findOnlyOne(key: string): string | undefined {
+    return database.get<{ id: string }>('SELECT id FROM rooms WHERE onlyOne = ?', key)?.id;
+  }
+
+  function setCopy(roomId: string, userId: string, encryptedCode: string): void {
+    database.run('UPDATE members SET encryptedCode = ? WHERE roomId = ? AND userId = ?', encryptedCode, roomId, userId);
+  }
+
+  http.delete<{ Params: { id: string } }>('/api/rooms/:id', async ({ caller, params }) => {
+    const room = requireMember(server, params.id, caller);
+    if (room.type !== 'dm') requireManager(server, room.id, caller);
+    deleteRoom(server, room.id);
+    return {};
+  });
+}
+
+interface NewRoom {
+  type: RoomType;
+  name: string;
+  createdBy: string;
+  onlyOne?: string;
+}
+
+export function createRoom(server: Server, room: NewRoom, people: string[]): string {
+  const id = randomUUID();
+  server.database.run(
+    'INSERT INTO rooms (id, type, name, createdBy, onlyOne, activeAt) VALUES (?, ?, ?, ?, ?, ?)',
+    id,
+    room.type,
+    room.name,
+    room.createdBy,
+    room.onlyOne,
+    server.now(),
+  );
+  for (const userId of people) addMember(server, id, userId);
+  return id;
+}
+
+/** What was written before counts as read. */
+export function addMember({ database }: Server, roomId: string, userId: string): void {
+  database.run(
+    'INSERT INTO members (roomId, userId, readAt) SELECT id, ?, activeAt FROM rooms WHERE id = ?',
+    userId,
+    roomId,
+  );
+}
+
+/** With its messages and their files. */
+export function deleteRoom(server: Server, roomId: string): void {
+  const { database, events } = server;
+  database.transaction(() => {
+    const files = database.all<{ fileUrl: string }>(
+      `SELECT DISTINCT fileUrl FROM messages WHERE roomId = ? AND fileUrl <> ''`,
+      roomId,
+    );
+    const room = database.get<{ avatarUrl: string }>('SELECT avatarUrl FROM rooms WHERE id = ?', roomId);
+    events.send(memberIds(server, roomId), 'room:deleted', { roomId });
+    endCall(server, roomId);
+    database.run('DELETE FROM rooms WHERE id = ?', roomId);
+    for (const { fileUrl } of files) dropAttachment(server, fileUrl);
+    dropPicture(server, room?.avatarUrl ?? '');
+  });
+}

@@ -1,0 +1,157 @@
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
+import { type Device, makeGroup, register } from '../testing/testPerson';
+import { startTestServer, type TestServer } from '../testing/testServer';
+
+let server: TestServer;
+let anna: Device;
+let boris: Device;
+let vera: Device;
+let roomId: string;
+
+beforeAll(async () => {
+  server = await startTestServer();
+  anna = await register(server, 'anna');
+  boris = await register(server, 'boris');
+  vera = await register(server, 'vera');
+});
+afterAll(async () => {
+  for (const device of [anna, boris, vera]) device.leave();
+  await server.close();
+});
+beforeEach(async () => {
+  roomId = await makeGroup(anna, boris, vera);
+});
+
+const rotation = (newKeyEpoch: number, ...invited: Device[]) => ({
+  newKeyEpoch,
+  callerEncryptedCode: `copy ${newKeyEpoch}`,
+  callerKeyHistory: `history before ${newKeyEpoch}`,
+  memberInvites: invited.map(({ id }) => ({ targetUserId: id, encryptedCodeForTarget: `wrap ${newKeyEpoch}` })),
+});
+
+it('keeps what a member could read when the secret changes, until its history holds it', async () => {
+  await boris.post(`/api/rooms/${roomId}/save-encrypted-code`, { encryptedCode: 'copy 1', keyEpoch: 1 });
+  await anna.post(`/api/rooms/${roomId}/rotate-key`, rotation(2, boris, vera));
+  await anna.post(`/api/rooms/${roomId}/rotate-key`, rotation(3, boris, vera));
+
+  expect(await anna.room(roomId)).toMatchObject({
+    keyEpoch: 3,
+    encryptedCode: 'copy 3',
+    encryptedKeyHistory: 'history before 3',
+    earlierCodes: [],
+  });
+  const wrapped = { invitedEncryptedCode: 'wrap 2', inviterPublicKeyJwk: 'public key of anna' };
+  expect(await boris.room(roomId)).toMatchObject({
+    encryptedCode: '',
+    invitedEncryptedCode: 'wrap 3',
+    earlierCodes: [
+      { keyEpoch: 1, encryptedCode: 'copy 1' },
+      { keyEpoch: 2, ...wrapped },
+    ],
+  });
+  expect((await vera.room(roomId)).earlierCodes).toEqual([
+    { keyEpoch: 1, ...wrapped, invitedEncryptedCode: 'wrap for vera' },
+    { keyEpoch: 2, ...wrapped },
+  ]);
+
+  const save = (body: object) => boris.call('POST', `/api/rooms/${roomId}/save-encrypted-code`, body);
+  expect((await save({ encryptedCode: 'late copy 2', keyEpoch: 2 })).status).toBe(409);
+  await save({ encryptedCode: 'copy 3', keyEpoch: 3 });
+  expect((await boris.room(roomId)).earlierCodes).toHaveLength(2);
+  await save({ encryptedCode: 'copy 3', encryptedKeyHistory: 'all', keyEpoch: 3 });
+  expect(await boris.room(roomId)).toMatchObject({
+    earlierCodes: [],
+    encryptedKeyHistory: 'all',
+    invitedEncryptedCode: '',
+  });
+});
+
+it('changes the secret once for each epoch, by the manager, for members', async () => {
+  const rotate = (who: Device, body: object) => who.call('POST', `/api/rooms/${roomId}/rotate-key`, body);
+  expect((await rotate(boris, rotation(2, vera))).status).toBe(403);
+  expect((await rotate(anna, rotation(3, boris))).status).toBe(409);
+  await anna.post(`/api/rooms/${roomId}/kick`, { targetUserId: vera.id });
+  const answers = await Promise.all([rotate(anna, rotation(2, boris, vera)), rotate(anna, rotation(2, boris, vera))]);
+  expect(answers.map(({ status }) => status).sort()).toEqual([200, 409]);
+  expect((await boris.eventNames()).filter((name) => name === 'room:key-rotated')).toHaveLength(1);
+  expect(await vera.eventNames()).toEqual(['room:kicked']);
+  expect((await vera.rooms()).map(({ id }) => id)).not.toContain(roomId);
+  expect(server.rows('SELECT * FROM earlierCodes WHERE roomId = ? AND userId = ?', roomId, vera.id)).toEqual([]);
+});
+
+it('lets the first member who answers hand the secret to one who lacks it', async () => {
+  await anna.post(`/api/rooms/${roomId}/rotate-key`, rotation(2, boris));
+  expect(await boris.eventNames()).toEqual(['room:key-rotated', 'room:key-request']);
+  expect(await vera.eventNames()).toEqual(['room:key-rotated']);
+  expect((await vera.get('/api/rooms/key-requests')).requests).toEqual([]);
+  const { requests } = await boris.get('/api/rooms/key-requests');
+  expect(requests).toEqual([{ roomId, userId: vera.id, publicKeyJwk: 'public key of vera' }]);
+
+  const rekey = (who: Device, more: object = {}) =>
+    who.call('POST', `/api/rooms/${roomId}/rekey`, { targetUserId: vera.id, encryptedCodeForTarget: 'help', ...more });
+  expect((await rekey(vera)).status).toBe(409);
+  expect((await rekey(boris, { keyEpoch: 1 })).status).toBe(409);
+  expect((await rekey(boris, { keyEpoch: 2 })).status).toBe(200);
+  expect((await rekey(anna)).status).toBe(409);
+  const given = { invitedEncryptedCode: 'help', inviterPublicKeyJwk: 'public key of boris' };
+  expect(await vera.events()).toMatchObject([{ event: 'room:added', payload: { id: roomId, ...given } }]);
+});
+
+it('takes a text under an earlier secret only from who cannot seal it again', async () => {
+  await anna.post(`/api/rooms/${roomId}/rotate-key`, rotation(2, boris, vera));
+  const send = (more: object) => boris.emit('message:send', { roomId, type: 'text', text: 'x', keyEpoch: 1, ...more });
+  expect(await send({ needsNewestKey: true })).toMatchObject({ ok: false, isKeyOutdated: true });
+  expect([await send({ needsNewestKey: true, keyEpoch: 2 }), await send({})]).toEqual([{ ok: true }, { ok: true }]);
+});
+
+it('adds nobody with a wrap of an earlier secret', async () => {
+  const gleb = await register(server, `gleb${roomId.slice(0, 8)}`);
+  await anna.post(`/api/rooms/${roomId}/rotate-key`, rotation(2, boris, vera));
+  const invite = (encryptedCodeForTarget: string, keyEpoch?: number) =>
+    boris.call('POST', `/api/rooms/${roomId}/invite`, { targetUserId: gleb.id, encryptedCodeForTarget, keyEpoch });
+  expect((await invite('wrap 1', 1)).status).toBe(409);
+  expect(await gleb.rooms()).toEqual([]);
+  await anna.events();
+  expect((await invite('')).status).toBe(200);
+  expect(await anna.eventNames()).toEqual(['room:members-changed', 'room:key-request']);
+  expect((await invite('wrap 2', 2)).status).toBe(200);
+  expect(await gleb.room(roomId)).toMatchObject({ invitedEncryptedCode: 'wrap 2', earlierCodes: [] });
+  gleb.leave();
+});
+
+it('replaces a wrap until the member has stored a copy', async () => {
+  const invite = (encryptedCodeForTarget: string) =>
+    boris.post(`/api/rooms/${roomId}/invite`, { targetUserId: vera.id, encryptedCodeForTarget });
+  await invite('better');
+  const replaced = { invitedEncryptedCode: 'better', inviterPublicKeyJwk: 'public key of boris' };
+  expect(await vera.events()).toMatchObject([{ event: 'room:added', payload: replaced }]);
+  await vera.post(`/api/rooms/${roomId}/save-encrypted-code`, { encryptedCode: 'copy' });
+  await invite('late');
+  expect(await vera.room(roomId)).toMatchObject({ encryptedCode: 'copy', invitedEncryptedCode: '' });
+});
+
+it('lets nobody inflate the room list of another with wraps', async () => {
+  const rotate = (epoch: number, length: number) =>
+    anna.call('POST', `/api/rooms/${roomId}/rotate-key`, {
+      ...rotation(epoch),
+      memberInvites: [{ targetUserId: boris.id, encryptedCodeForTarget: 'x'.repeat(length) }],
+    });
+  expect((await rotate(2, 4097)).status).toBe(400);
+  for (let epoch = 2; epoch <= 60; epoch++) expect((await rotate(epoch, 4096)).status).toBe(200);
+  const room = await boris.room(roomId);
+  expect(JSON.stringify(room).length).toBeLessThan(150 * 1024);
+  expect(room.earlierCodes?.[0]).toMatchObject({ keyEpoch: 1, invitedEncryptedCode: 'wrap for boris' });
+  expect(room.invitedEncryptedCode).toHaveLength(4096);
+});
+
+it('takes a long history wherever one is stored', async () => {
+  const encryptedKeyHistory = 'h'.repeat(1024 * 1024);
+  const copy = { roomId, encryptedCode: 'copy', encryptedKeyHistory };
+  await anna.post(`/api/rooms/${roomId}/rotate-key`, { ...rotation(2), callerKeyHistory: encryptedKeyHistory });
+  await boris.post(`/api/rooms/${roomId}/save-encrypted-code`, copy);
+  const keys = { kdfSalt: 'salt', encryptedPrivateKey: 'key', roomCodes: [copy] };
+  await vera.post('/api/auth/change-password', { oldAuthHash: 'current пароль', newAuthHash: 'new', ...keys });
+  for (const device of [anna, boris, vera]) {
+    expect((await device.room(roomId)).encryptedKeyHistory).toHaveLength(encryptedKeyHistory.length);
+  }
+});

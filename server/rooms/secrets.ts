@@ -1,0 +1,206 @@
+import type { KeyRequest } from '../../protocol/records';
+import type { Caller, Server } from '../base/context';
+import { Fields } from '../base/fields';
+import { clash } from '../base/refusal';
+import { findMembership, type MembershipRow, memberIds, requireManager, requireMember } from '../people/members';
+import { findUser } from '../people/users';
+import { sendRoomTo } from './roomRecords';
+
+/** For requests that carry a key history, and perhaps a wrap for every member. */
+const WITH_HISTORY = { bodyLimit: 4 * 1024 * 1024 };
+
+/** What the wraps of earlier secrets may add to one member's record of a room: some 350 rotations in their absence. */
+const MAX_EARLIER_CODES_LENGTH = 128 * 1024;
+
+type RoomRoute = { Params: { id: string } };
+
+/**
+ * Each group has a secret that only its members know. The server keeps their copies, each under its member's master
+ * key, and wraps, which one member made for another, and hands them on.
+ */
+export function secrets(server: Server): void {
+  const { database, http, events } = server;
+  database.migrate('secrets', [
+    `-- Copies and wraps of earlier secrets that a member hasn't merged into its key history yet.
+     CREATE TABLE earlierCodes (
+       roomId TEXT NOT NULL,
+       userId TEXT NOT NULL,
+       keyEpoch INTEGER NOT NULL,
+       encryptedCode TEXT NOT NULL,
+       invitedEncryptedCode TEXT NOT NULL,
+       inviterPublicKeyJwk TEXT NOT NULL,
+       FOREIGN KEY (roomId, userId) REFERENCES members ON DELETE CASCADE
+     );
+     CREATE INDEX earlierCodesByMember ON earlierCodes (userId, roomId);
+
+     -- Whom the other members of a group have to hand its secret.
+     CREATE VIEW openKeyRequests AS
+       SELECT members.roomId, members.userId, users.publicKeyJwk FROM members
+         JOIN rooms ON rooms.id = members.roomId AND rooms.type IN ('text', 'voice')
+         JOIN users ON users.id = members.userId AND users.publicKeyJwk <> '' AND NOT users.isBot
+         WHERE members.encryptedCode = '' AND members.invitedEncryptedCode = '';`,
+    `-- No client makes keys or wraps of this size: they were stored to inflate somebody's room list.
+     UPDATE users SET publicKeyJwk = '' WHERE length(publicKeyJwk) > 4096;
+     DELETE FROM earlierCodes WHERE max(length(invitedEncryptedCode), length(inviterPublicKeyJwk)) > 4096;
+     UPDATE members SET invitedEncryptedCode = '', inviterPublicKeyJwk = ''
+       WHERE max(length(invitedEncryptedCode), length(inviterPublicKeyJwk)) > 4096;`,
+  ]);
+
+  http.post<RoomRoute>('/api/rooms/:id/save-encrypted-code', WITH_HISTORY, async ({ caller, params, body }) => {
+    const code = new Fields(body);
+    database.transaction(() => {
+      const room = requireMember(server, params.id, caller);
+      requireCurrentEpoch(room, code);
+      saveCopy(server, room.id, caller.id, code.neededSealed('encryptedCode'), code.keyHistory('encryptedKeyHistory'));
+    });
+    return {};
+  });
+
+  http.get('/api/rooms/key-requests', async ({ caller }) => ({
+    requests: database.all<KeyRequest>(
+      `SELECT open.roomId, open.userId, open.publicKeyJwk FROM openKeyRequests open
+         JOIN members me ON me.roomId = open.roomId AND me.userId = ? AND ${HAS_SECRET}`,
+      caller.id,
+    ),
+  }));
+
+  http.post<RoomRoute>('/api/rooms/:id/rekey', async ({ caller, params, body }) => {
+    const answer = new Fields(body);
+    const targetId = answer.id('targetUserId');
+    database.transaction(() => {
+      const room = requireMember(server, params.id, caller);
+      requireCurrentEpoch(room, answer);
+      if (!room.encryptedCode && !room.invitedEncryptedCode) throw clash('У вас нет ключа этой беседы');
+      if (!isRequestOpen(server, room.id, targetId)) throw clash('Ключ уже передан');
+      storeWrap(server, room.id, targetId, caller, answer.neededSealed('encryptedCodeForTarget'));
+      sendRoomTo(server, room.id, targetId);
+    });
+    return {};
+  });
+
+  http.post<RoomRoute>('/api/rooms/:id/rotate-key', WITH_HISTORY, async ({ caller, params, body }) => {
+    const rotation = new Fields(body);
+    database.transaction(() => {
+      const room = requireManager(server, params.id, caller);
+      const keyEpoch = rotation.wholeNumber('newKeyEpoch');
+      if (keyEpoch !== room.keyEpoch + 1) throw staleKey();
+      const history = rotation.keyHistory('callerKeyHistory');
+      putAsideSecrets(server, room);
+      database.run('UPDATE rooms SET keyEpoch = ? WHERE id = ?', keyEpoch, room.id);
+      saveCopy(server, room.id, caller.id, rotation.neededSealed('callerEncryptedCode'), history);
+      for (const invite of rotation.list('memberInvites')) {
+        const targetId = invite.id('targetUserId');
+        if (targetId === caller.id || !findMembership(server, room.id, targetId)) continue;
+        storeWrap(server, room.id, targetId, caller, invite.sealed('encryptedCodeForTarget'));
+      }
+      events.send(memberIds(server, room.id), 'room:key-rotated', { roomId: room.id });
+      announceKeyRequests(server, [room.id]);
+    });
+    return {};
+  });
+}
+
+const STORE_HISTORY = 'UPDATE members SET encryptedKeyHistory = ? WHERE roomId = ? AND userId = ?';
+
+const HAS_SECRET = `(me.encryptedCode <> '' OR me.invitedEncryptedCode <> '')`;
+
+/** A late answer must not overwrite a newer secret: whoever names an epoch means the current one. */
+export function requireCurrentEpoch(room: { keyEpoch: number }, named: Fields): void {
+  if (named.has('keyEpoch') && named.wholeNumber('keyEpoch') !== room.keyEpoch) throw staleKey();
+}
+
+const staleKey = () => clash('Ключ беседы уже сменился. Повторите ещё раз.');
+
+/** Takes the copy of somebody who has opened the wrap. A history holds the earlier secrets too. */
+function saveCopy({ database }: Server, roomId: string, userId: string, encryptedCode: string, history: string): void {
+  database.run(
+    `UPDATE members SET encryptedCode = ?, invitedEncryptedCode = '', inviterPublicKeyJwk = ''
+       WHERE roomId = ? AND userId = ?`,
+    encryptedCode,
+    roomId,
+    userId,
+  );
+  if (!history) return;
+  database.run(STORE_HISTORY, history, roomId, userId);
+  database.run('DELETE FROM earlierCodes WHERE roomId = ? AND userId = ?', roomId, userId);
+}
+
+/** Without the wrapping member's public key nobody could open the wrap: then there is none. */
+export function storeWrap(server: Server, roomId: string, targetId: string, from: Caller, wrap: string): void {
+  const inviterPublicKeyJwk = findUser(server, from.id)?.publicKeyJwk ?? '';
+  server.database.run(
+    `UPDATE members SET invitedEncryptedCode = ?, inviterPublicKeyJwk = ? WHERE roomId = ? AND userId = ?`,
+    inviterPublicKeyJwk && wrap,
+    inviterPublicKeyJwk,
+    roomId,
+    targetId,
+  );
+}
+
+/** Before a new secret: whoever is away must still be able to read what was written under the old one. */
+function putAsideSecrets({ database }: Server, room: MembershipRow): void {
+  database.run(
+    `INSERT INTO earlierCodes
+       SELECT roomId, userId, ?1, encryptedCode, '', '' FROM members WHERE roomId = ?2 AND encryptedCode <> ''
+       UNION ALL SELECT roomId, userId, ?1, '', invitedEncryptedCode, inviterPublicKeyJwk FROM members
+         WHERE roomId = ?2 AND invitedEncryptedCode <> '' AND ?3 > (
+           SELECT total(length(earlier.invitedEncryptedCode) + length(earlier.inviterPublicKeyJwk))
+             FROM earlierCodes earlier WHERE earlier.userId = members.userId AND earlier.roomId = ?2
+         )`,
+    room.keyEpoch,
+    room.id,
+    MAX_EARLIER_CODES_LENGTH,
+  );
+  database.run(
+    `UPDATE members SET encryptedCode = '', invitedEncryptedCode = '', inviterPublicKeyJwk = '' WHERE roomId = ?`,
+    room.id,
+  );
+}
+
+/**
+ * A person's master key has changed. Copies that don't come along lie under the old one, and wraps can't be opened
+ * with another key pair.
+ */
+export function replaceCopies(server: Server, userId: string, roomCodes: Fields[], newKeyPair: boolean): void {
+  const { database } = server;
+  database.run(`UPDATE members SET encryptedCode = '', encryptedKeyHistory = '' WHERE userId = ?`, userId);
+  database.run(`DELETE FROM earlierCodes WHERE userId = ? AND (encryptedCode <> '' OR ?)`, userId, newKeyPair);
+  if (newKeyPair) {
+    database.run(`UPDATE members SET invitedEncryptedCode = '', inviterPublicKeyJwk = '' WHERE userId = ?`, userId);
+  }
+  for (const code of roomCodes) {
+    const room = findMembership(server, code.id('roomId'), userId);
+    if (!room) continue;
+    requireCurrentEpoch(room, code);
+    const encryptedCode = code.sealed('encryptedCode');
+    const history = code.keyHistory('encryptedKeyHistory');
+    if (encryptedCode) saveCopy(server, room.id, userId, encryptedCode, history);
+    // Whoever still waits for the newest secret keeps the earlier ones.
+    else database.run(STORE_HISTORY, history, room.id, userId);
+  }
+}
+
+export function roomsOfMember({ database }: Server, userId: string): string[] {
+  return database
+    .all<{ roomId: string }>('SELECT roomId FROM members WHERE userId = ?', userId)
+    .map((row) => row.roomId);
+}
+
+function isRequestOpen({ database }: Server, roomId: string, userId: string): boolean {
+  return Boolean(database.get('SELECT 1 FROM openKeyRequests WHERE roomId = ? AND userId = ?', roomId, userId));
+}
+
+/** Asks the members who have the secret, where somebody lacks it. */
+export function announceKeyRequests({ database, events }: Server, roomIds: string[]): void {
+  const holders = database.all<{ userId: string }>(
+    `SELECT DISTINCT me.userId FROM openKeyRequests open
+       JOIN members me ON me.roomId = open.roomId AND ${HAS_SECRET}
+       WHERE open.roomId IN (SELECT value FROM json_each(?))`,
+    JSON.stringify(roomIds),
+  );
+  if (holders.length > 0)
+    events.send(
+      holders.map((holder) => holder.userId),
+      'room:key-request',
+    );
+}
