@@ -3,8 +3,8 @@ import '../src/settings/themes/css/ocean.css';
 import '../src/widgets/look/scale.css';
 import { Avatar } from '../src/widgets/avatar/Avatar';
 import type { FrameId } from '../src/widgets/avatar/frames';
-import { standInSession } from '../src/widgets/gallery/standInSession';
 import { SessionProvider } from '../src/widgets/session/SessionProvider';
+import { standInSession } from '../src/widgets/testing/standInSession';
 import { compareSpeed } from './compareSpeed';
 
 const ANIMATED: FrameId[] = [

@@ -1,6 +1,6 @@
 import { ICE_SERVERS } from '../src/calls/manager/connection/iceServers';
-import { openLiveRoom, type TestChannel, type TestRoom } from '../src/calls/manager/connection/testRoom';
-import { createPerson, untilHeard } from '../src/calls/manager/testPeople';
+import { createPerson, untilHeard } from '../src/calls/manager/testing/testPeople';
+import { openLiveRoom, type TestChannel, type TestRoom } from '../src/calls/manager/testing/testRoom';
 
 const context = new AudioContext({ sampleRate: 48_000 });
 

@@ -3,7 +3,7 @@ import '../src/settings/themes/css/ocean.css';
 import '../src/settings/themes/themes.css';
 import '../src/widgets/look/ground.css';
 import '../src/widgets/look/scale.css';
-import { openConversation, write } from '../src/chat/testConversation';
+import { openConversation, write } from '../src/chat/testing/testConversation';
 import { type Frame, FrameProvider } from '../src/mobile/frame';
 import { Composer } from '../src/mobile/room/Composer';
 import { MessageList } from '../src/mobile/room/MessageList';

@@ -1,5 +1,5 @@
 import { createStudioMicPipeline } from '../src/calls/noise/studioMicPipeline';
-import { createRandom, createTestVoice, PAUSE_SECONDS, PHRASE_SECONDS } from '../src/calls/noise/testVoice';
+import { createRandom, createTestVoice, PAUSE_SECONDS, PHRASE_SECONDS } from '../src/calls/noise/testing/testVoice';
 
 const RATE = 48_000;
 const ROUND_SECONDS = PHRASE_SECONDS + PAUSE_SECONDS;

@@ -1,6 +1,6 @@
 import { createRoot } from 'react-dom/client';
-import { samplePhoto } from '../src/widgets/gallery/samplePhoto';
 import { PhotoEditorModal } from '../src/widgets/photo/PhotoEditorModal';
+import { samplePhoto } from '../src/widgets/testing/samplePhoto';
 import { compareSpeed } from './compareSpeed';
 
 const nothing = () => undefined;

@@ -3,9 +3,9 @@ import { deriveAuthPassword, deriveGroupRoomKey, deriveMasterKeyV4 } from '../sr
 import { createMemoryVault } from '../src/core/crypto/vault';
 import { systemClock } from '../src/core/native/clock';
 import { createMemoryStorage } from '../src/core/native/memoryStorage';
+import { createServerAccess } from '../src/core/server/serverAccess';
 import { createSession } from '../src/core/session/createSession';
 import { compact } from '../src/core/session/policy';
-import { createServerAccess } from '../src/core/session/serverAccess';
 import type { Surroundings } from '../src/core/session/surroundings';
 import { createFileTransfer } from '../src/core/transfer/transfer';
 

@@ -2,7 +2,7 @@ import { QEL2_CHUNK_OVERHEAD, QEL2_CHUNK_PLAIN_SIZE, QEL2_HEADER_BYTES } from '.
 import { releaseDecryptedFile } from '../src/core/crypto/openedFile';
 import { systemClock } from '../src/core/native/clock';
 import { createMemoryStorage } from '../src/core/native/memoryStorage';
-import { createServerAccess } from '../src/core/session/serverAccess';
+import { createServerAccess } from '../src/core/server/serverAccess';
 import { createFileTransfer } from '../src/core/transfer/transfer';
 
 const CHUNK = QEL2_CHUNK_PLAIN_SIZE;

@@ -1,6 +1,6 @@
 import { writeFileSync } from 'node:fs';
 import type { Page } from 'playwright';
-import { createTestVoice, PHRASE_SECONDS } from '../src/calls/noise/testVoice';
+import { createTestVoice, PHRASE_SECONDS } from '../src/calls/noise/testing/testVoice';
 
 const RATE = 48_000;
 

@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import type { Locator, Page } from 'playwright';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { sampleVoice } from '../src/widgets/voice/sampleVoice';
+import { sampleVoice } from '../src/widgets/testing/sampleVoice';
 import { openTown, register, type Town } from './people';
 import { type Person, register as registerSession } from './session/person';
 

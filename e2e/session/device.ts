@@ -3,7 +3,7 @@ import { createMemoryVault } from '../../src/core/crypto/vault';
 import { systemClock } from '../../src/core/native/clock';
 import { createMemoryStorage } from '../../src/core/native/memoryStorage';
 import type { NotificationRequest } from '../../src/core/native/notifications';
-import { createServerAccess } from '../../src/core/session/serverAccess';
+import { createServerAccess } from '../../src/core/server/serverAccess';
 import type { Clock, EventChannel, Surroundings } from '../../src/core/session/surroundings';
 import { RetryableTransferError } from '../../src/core/transfer/connection';
 import { sendFetchOnce } from '../../src/core/transfer/send';

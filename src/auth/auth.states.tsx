@@ -1,10 +1,10 @@
 import { type ReactNode, useState } from 'react';
-import { ServerRefusal } from '../core/session/serverAccess';
+import { ServerRefusal } from '../core/server/serverAccess';
 import type { Session } from '../core/session/session';
 import type { Surroundings } from '../core/session/surroundings';
-import { standInSession } from '../widgets/gallery/standInSession';
 import { showStates } from '../widgets/gallery/states';
 import { SessionProvider } from '../widgets/session/SessionProvider';
+import { standInSession } from '../widgets/testing/standInSession';
 import { AuthScreen } from './AuthScreen';
 import { LoginView } from './LoginView';
 

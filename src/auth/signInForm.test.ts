@@ -2,7 +2,7 @@ import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { Failure } from '../core/failure';
 import type { AuthRequest } from '../core/session/session';
 import type { Surroundings } from '../core/session/surroundings';
-import { standInSession } from '../widgets/gallery/standInSession';
+import { standInSession } from '../widgets/testing/standInSession';
 import { compactRules, createSignInForm, type SignInRules, wideRules } from './signInForm';
 
 interface Attempt {

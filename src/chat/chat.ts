@@ -6,7 +6,7 @@ import { copyText } from '../widgets/kit/copyText';
 import { showNotice } from '../widgets/notices/notices';
 import { createContext, type DeviceActions } from './context';
 import { type Conversation, createConversation, type OwnedConversation } from './conversation';
-import { createLoadOrder } from './loadOrder';
+import { createLoadOrder } from './files/loadOrder';
 import { type ChatPolicy, compactChat, wideChat } from './policy';
 
 /** All conversations of a session. */

@@ -2,7 +2,7 @@ import { describe, expect, test, vi } from 'vitest';
 import type { Message } from '../../protocol/records';
 import type { FileLease } from '../core/session/files';
 import type { Session } from '../core/session/session';
-import { me, openConversation, write } from './testConversation';
+import { me, openConversation, write } from './testing/testConversation';
 
 const MB = 1024 ** 2;
 const file = (fileName: string, fileSize: number) =>

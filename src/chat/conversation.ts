@@ -1,22 +1,22 @@
 import type { StoreApi } from 'zustand/vanilla';
 import type { OpenRoom } from '../core/session/state';
-import { type Attachments, createAttachments } from './attachments';
-import { type Composer, createComposer } from './composer';
+import { createForward, type Forward } from './actions/forward';
+import { createMediaHistory, type MediaHistory } from './actions/mediaHistory';
+import { createMessageActions, type MessageActions } from './actions/messageActions';
+import { createRoomActions, type RoomActions } from './actions/roomActions';
 import type { ChatContext } from './context';
-import { draftOf } from './drafts';
-import { createFollow, type Follow } from './follow';
-import { createForward, type Forward } from './forward';
-import type { LoadOrder } from './loadOrder';
-import { createMarks, type Marks } from './marks';
-import { createMediaHistory, type MediaHistory } from './mediaHistory';
-import { createMessageActions, type MessageActions } from './messageActions';
-import { createMessageList, type MessageList } from './messageList';
-import { createNoteChain, type NoteChain } from './noteChain';
-import { createPhotos, type Photos } from './photos';
-import { createRoomActions, type RoomActions } from './roomActions';
-import { createSearch, type Search } from './search';
-import { createTransferQueue, type TransferQueue } from './transferQueue';
-import { createTransfers, type Transfers } from './transfers';
+import { type Attachments, createAttachments } from './files/attachments';
+import type { LoadOrder } from './files/loadOrder';
+import { createNoteChain, type NoteChain } from './files/noteChain';
+import { createPhotos, type Photos } from './files/photos';
+import { createMarks, type Marks } from './list/marks';
+import { createMessageList, type MessageList } from './list/messageList';
+import { createFollow, type Follow } from './list/scrollFollow';
+import { createSearch, type Search } from './list/search';
+import { type Composer, createComposer } from './writing/composer';
+import { draftOf } from './writing/drafts';
+import { createTransferQueue, type TransferQueue } from './writing/transferQueue';
+import { createTransfers, type Transfers } from './writing/transfers';
 
 /** Everything about one room that is open or was: one for each, as long as somebody is signed in. */
 export interface Conversation {

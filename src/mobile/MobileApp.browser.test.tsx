@@ -3,8 +3,8 @@ import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import type { OwnUser, Room } from '../../protocol/records';
 import type { Surroundings } from '../core/session/surroundings';
-import { standInSession } from '../widgets/gallery/standInSession';
 import { SessionProvider } from '../widgets/session/SessionProvider';
+import { standInSession } from '../widgets/testing/standInSession';
 import { useNavigation } from './frame';
 import MobileApp from './MobileApp';
 

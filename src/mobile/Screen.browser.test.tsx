@@ -3,7 +3,7 @@ import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { createStore } from 'zustand/vanilla';
 import { outsideOfCall } from '../calls/session/callState';
-import { standInSession } from '../widgets/gallery/standInSession';
+import { standInSession } from '../widgets/testing/standInSession';
 import { createFrame, FrameProvider } from './frame';
 import { Screen } from './Screen';
 

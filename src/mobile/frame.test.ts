@@ -4,8 +4,8 @@ import type { OwnUser, Room } from '../../protocol/records';
 import { type CallState, outsideOfCall } from '../calls/session/callState';
 import { Failure } from '../core/failure';
 import type { Session } from '../core/session/session';
-import { standInSession } from '../widgets/gallery/standInSession';
 import { noticeStore } from '../widgets/notices/notices';
+import { standInSession } from '../widgets/testing/standInSession';
 import { createFrame } from './frame';
 
 const room = (id: string) => ({ id }) as Room;

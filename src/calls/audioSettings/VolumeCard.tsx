@@ -5,7 +5,7 @@ import { Card } from '../../widgets/kit/Card';
 import { Slider } from '../../widgets/kit/Slider';
 import { showNotice } from '../../widgets/notices/notices';
 import { audioPreferences, useAudioPreference } from '../preferences';
-import { playTestTone } from './testTone';
+import { playTestTone } from './speakerTone';
 
 const QUIETEST = 20;
 

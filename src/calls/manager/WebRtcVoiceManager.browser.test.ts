@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { openLiveRoom, type TestRoom } from './connection/testRoom';
 import type { VoiceLinkStats } from './link/statistics';
 import type { CreateMicrophonePipeline } from './microphonePipeline';
-import { createPerson, type TestPerson, untilHeard } from './testPeople';
+import { createPerson, type TestPerson, untilHeard } from './testing/testPeople';
+import { openLiveRoom, type TestRoom } from './testing/testRoom';
 
 vi.setConfig({ testTimeout: 60_000 });
 

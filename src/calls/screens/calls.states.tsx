@@ -1,8 +1,8 @@
 import { useLayoutEffect, useState } from 'react';
 import type { OwnUser, Room, VoiceParticipant } from '../../../protocol/records';
-import { standInSession } from '../../widgets/gallery/standInSession';
 import { showStates } from '../../widgets/gallery/states';
 import { SessionProvider } from '../../widgets/session/SessionProvider';
+import { standInSession } from '../../widgets/testing/standInSession';
 import { type CallState, callStore, outsideOfCall } from '../session/callState';
 import { voice } from '../session/voice';
 import { ActiveCallBanner } from './ActiveCallBanner';

@@ -6,9 +6,9 @@ import { showPushNotification } from '../native/notifications';
 import { nativeClearSession, nativeSaveSession } from '../native/pushService';
 import { isNative } from '../native/shell';
 import { browserStorage } from '../native/storage';
+import { createServerAccess, findHomeServer } from '../server/serverAccess';
+import { createSignedMedia } from '../server/signedMedia';
 import { createFileTransfer } from '../transfer/transfer';
-import { createServerAccess, findHomeServer } from './serverAccess';
-import { createSignedMedia } from './signedMedia';
 import type { EventChannel, Surroundings, Visibility } from './surroundings';
 
 export const DEFAULT_CLOUD_SERVER_URL = __QEL_DEFAULT_SERVER__;

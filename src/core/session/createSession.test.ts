@@ -2,10 +2,10 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { PollUpdated } from '../../../protocol/events';
 import type { OwnUser, PollData, Room, WireMessage, WireRoom } from '../../../protocol/records';
 import { createSession } from './createSession';
-import { anna, boris, makeMessage, makeRoom } from './events/testRecords';
 import { compact, wide } from './policy';
 import type { Session } from './session';
 import { createQuietPlace } from './testing/quietPlace';
+import { anna, boris, makeMessage, makeRoom } from './testing/testRecords';
 
 const MESSAGES = '/api/rooms/group/messages';
 

@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, expect, it } from 'vitest';
+import { createServerAccess } from '../server/serverAccess';
 import { createSession } from './createSession';
-import { anna } from './events/testRecords';
 import { compact } from './policy';
-import { createServerAccess } from './serverAccess';
 import type { Session } from './session';
 import { createQuietPlace } from './testing/quietPlace';
+import { anna } from './testing/testRecords';
 
 const [OLD, NEW] = ['https://old.example', 'https://new.example'];
 

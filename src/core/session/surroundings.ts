@@ -2,8 +2,8 @@ import type { Socket } from 'socket.io-client';
 import type { EventsFromClient, EventsToClient } from '../../../protocol/events';
 import type { KeyVault } from '../crypto/vault';
 import type { NotificationRequest } from '../native/notifications';
+import type { ServerAccess } from '../server/serverAccess';
 import type { FileTransfer } from '../transfer/transfer';
-import type { ServerAccess } from './serverAccess';
 
 export type EventChannel = Socket<EventsToClient, EventsFromClient>;
 

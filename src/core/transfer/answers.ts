@@ -1,7 +1,7 @@
 import type { UploadResult } from '../../../protocol/records';
 import { readCount, readRecord, readText, type UntrustedRecord } from '../../../protocol/untrusted';
 import { Failure } from '../failure';
-import type { ServerAccess } from '../session/serverAccess';
+import type { ServerAccess } from '../server/serverAccess';
 import { RetryableTransferError } from './connection';
 import type { Reply, SendOnce } from './send';
 

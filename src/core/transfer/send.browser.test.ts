@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { RetryableTransferError } from './connection';
 import { type SendOnce, sendFetchOnce, sendXhrOnce, type UploadBody } from './send';
-import { CANCELLED, createTestClock } from './testServer';
+import { CANCELLED, createTestClock } from './testing/testServer';
 
 const request: UploadBody = {
   method: 'PUT',

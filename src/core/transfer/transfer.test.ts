@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { beforeEach, describe, expect, it } from 'vitest';
 import { QEL2_CHUNK_PLAIN_SIZE } from '../../../protocol/limits';
 import type { SendOnce } from './send';
-import { type Answer, CANCELLED, createTestClock, createTestServer } from './testServer';
+import { type Answer, CANCELLED, createTestClock, createTestServer } from './testing/testServer';
 import { createFileTransfer, type DownloadRequest, type UploadProgress } from './transfer';
 
 const MIB = 1024 * 1024;

@@ -2,7 +2,7 @@ import { CHUNKED_UPLOAD_THRESHOLD, MAX_NON_DEV_FILE_BYTES } from '../../../proto
 import type { UploadResult } from '../../../protocol/records';
 import { removeForgottenFiles } from '../crypto/diskFile';
 import { Failure } from '../failure';
-import type { ServerAccess } from '../session/serverAccess';
+import type { ServerAccess } from '../server/serverAccess';
 import type { Clock } from '../session/surroundings';
 import { withToken } from './answers';
 import { uploadLargeChunkedFile } from './chunkedUpload';

@@ -1,7 +1,7 @@
 import type { UploadResult } from '../../../protocol/records';
 import { readText } from '../../../protocol/untrusted';
 import { Failure } from '../failure';
-import type { ServerAccess } from '../session/serverAccess';
+import type { ServerAccess } from '../server/serverAccess';
 import { isTransient, readUploadResult, requireSuccess } from './answers';
 import { createCancelError, RetryableTransferError, type RetryPlan, watchConnection, withRetries } from './connection';
 import type { Reply } from './send';

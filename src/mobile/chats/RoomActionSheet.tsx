@@ -1,10 +1,10 @@
 import { LogOut, Trash2 } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import type { Room } from '../../../protocol/records';
-import { roomRights } from '../../chat/roomActions';
-import { useChat } from '../../chat/useChat';
-import { useRoom } from '../../chat/useRoom';
+import { roomRights } from '../../chat/actions/roomActions';
+import { useChat } from '../../chat/ui/useChat';
 import { haptic } from '../../core/native/haptic';
+import { useRoom } from '../../rooms/useRoom';
 import { Icon } from '../../widgets/kit/Icon';
 import { Sheet } from '../../widgets/kit/Sheet';
 import { SheetItem } from '../../widgets/kit/SheetItem';

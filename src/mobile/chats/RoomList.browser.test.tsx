@@ -2,9 +2,9 @@ import { expect, it, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import type { OwnUser, Room } from '../../../protocol/records';
-import { makeRoom } from '../../core/session/events/testRecords';
-import { standInSession } from '../../widgets/gallery/standInSession';
+import { makeRoom } from '../../core/session/testing/testRecords';
 import { SessionProvider, useSessionState } from '../../widgets/session/SessionProvider';
+import { standInSession } from '../../widgets/testing/standInSession';
 import { RoomList } from './RoomList';
 
 /** Names of the rows that were drawn. */

@@ -1,6 +1,6 @@
 import { useRef } from 'react';
 import type { Room } from '../../../protocol/records';
-import { describeTyping } from '../../chat/typing';
+import { describeTyping } from '../../rooms/typing';
 import { useSessionState } from '../../widgets/session/SessionProvider';
 import { RoomRow } from './RoomRow';
 import { ROW_HEIGHT, useRowWindow } from './rowWindow';

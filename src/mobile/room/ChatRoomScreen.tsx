@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useMemo, useState } from 'react';
-import { PhotoViewer } from '../../chat/PhotoViewer';
-import { useConversation } from '../../chat/useChat';
-import { useRoom } from '../../chat/useRoom';
+import { PhotoViewer } from '../../chat/ui/PhotoViewer';
+import { useConversation } from '../../chat/ui/useChat';
+import { useRoom } from '../../rooms/useRoom';
 import { ChatBackgroundLayer } from '../../settings/chatBackground/ChatBackgroundLayer';
 import { useChatBackground } from '../../settings/chatBackground/useChatBackground';
 import { Banners } from './Banners';

@@ -1,7 +1,7 @@
 import { type LucideIcon, Pencil, Reply, X } from 'lucide-react';
 import { useStore } from 'zustand';
-import type { Composer } from '../../chat/composer';
 import { describeQuoted } from '../../chat/quote';
+import type { Composer } from '../../chat/writing/composer';
 import { excerpt } from '../../core/excerpt';
 import { OneLine } from '../../widgets/format/OneLine';
 import { nameSender } from '../../widgets/forward/describe';

@@ -2,7 +2,7 @@ import type { MouseEvent } from 'react';
 import { flushSync } from 'react-dom';
 import { useStore } from 'zustand';
 import type { Conversation } from '../../chat/conversation';
-import { useComposerField } from '../../chat/useComposerField';
+import { useComposerField } from '../../chat/ui/useComposerField';
 import css from './ComposerField.module.css';
 
 interface ComposerFieldProps {

@@ -2,8 +2,8 @@ import { Download, FileText, Film, Image, type LucideIcon, Music } from 'lucide-
 import { useRef } from 'react';
 import type { Message } from '../../../protocol/records';
 import { type AttachmentKind, attachmentKind } from '../../chat/attachmentKind';
-import type { Attachments } from '../../chat/attachments';
-import { useAttachment } from '../../chat/useAttachment';
+import type { Attachments } from '../../chat/files/attachments';
+import { useAttachment } from '../../chat/ui/useAttachment';
 import { excerpt } from '../../core/excerpt';
 import { haptic } from '../../core/native/haptic';
 import { formatSize } from '../../widgets/format/size';

@@ -1,5 +1,5 @@
 import { RefreshCw, TriangleAlert } from 'lucide-react';
-import type { AttachmentView } from '../../chat/useAttachment';
+import type { AttachmentView } from '../../chat/ui/useAttachment';
 import { Button } from '../../widgets/kit/Button';
 import { Sign } from '../../widgets/kit/Sign';
 import { Spinner } from '../../widgets/kit/Spinner';

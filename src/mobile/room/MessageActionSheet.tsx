@@ -1,9 +1,9 @@
 import { Copy, Download, Forward, type LucideIcon, Pencil, Pin, PinOff, Reply, Trash2 } from 'lucide-react';
 import type { Message } from '../../../protocol/records';
 import type { Conversation } from '../../chat/conversation';
-import { useRoom } from '../../chat/useRoom';
 import { excerpt } from '../../core/excerpt';
 import { haptic } from '../../core/native/haptic';
+import { useRoom } from '../../rooms/useRoom';
 import { Icon } from '../../widgets/kit/Icon';
 import { Sheet } from '../../widgets/kit/Sheet';
 import { SheetItem } from '../../widgets/kit/SheetItem';

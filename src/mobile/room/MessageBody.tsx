@@ -2,7 +2,7 @@ import { normalizePoll } from '../../../protocol/poll';
 import type { Message, PollData } from '../../../protocol/records';
 import { attachmentKind } from '../../chat/attachmentKind';
 import type { Conversation } from '../../chat/conversation';
-import { MessageText } from '../../chat/MessageText';
+import { MessageText } from '../../chat/ui/message/MessageText';
 import { haptic } from '../../core/native/haptic';
 import { isReadable } from '../../widgets/forward/targets';
 import { classes } from '../../widgets/kit/classes';

@@ -2,7 +2,7 @@ import { ArrowDown, LockKeyhole, MessageCircle, Reply } from 'lucide-react';
 import { memo } from 'react';
 import { useStore } from 'zustand';
 import type { Conversation } from '../../chat/conversation';
-import { MessageRows } from '../../chat/MessageRows';
+import { MessageRows } from '../../chat/ui/MessageRows';
 import { haptic } from '../../core/native/haptic';
 import { type NounForms, pluralForm } from '../../widgets/format/plural';
 import { Bone } from '../../widgets/kit/Bone';

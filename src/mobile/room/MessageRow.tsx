@@ -1,9 +1,9 @@
 import { Forward } from 'lucide-react';
 import type { Message } from '../../../protocol/records';
-import { rowElementId } from '../../chat/follow';
-import type { RowProps } from '../../chat/MessageRows';
-import { useRowMark } from '../../chat/marks';
-import type { Row } from '../../chat/rows';
+import { useRowMark } from '../../chat/list/marks';
+import type { Row } from '../../chat/list/rows';
+import { rowElementId } from '../../chat/list/scrollFollow';
+import type { RowProps } from '../../chat/ui/MessageRows';
 import { excerpt } from '../../core/excerpt';
 import { haptic } from '../../core/native/haptic';
 import { Avatar } from '../../widgets/avatar/Avatar';

@@ -1,8 +1,8 @@
 import { Download } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import type { Message } from '../../../protocol/records';
-import type { Attachments } from '../../chat/attachments';
-import type { AttachmentView } from '../../chat/useAttachment';
+import type { Attachments } from '../../chat/files/attachments';
+import type { AttachmentView } from '../../chat/ui/useAttachment';
 import { syncFullscreenOrientation } from '../../core/native/fullscreen';
 import { Button } from '../../widgets/kit/Button';
 import { ErrorLine } from '../../widgets/kit/ErrorLine';

@@ -1,5 +1,5 @@
-import { useAttachment } from '../../chat/useAttachment';
-import { VoiceNote } from '../../chat/VoiceNote';
+import { VoiceNote } from '../../chat/ui/message/VoiceNote';
+import { useAttachment } from '../../chat/ui/useAttachment';
 import { VideoNoteBubble } from '../../widgets/voice/VideoNoteBubble';
 import { OfferedFile } from './FileBody';
 import { FileState } from './FileState';

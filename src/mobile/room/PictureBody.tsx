@@ -1,8 +1,8 @@
 import { Download } from 'lucide-react';
 import { type ReactNode, type SyntheticEvent, useState } from 'react';
 import type { Message } from '../../../protocol/records';
-import type { Attachments } from '../../chat/attachments';
-import type { AttachmentView } from '../../chat/useAttachment';
+import type { Attachments } from '../../chat/files/attachments';
+import type { AttachmentView } from '../../chat/ui/useAttachment';
 import { excerpt } from '../../core/excerpt';
 import { IconButton } from '../../widgets/kit/IconButton';
 import { FileState } from './FileState';

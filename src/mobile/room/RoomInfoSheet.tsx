@@ -1,13 +1,13 @@
 import { Camera, Pencil } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { useStore } from 'zustand';
-import type { MediaHistory } from '../../chat/mediaHistory';
-import { PhotoViewer } from '../../chat/PhotoViewer';
-import { type RoomActions, type RoomRights, roomRights } from '../../chat/roomActions';
-import { useChat } from '../../chat/useChat';
-import { useRoom } from '../../chat/useRoom';
+import type { MediaHistory } from '../../chat/actions/mediaHistory';
+import { type RoomActions, type RoomRights, roomRights } from '../../chat/actions/roomActions';
+import { PhotoViewer } from '../../chat/ui/PhotoViewer';
+import { useChat } from '../../chat/ui/useChat';
 import { excerpt } from '../../core/excerpt';
 import { haptic } from '../../core/native/haptic';
+import { useRoom } from '../../rooms/useRoom';
 import { FramedAvatar } from '../../widgets/avatar/FramedAvatar';
 import { Icon } from '../../widgets/kit/Icon';
 import { IconButton } from '../../widgets/kit/IconButton';

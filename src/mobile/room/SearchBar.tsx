@@ -1,6 +1,6 @@
 import { ChevronDown, ChevronUp, Search as Magnifier, X } from 'lucide-react';
 import { useStore } from 'zustand';
-import { describePosition, type Search } from '../../chat/search';
+import { describePosition, type Search } from '../../chat/list/search';
 import { Icon } from '../../widgets/kit/Icon';
 import { IconButton } from '../../widgets/kit/IconButton';
 import { TextField } from '../../widgets/kit/TextField';

@@ -1,9 +1,9 @@
 import { FileText, Pencil, X } from 'lucide-react';
 import { useState } from 'react';
 import { useStore } from 'zustand';
-import { isEditablePhoto, type StagedAttachment } from '../../chat/staging';
-import type { Transfers } from '../../chat/transfers';
-import { isSubmitKey } from '../../chat/useComposerField';
+import { isSubmitKey } from '../../chat/ui/useComposerField';
+import { isEditablePhoto, type StagedAttachment } from '../../chat/writing/staging';
+import type { Transfers } from '../../chat/writing/transfers';
 import { haptic } from '../../core/native/haptic';
 import { fontFor } from '../../widgets/format/fold';
 import { formatSize } from '../../widgets/format/size';

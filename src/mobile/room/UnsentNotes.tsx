@@ -1,6 +1,6 @@
 import { Mic, RefreshCw, Video, X } from 'lucide-react';
 import { useStore } from 'zustand';
-import type { Transfers } from '../../chat/transfers';
+import type { Transfers } from '../../chat/writing/transfers';
 import { formatDuration } from '../../widgets/format/times';
 import { Button } from '../../widgets/kit/Button';
 import { Icon } from '../../widgets/kit/Icon';

@@ -1,5 +1,5 @@
 import type { CSSProperties } from 'react';
-import type { PictureSize } from '../../chat/attachments';
+import type { PictureSize } from '../../chat/files/attachments';
 
 /** Most pictures are about this wide: until theirs is known, the place is kept for one like that. */
 const USUAL: PictureSize = { width: 240, height: 180 };

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import type { Message } from '../../../protocol/records';
-import { openConversation, write } from '../../chat/testConversation';
+import { openConversation, write } from '../../chat/testing/testConversation';
 import { Failure } from '../../core/failure';
 import type { Session } from '../../core/session/session';
 import { SessionProvider } from '../../widgets/session/SessionProvider';

@@ -1,9 +1,9 @@
 import { Hash } from 'lucide-react';
 import type { ReactNode } from 'react';
-import { standInSession } from '../gallery/standInSession';
 import { showStates } from '../gallery/states';
 import { Icon } from '../kit/Icon';
 import { SessionProvider } from '../session/SessionProvider';
+import { standInSession } from '../testing/standInSession';
 import { FramedAvatar } from './FramedAvatar';
 import { AVATAR_FRAMES, type FrameTier } from './frames';
 

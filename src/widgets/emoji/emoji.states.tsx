@@ -1,7 +1,7 @@
 import { useState } from 'react';
-import { standInSession } from '../gallery/standInSession';
 import { showStates } from '../gallery/states';
 import { SessionProvider } from '../session/SessionProvider';
+import { standInSession } from '../testing/standInSession';
 import { EmojiGrid } from './EmojiGrid';
 
 function Picker({ compact = false }) {

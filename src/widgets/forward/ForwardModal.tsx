@@ -1,6 +1,7 @@
 import { Bookmark, ChartNoAxesColumn, type LucideIcon, Mic, Paperclip, Search, Video } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import type { Message, Room } from '../../../protocol/records';
+import type { ForwardResult } from '../../chat/actions/forwardToRooms';
 import { excerpt } from '../../core/excerpt';
 import { Avatar } from '../avatar/Avatar';
 import { OneLine } from '../format/OneLine';
@@ -15,7 +16,6 @@ import { Tick } from '../kit/Tick';
 import { showNotice } from '../notices/notices';
 import { describeRoom, getMessageTypeLabel, nameRoom, nameSender } from './describe';
 import css from './ForwardModal.module.css';
-import type { ForwardResult } from './forwardToRooms';
 import { findTargets, searchRooms } from './targets';
 
 interface ForwardModalProps {

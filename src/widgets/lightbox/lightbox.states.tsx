@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
-import { samplePhoto } from '../gallery/samplePhoto';
 import { showStates } from '../gallery/states';
 import { Button } from '../kit/Button';
+import { samplePhoto } from '../testing/samplePhoto';
 import { type LightboxItem, MediaLightbox } from './MediaLightbox';
 
 const SHAPES = [

@@ -1,6 +1,6 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import { failureText, isAbortError } from '../../core/failure';
-import { ServerRefusal } from '../../core/session/serverAccess';
+import { ServerRefusal } from '../../core/server/serverAccess';
 import type { SessionState } from '../../core/session/state';
 
 export type NoticeTone = 'info' | 'success' | 'error';

@@ -1,8 +1,8 @@
 import { afterEach, describe, expect, it, vi } from 'vitest';
 import type { CallSignal } from '../../../../protocol/calls';
+import { createTestCall, send, type TestCaller } from '../testing/testCall';
+import { quiet } from '../testing/testRoom';
 import type { SourceName } from './sending';
-import { createTestCall, send, type TestCaller } from './testCall';
-import { quiet } from './testRoom';
 
 const heardBy = (caller: TestCaller, other: TestCaller) => caller.connectionTo(other.id).incoming;
 

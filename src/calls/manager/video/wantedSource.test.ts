@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, it } from 'vitest';
-import { quiet } from '../connection/testRoom';
+import { quiet } from '../testing/testRoom';
 import { WantedSource } from './wantedSource';
 
 class TestTrack extends EventTarget {

@@ -5,10 +5,10 @@ import { generateUserEcdhKeyPair, type UserKeyPair } from '../../crypto/keyPair'
 import { generateKdfSalt } from '../../crypto/secrets';
 import { encryptString } from '../../crypto/texts';
 import { createAbortError, Failure } from '../../failure';
+import { ServerRefusal } from '../../server/serverAccess';
 import type { SessionContext } from '../context';
 import { sealHistory } from '../keys/history';
 import { epochOf } from '../keys/recordSecrets';
-import { ServerRefusal } from '../serverAccess';
 import type { KeyCheck } from './keyCheck';
 import { fetchOwnUser, openPrivateKey } from './ownRecord';
 import { deriveVerifiers } from './signIn';

@@ -1,7 +1,7 @@
 import type { OwnUser } from '../../../../protocol/records';
 import { openSealed } from '../../crypto/texts';
 import { Failure } from '../../failure';
-import type { ServerAccess } from '../serverAccess';
+import type { ServerAccess } from '../../server/serverAccess';
 
 /** The account as the server has it now. Not every server puts the own keys into it. */
 export async function fetchOwnUser(server: ServerAccess, userId: string | undefined): Promise<OwnUser> {

@@ -10,8 +10,8 @@ import {
 import { generateUserEcdhKeyPair, type UserKeyPair } from '../../crypto/keyPair';
 import { generateKdfSalt } from '../../crypto/secrets';
 import { Failure, failureText } from '../../failure';
+import { type ServerAccess, ServerRefusal } from '../../server/serverAccess';
 import type { LayoutPolicy } from '../policy';
-import { type ServerAccess, ServerRefusal } from '../serverAccess';
 import type { AuthRequest } from '../session';
 import type { AccountPolicy } from './accountPolicy';
 import { askWithToken, endToken } from './tokenRequests';

@@ -1,4 +1,4 @@
-import { type ServerAccess, ServerRefusal } from '../serverAccess';
+import { type ServerAccess, ServerRefusal } from '../../server/serverAccess';
 
 const TIME_LIMIT_MS = 12_000;
 

@@ -2,10 +2,20 @@ import { describe, expect, it } from 'vitest';
 import type { VoiceParticipant } from '../../../../protocol/records';
 import { compact, wide } from '../policy';
 import type { SessionState } from '../state';
+import {
+  anna,
+  away,
+  boris,
+  glancing,
+  looking,
+  makeMessage,
+  makeRoom,
+  makeState,
+  openGroup,
+} from '../testing/testRecords';
 import { applyEvent } from './applyEvent';
 import type { Change, Moment } from './change';
 import type { SessionEvent } from './sessionEvent';
-import { anna, away, boris, glancing, looking, makeMessage, makeRoom, makeState, openGroup } from './testRecords';
 
 interface Case {
   when: string;

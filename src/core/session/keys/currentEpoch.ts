@@ -1,7 +1,7 @@
 import type { Room } from '../../../../protocol/records';
 import { Failure } from '../../failure';
+import { ServerRefusal } from '../../server/serverAccess';
 import type { SessionContext } from '../context';
-import { ServerRefusal } from '../serverAccess';
 
 const MAX_REPEATS = 3;
 

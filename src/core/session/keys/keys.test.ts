@@ -5,7 +5,7 @@ import { deriveDmSharedKey, generateUserEcdhKeyPair } from '../../crypto/keyPair
 import { generateGroupRoomSecret } from '../../crypto/secrets';
 import { encryptString, openSealed } from '../../crypto/texts';
 import { Failure } from '../../failure';
-import { ServerRefusal } from '../serverAccess';
+import { ServerRefusal } from '../../server/serverAccess';
 import { createAccountServer } from '../testing/accountServer';
 import { type AccountServer, type Device, openDevice } from '../testing/device';
 

@@ -1,7 +1,7 @@
 import type { OwnUser } from '../../../../protocol/records';
 import { encryptString } from '../../crypto/texts';
+import { type ServerAccess, ServerRefusal } from '../../server/serverAccess';
 import { canOpenPrivateKey, fetchOwnUser } from '../account/ownRecord';
-import { type ServerAccess, ServerRefusal } from '../serverAccess';
 import { type SecretsByEpoch, sealHistory } from './history';
 import type { MasterKey } from './masterKey';
 

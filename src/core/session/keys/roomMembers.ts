@@ -1,7 +1,7 @@
 import type { RoomMember } from '../../../../protocol/records';
 import { normalizeUsers } from '../../../../protocol/user';
 import { Failure } from '../../failure';
-import type { ServerAccess } from '../serverAccess';
+import type { ServerAccess } from '../../server/serverAccess';
 
 /** Throws without a real list: wrapping a secret for "nobody" would lock everybody out. */
 export async function fetchMembersForKeys(server: ServerAccess, roomId: string): Promise<RoomMember[]> {

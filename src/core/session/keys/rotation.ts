@@ -1,8 +1,8 @@
 import type { RoomMember } from '../../../../protocol/records';
 import { generateRoomSecret } from '../../crypto/secrets';
 import { encryptString } from '../../crypto/texts';
+import { ServerRefusal } from '../../server/serverAccess';
 import type { SessionContext } from '../context';
-import { ServerRefusal } from '../serverAccess';
 import { forCurrentEpoch } from './currentEpoch';
 import { sealHistory } from './history';
 import { createOwedRotations } from './owedRotations';

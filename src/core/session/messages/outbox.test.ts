@@ -4,10 +4,10 @@ import type { OutgoingMessage, WireMessage } from '../../../../protocol/records'
 import { createMemoryStorage } from '../../native/memoryStorage';
 import type { SessionCore } from '../context';
 import { createDraftStore } from '../drafts';
-import { anna, makeState } from '../events/testRecords';
 import { compact, type LayoutPolicy, wide } from '../policy';
 import type { EventChannel } from '../surroundings';
 import { createManualClock } from '../testing/manualClock';
+import { anna, makeState } from '../testing/testRecords';
 import { createOutbox } from './outbox';
 
 const typed = { text: 'Привет', replyTo: null };

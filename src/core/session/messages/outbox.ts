@@ -1,8 +1,8 @@
 import type { Message, OutgoingMessage, WireMessage } from '../../../../protocol/records';
 import { createAbortError, Failure } from '../../failure';
+import { ServerRefusal } from '../../server/serverAccess';
 import type { SessionCore } from '../context';
 import type { DraftStore } from '../drafts';
-import { ServerRefusal } from '../serverAccess';
 import type { EventChannel } from '../surroundings';
 import { readUnsent, type UnsentText, writeUnsent } from './unsentTexts';
 

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
-import { makeMessage, openGroup } from '../events/testRecords';
 import type { OpenRoom } from '../state';
+import { makeMessage, openGroup } from '../testing/testRecords';
 import { insertMessage } from './messageOrder';
 import { mergeNewestPage, mergeOlderPage } from './pages';
 

@@ -4,8 +4,8 @@ import type { Reaction } from '../../../../protocol/records';
 import type { SessionCore } from '../context';
 import { applyEvent } from '../events/applyEvent';
 import type { SessionEvent } from '../events/sessionEvent';
-import { looking, makeMessage, makeState, openGroup } from '../events/testRecords';
 import { compact } from '../policy';
+import { looking, makeMessage, makeState, openGroup } from '../testing/testRecords';
 import { createReactionActions, toggleReaction } from './reactions';
 
 const by = (...userIds: string[]): Reaction => ({ emoji: '👍', count: userIds.length, userIds });

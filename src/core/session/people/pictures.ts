@@ -1,5 +1,5 @@
 import { Failure } from '../../failure';
-import type { ServerAccess } from '../serverAccess';
+import type { ServerAccess } from '../../server/serverAccess';
 
 const EXTENSIONS: Partial<Record<string, string>> = {
   'image/gif': 'gif',

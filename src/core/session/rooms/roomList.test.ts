@@ -5,9 +5,9 @@ import type { SessionCore } from '../context';
 import { applyEvent } from '../events/applyEvent';
 import { createJournal } from '../events/journal';
 import type { SessionEvent } from '../events/sessionEvent';
-import { away, makeMessage, makeRoom, makeState } from '../events/testRecords';
 import { compact } from '../policy';
 import { createManualClock } from '../testing/manualClock';
+import { away, makeMessage, makeRoom, makeState } from '../testing/testRecords';
 import { createRoomList } from './roomList';
 
 /** A list whose server and keys answer when the test says so. */

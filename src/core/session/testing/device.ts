@@ -3,13 +3,13 @@ import type { OwnUser, Room, WireMessage, WireRoom } from '../../../../protocol/
 import { encryptString } from '../../crypto/texts';
 import { createMemoryVault, type KeyVault } from '../../crypto/vault';
 import { createMemoryStorage } from '../../native/memoryStorage';
+import { createServerAccess } from '../../server/serverAccess';
 import { createAccount } from '../account/account';
 import type { SessionContext } from '../context';
 import { createKeyring } from '../keys/keyring';
 import { createKeyRotation } from '../keys/rotation';
 import { createKeySharing } from '../keys/sharing';
 import { compact, type LayoutPolicy } from '../policy';
-import { createServerAccess } from '../serverAccess';
 import { type SessionState, signedOut } from '../state';
 import type { Surroundings, TextStorage } from '../surroundings';
 import type { createAccountServer } from './accountServer';

@@ -4,7 +4,7 @@ import { deriveGroupRoomKey } from '../../crypto/derive';
 import { createMemoryVault } from '../../crypto/vault';
 import { createMemoryStorage } from '../../native/memoryStorage';
 import type { NotificationRequest } from '../../native/notifications';
-import { createServerAccess } from '../serverAccess';
+import { createServerAccess } from '../../server/serverAccess';
 import type { EventChannel, Surroundings } from '../surroundings';
 import { createManualClock } from './manualClock';
 

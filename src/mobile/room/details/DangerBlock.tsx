@@ -1,7 +1,7 @@
 import { LogOut, Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import type { Room } from '../../../../protocol/records';
-import type { RoomActions, RoomRights } from '../../../chat/roomActions';
+import type { RoomActions, RoomRights } from '../../../chat/actions/roomActions';
 import { haptic } from '../../../core/native/haptic';
 import { Icon } from '../../../widgets/kit/Icon';
 import { SheetItem } from '../../../widgets/kit/SheetItem';

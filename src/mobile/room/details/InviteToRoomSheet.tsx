@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { useStore } from 'zustand';
 import type { User } from '../../../../protocol/records';
-import { findInvitable, type RoomActions } from '../../../chat/roomActions';
+import { findInvitable, type RoomActions } from '../../../chat/actions/roomActions';
 import { haptic } from '../../../core/native/haptic';
 import { Sheet } from '../../../widgets/kit/Sheet';
 import { PersonRow } from '../../../widgets/people/PersonRow';

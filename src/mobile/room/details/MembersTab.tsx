@@ -2,7 +2,7 @@ import { UserMinus, UserPlus } from 'lucide-react';
 import { useState } from 'react';
 import { useStore } from 'zustand';
 import type { Room, RoomMember } from '../../../../protocol/records';
-import type { RoomActions, RoomRights } from '../../../chat/roomActions';
+import type { RoomActions, RoomRights } from '../../../chat/actions/roomActions';
 import { haptic } from '../../../core/native/haptic';
 import { Bone } from '../../../widgets/kit/Bone';
 import { ErrorLine } from '../../../widgets/kit/ErrorLine';

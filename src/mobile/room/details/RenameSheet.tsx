@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import type { Room } from '../../../../protocol/records';
-import type { RoomActions } from '../../../chat/roomActions';
+import type { RoomActions } from '../../../chat/actions/roomActions';
 import { haptic } from '../../../core/native/haptic';
 import { PrimaryBtn } from '../../../widgets/kit/PrimaryBtn';
 import { Sheet } from '../../../widgets/kit/Sheet';

@@ -1,9 +1,9 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react';
 import type { Message } from '../../../../protocol/records';
 import type { Conversation } from '../../../chat/conversation';
-import { NearContext } from '../../../chat/MessageRows';
-import { hasActivePlayer } from '../../../chat/nearness';
-import type { AttachmentView } from '../../../chat/useAttachment';
+import { hasActivePlayer } from '../../../chat/list/nearness';
+import { NearContext } from '../../../chat/ui/MessageRows';
+import type { AttachmentView } from '../../../chat/ui/useAttachment';
 import { formatListTime } from '../../../widgets/format/times';
 import { Button } from '../../../widgets/kit/Button';
 import { Card } from '../../../widgets/kit/Card';

@@ -1,5 +1,5 @@
-import { useAttachment } from '../../../chat/useAttachment';
-import { VoiceNote } from '../../../chat/VoiceNote';
+import { VoiceNote } from '../../../chat/ui/message/VoiceNote';
+import { useAttachment } from '../../../chat/ui/useAttachment';
 import { formatListTime } from '../../../widgets/format/times';
 import { useSessionState } from '../../../widgets/session/SessionProvider';
 import { VideoNoteBubble } from '../../../widgets/voice/VideoNoteBubble';

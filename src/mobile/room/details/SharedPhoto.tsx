@@ -1,5 +1,5 @@
 import { Download } from 'lucide-react';
-import { useAttachment } from '../../../chat/useAttachment';
+import { useAttachment } from '../../../chat/ui/useAttachment';
 import { excerpt } from '../../../core/excerpt';
 import { haptic } from '../../../core/native/haptic';
 import { formatSize } from '../../../widgets/format/size';

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
-import { openConversation, write } from '../../../chat/testConversation';
+import { openConversation, write } from '../../../chat/testing/testConversation';
 import { SessionProvider } from '../../../widgets/session/SessionProvider';
 import { SharedVideo } from './SharedVideo';
 

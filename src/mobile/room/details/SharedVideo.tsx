@@ -1,4 +1,4 @@
-import { useAttachment } from '../../../chat/useAttachment';
+import { useAttachment } from '../../../chat/ui/useAttachment';
 import { excerpt } from '../../../core/excerpt';
 import { formatSize } from '../../../widgets/format/size';
 import { MobileChatVideo } from '../MobileChatVideo';

@@ -1,0 +1,103 @@
+import { expect, test, vi } from 'vitest';
+import { normalizeMessage } from '../../../protocol/message';
+import type { OwnUser, Room } from '../../../protocol/records';
+import { createAbortError, Failure } from '../../core/failure';
+import type { Session } from '../../core/session/session';
+import type { SessionState } from '../../core/session/state';
+import { standInSession } from '../../widgets/testing/standInSession';
+import { forwardToRooms } from './forwardToRooms';
+
+const rooms = ['a', 'b', 'c'].map((id) => ({ id, name: id.toUpperCase() }) as Room);
+const photo = normalizeMessage({
+  type: 'file',
+  fileUrl: '/uploads/1',
+  fileName: 'озеро.jpg',
+  text: 'Рассвет',
+  senderUsername: 'marina',
+  forwardedFrom: 'Лев',
+});
+
+function startSession(connected: boolean, state: Partial<SessionState> = {}) {
+  const release = vi.fn();
+  const openFile = vi.fn(async () => ({ url: 'blob:1', blob: new Blob(['jpg']), release }));
+  const sendMedia = vi.fn<Session['sendMedia']>(async () => undefined);
+  const sendText = vi.fn<Session['sendText']>(async () => undefined);
+  const session = standInSession({ connected, ...state }, { openFile, sendMedia, sendText });
+  return { session, openFile, release, sendMedia, sendText };
+}
+
+test('a file is opened once, and a room that refuses it is named while the others get theirs', async () => {
+  const { session, openFile, release, sendMedia } = startSession(true);
+  sendMedia.mockImplementation(async (roomId) => {
+    if (roomId === 'b') throw new Failure('Нет ключа');
+  });
+
+  const result = await forwardToRooms(session, photo, rooms);
+
+  expect(result).toEqual({ reached: 2, missed: [rooms[1]], failure: 'Не удалось переслать в «B». Нет ключа' });
+  expect(openFile).toHaveBeenCalledOnce();
+  expect(release).toHaveBeenCalledOnce();
+  expect(sendMedia).toHaveBeenLastCalledWith(
+    'c',
+    expect.objectContaining({ type: 'file', fileName: 'озеро.jpg', caption: 'Рассвет', forwardedFrom: 'marina' }),
+  );
+});
+
+test('without a connection nobody waits for every single room', async () => {
+  const { session, sendMedia } = startSession(false);
+  sendMedia.mockRejectedValue(new Failure('Нет подключения к серверу'));
+  const { missed, failure } = await forwardToRooms(session, photo, rooms);
+  expect(sendMedia).toHaveBeenCalledOnce();
+  expect(missed).toEqual(rooms);
+  expect(failure).toContain('«A», «B», «C»');
+});
+
+test('cancelling ends it silently', async () => {
+  const { session, sendMedia } = startSession(true);
+  sendMedia.mockResolvedValueOnce().mockRejectedValueOnce(createAbortError());
+  expect(await forwardToRooms(session, photo, rooms)).toEqual({ reached: 1, missed: [], failure: '' });
+  expect(sendMedia).toHaveBeenCalledTimes(2);
+});
+
+test('a poll is asked anew: open, without votes, under an id of its own', async () => {
+  const { session, sendText } = startSession(true);
+  const options = [{ id: 'x', text: 'Да', votes: ['me'], votesCount: 1, votedByMe: true }];
+  const pollData = { id: 'old', question: 'Едем?', options, isMultiple: true, totalVotes: 1, closed: true };
+  await forwardToRooms(session, normalizeMessage({ type: 'poll', pollData }), rooms.slice(0, 1));
+
+  const [roomId, text, sent] = sendText.mock.calls[0] ?? [];
+  expect([roomId, text, sent?.type, sent?.forwardedFrom]).toEqual(['a', '📊 Едем?', 'poll', 'Пользователь']);
+  expect(sent?.pollData).toMatchObject({
+    question: 'Едем?',
+    isMultiple: true,
+    totalVotes: 0,
+    closed: false,
+  });
+  expect(sent?.pollData?.options).toEqual([{ id: 'x', text: 'Да', votes: [] }]);
+  expect(sent?.pollData?.id).not.toBe('old');
+});
+
+test('a poll never goes into a direct chat', async () => {
+  const direct = { id: 'dm', name: 'Лев', type: 'dm' } as Room;
+  const { session, sendText } = startSession(true, { rooms: [direct] });
+  const poll = normalizeMessage({ type: 'poll', pollData: { question: 'Едем?', options: [] } });
+  const { failure } = await forwardToRooms(session, poll, [direct]);
+  expect(failure).toContain('Опросы нельзя отправлять в личные сообщения');
+  expect(sendText).not.toHaveBeenCalled();
+});
+
+test.each([
+  { step: 'openFile', isDev: false, text: 'Не удалось загрузить вложение для пересылки' },
+  { step: 'openFile', isDev: true, text: 'Не удалось расшифровать вложение для пересылки' },
+  { step: 'sendMedia', isDev: false, text: 'Ошибка пересылки' },
+] as const)('a raw error of $step reads "$text"', async ({ step, isDev, text }) => {
+  const started = startSession(true, { user: { isDev } as OwnUser });
+  started[step].mockRejectedValue(new TypeError('fetch failed'));
+  expect((await forwardToRooms(started.session, photo, rooms)).failure).toContain(text);
+});
+
+test('a file that is gone arrives as its name', async () => {
+  const { session, sendText } = startSession(true);
+  await forwardToRooms(session, { ...photo, fileUrl: '', text: '' }, rooms.slice(0, 1));
+  expect(sendText).toHaveBeenCalledWith('a', 'озеро.jpg', expect.anything());
+});

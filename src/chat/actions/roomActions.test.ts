@@ -1,0 +1,70 @@
+import { expect, test, vi } from 'vitest';
+import type { Room, RoomMember } from '../../../protocol/records';
+import { Failure } from '../../core/failure';
+import type { Session } from '../../core/session/session';
+import { me, openConversation } from '../testing/testConversation';
+import { roomRights } from './roomActions';
+
+test.each([
+  ['dm', 'anna', false, 'canDelete'],
+  ['text', 'anna', false, 'isGroup'],
+  ['text', 'me', false, 'isGroup canManage canDelete'],
+  ['text', 'anna', true, 'isGroup canManage canDelete'],
+  // A notebook that nobody can lose by a wrong tap.
+  ['saved', 'me', true, ''],
+] as const)('in a "%s" room of %s (developer: %s) one may: %s', (type, createdBy, isDev, expected) => {
+  const rights = roomRights({ type, createdBy } as Room, { id: 'me', isDev });
+  expect(
+    Object.entries(rights)
+      .filter(([, isGiven]) => isGiven)
+      .map(([name]) => name)
+      .join(' '),
+  ).toBe(expected);
+});
+
+test('members are loaded anew when they change, but not for somebody who is leaving', async () => {
+  let change = (_: string) => {};
+  const anna = { id: 'anna' } as RoomMember;
+  const roomMembers = vi.fn<Session['roomMembers']>(async () => [anna]);
+  const leaveRoom = vi.fn<Session['leaveRoom']>(async () => undefined);
+  leaveRoom.mockRejectedValueOnce(new Failure('Нет связи'));
+  const { conversation, notices, settle } = openConversation(
+    {
+      roomMembers,
+      leaveRoom,
+      onMembersChange: (listener) => {
+        change = listener;
+        return () => undefined;
+      },
+    },
+    { user: me },
+  );
+  const { roomActions } = conversation;
+  roomActions.open();
+  change('elsewhere');
+  change('room');
+  await settle();
+  expect(roomMembers).toHaveBeenCalledTimes(2);
+  expect(roomActions.store.getState()).toEqual({ phase: 'ready', members: [anna] });
+
+  expect(await roomActions.leave()).toBe(false);
+  change('room');
+  expect(roomMembers).toHaveBeenCalledTimes(3);
+  expect(await roomActions.leave()).toBe(true);
+  change('room');
+  expect(roomMembers).toHaveBeenCalledTimes(3);
+  expect(notices).toEqual(['Нет связи', 'Вы покинули группу']);
+});
+
+test('whoever removes a member hears whether the key could be changed', async () => {
+  const kickMember = vi.fn<Session['kickMember']>(async () => ({ keyRotated: true }));
+  kickMember.mockResolvedValueOnce({ keyRotated: false });
+  const { conversation, notices } = openConversation({ kickMember, roomMembers: async () => [] }, { user: me });
+  const boris = { id: 'boris' } as RoomMember;
+  expect(await conversation.roomActions.kick(boris)).toBe(true);
+  expect(await conversation.roomActions.kick(boris)).toBe(true);
+  expect(notices).toEqual([
+    'Участник удалён, но ключ беседы ещё не сменён. Повторим при подключении.',
+    'Участник исключён',
+  ]);
+});

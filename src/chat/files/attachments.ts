@@ -1,0 +1,159 @@
+import { createStore, type StoreApi } from 'zustand/vanilla';
+import type { Message } from '../../../protocol/records';
+import type { FileLease } from '../../core/session/files';
+import { FileTooLarge } from '../../core/transfer/download';
+import { autoDecryptLimit } from '../../core/transfer/mediaTypes';
+import { attachmentKind, nameForSaving } from '../attachmentKind';
+import type { ChatContext } from '../context';
+import type { FileOrigin } from '../policy';
+import type { LoadOrder } from './loadOrder';
+
+export interface AttachmentsState {
+  /** Percent by message id, while a file loads that somebody asked for. */
+  loading: Readonly<Record<string, number>>;
+  /** Files that don't load by themselves, but were asked for during this visit. */
+  wanted: ReadonlySet<string>;
+  /** Files that turned out too large to load by themselves, whatever their sender declared: bytes by message id. */
+  oversized: ReadonlyMap<string, number>;
+}
+
+export type OpenedFile =
+  | { phase: 'loading'; percent: number }
+  | { phase: 'ready'; url: string }
+  /** With a button "Повторить". */
+  | { phase: 'failed' };
+
+/** In px of the file itself. */
+export interface PictureSize {
+  width: number;
+  height: number;
+}
+
+/** The files of the room's messages. */
+export interface Attachments {
+  readonly store: StoreApi<AttachmentsState>;
+  /** How large pictures and films turned out to be, by message id: their rows keep the place while the file is away. */
+  readonly sizes: Map<string, PictureSize>;
+  /** For `useAttachment`: tells how opening goes until the returned function closes the file. */
+  open(message: Message, tell: (file: OpenedFile) => void): () => void;
+  /** The tap on a file that doesn't load by itself. */
+  load(message: Message, origin?: FileOrigin): Promise<void>;
+  /** Puts the file on the device, loading it first where needed. */
+  save(message: Message, origin?: FileOrigin): Promise<void>;
+}
+
+export interface OwnedAttachments extends Attachments {
+  leave(): void;
+}
+
+/** What becomes of a file when it has arrived. */
+interface FileRequest {
+  origin: FileOrigin;
+  shows: boolean;
+  saves: boolean;
+}
+
+/** The browser copies large files from their address for a while. */
+const SAVING_MS = 10 * 60_000;
+
+export function createAttachments(context: ChatContext, order: LoadOrder): OwnedAttachments {
+  const { session, device, getPolicy } = context;
+  const { clock } = session.surroundings;
+  const store = createStore<AttachmentsState>(() => ({ loading: {}, wanted: new Set(), oversized: new Map() }));
+  /** By message id, while the file loads. */
+  const pending = new Map<string, FileRequest>();
+  const isDev = () => session.store.getState().user?.isDev ?? false;
+
+  const showPercent = (messageId: string, percent: number | null) =>
+    store.setState(({ loading: { [messageId]: _, ...others } }) => ({
+      loading: percent === null ? others : { ...others, [messageId]: percent },
+    }));
+
+  const setWanted = (messageId: string, isWanted: boolean) => {
+    const wanted = new Set(store.getState().wanted);
+    if (isWanted) wanted.add(messageId);
+    else wanted.delete(messageId);
+    store.setState({ wanted });
+  };
+
+  /** One load at a time: a further tap only adds to what becomes of the file. */
+  const fetchFile = async (message: Message, request: FileRequest) => {
+    const running = pending.get(message.id);
+    if (running) {
+      running.shows ||= request.shows;
+      running.saves ||= request.saves;
+      return;
+    }
+    pending.set(message.id, request);
+    showPercent(message.id, 0);
+    try {
+      const lease = await session.openFile(message, { onProgress: (percent) => showPercent(message.id, percent) });
+      const isRoomOpen = session.store.getState().open?.roomId === message.roomId;
+      if (request.shows && isRoomOpen) setWanted(message.id, true);
+      if (request.saves) await saveOpened(message, lease, request.origin);
+      else lease.release();
+    } catch (error) {
+      context.tellFailure(error, getPolicy().texts.fileNotLoaded(request.origin, isDev()));
+    } finally {
+      pending.delete(message.id);
+      showPercent(message.id, null);
+    }
+  };
+
+  const saveOpened = async (message: Message, lease: FileLease, origin: FileOrigin) => {
+    try {
+      context.tell(await device.saveFile(lease.url, nameForSaving(message, clock.now())), 'success');
+    } catch (error) {
+      context.tellFailure(error, getPolicy().texts.notSaved(origin));
+    } finally {
+      clock.after(SAVING_MS, lease.release);
+    }
+  };
+
+  return {
+    store,
+    sizes: new Map(),
+
+    open: (message, tell) => {
+      let lease = session.openCachedFile(message);
+      if (!lease && store.getState().wanted.has(message.id)) {
+        // The cache has dropped it: a file this large isn't downloaded again without another tap.
+        setWanted(message.id, false);
+        return () => undefined;
+      }
+      let isClosed = false;
+      const load = async () => {
+        try {
+          const onProgress = (percent: number) => !isClosed && tell({ phase: 'loading', percent });
+          const opened = await session.openFile(message, { onProgress, maxBytes: autoDecryptLimit(message) });
+          if (isClosed) return opened.release();
+          lease = opened;
+          tell({ phase: 'ready', url: opened.url });
+        } catch (error) {
+          if (error instanceof FileTooLarge) {
+            store.setState(({ oversized }) => ({ oversized: new Map(oversized).set(message.id, error.size) }));
+          } else if (!isClosed) tell({ phase: 'failed' });
+        }
+      };
+      tell(lease ? { phase: 'ready', url: lease.url } : { phase: 'loading', percent: 0 });
+      const callOff = lease ? undefined : order.add(message.createdAt, load);
+      return () => {
+        isClosed = true;
+        callOff?.();
+        lease?.release();
+      };
+    },
+
+    load: (message, origin = 'message') =>
+      fetchFile(message, { origin, shows: true, saves: getPolicy().loadAlsoSaves.includes(attachmentKind(message)) }),
+
+    save: async (message, origin = 'message') => {
+      const cached = session.openCachedFile(message);
+      if (cached) return saveOpened(message, cached, origin);
+      context.tell(getPolicy().texts.saving?.(isDev()));
+      await fetchFile(message, { origin, shows: false, saves: true });
+    },
+
+    leave: () => store.setState({ wanted: new Set() }),
+  };
+}

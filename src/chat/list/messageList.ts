@@ -1,0 +1,64 @@
+import { createStore, type StoreApi } from 'zustand/vanilla';
+import type { Message } from '../../../protocol/records';
+import type { OpenRoom, Phase } from '../../core/session/state';
+import type { ChatContext } from '../context';
+import { arrangeRows, NOTHING_ARRANGED, type RowBlock } from './rows';
+
+export interface MessageListState {
+  /** "failed" is an error line with "Повторить"; a new connection tries again by itself. */
+  phase: Phase;
+  /** Oldest first. */
+  messages: readonly Message[];
+  /** The same messages, arranged for `MessageRows`. */
+  blocks: readonly RowBlock[];
+  hasMore: boolean;
+  isLoadingOlder: boolean;
+}
+
+/** The loaded messages of the room. */
+export interface MessageList {
+  readonly store: StoreApi<MessageListState>;
+  find(messageId: string): Message | undefined;
+  loadOlder(): Promise<void>;
+  retry(): void;
+}
+
+const CLOSED: MessageListState = { phase: 'loading', messages: [], blocks: [], hasMore: false, isLoadingOlder: false };
+
+/** `show` gets what the session holds of the room; null while another one is open. */
+export function createMessageList(context: ChatContext): MessageList & { show(open: OpenRoom | null): void } {
+  const { session } = context;
+  const store = createStore<MessageListState>(() => CLOSED);
+  let arrangement = NOTHING_ARRANGED;
+
+  return {
+    store,
+    find: (messageId) => store.getState().messages.find(({ id }) => id === messageId),
+
+    show: (open) => {
+      const userId = session.store.getState().user?.id ?? '';
+      const now = session.surroundings.clock.now();
+      arrangement = open ? arrangeRows(arrangement, open.messages, { userId, now }) : NOTHING_ARRANGED;
+      store.setState(
+        open
+          ? {
+              phase: open.phase,
+              messages: open.messages,
+              blocks: arrangement.blocks,
+              hasMore: open.hasMore,
+              isLoadingOlder: open.loadingOlder,
+            }
+          : CLOSED,
+      );
+    },
+
+    loadOlder: async () => {
+      try {
+        await session.loadOlderMessages();
+      } catch (error) {
+        context.tellFailure(error, context.getPolicy().texts.olderNotLoaded);
+      }
+    },
+    retry: () => void session.reloadOpenRoom(),
+  };
+}

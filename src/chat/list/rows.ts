@@ -1,0 +1,114 @@
+import type { Message } from '../../../protocol/records';
+import { assignBlocks } from './blocks';
+import { type Day, dayOf, formatDateSeparator, isWithin } from './days';
+
+/** A message in its place. The record stays the same as long as the row looks the same. */
+export interface Row {
+  message: Message;
+  isOwn: boolean;
+  /** Stands above the first message of each day: "Сегодня", "Вчера", "5 марта". */
+  day: string | null;
+  /** Goes on what the same person said just before: no name, no picture, little space. */
+  isGrouped: boolean;
+}
+
+/** Rows that are drawn together. A message never changes its block, so that a player in it lives on. */
+export interface RowBlock {
+  key: number;
+  rows: readonly Row[];
+}
+
+/** All rows of a room as they looked on one day. */
+export interface Arrangement {
+  blocks: readonly RowBlock[];
+  today: Day;
+}
+
+export const NOTHING_ARRANGED: Arrangement = { blocks: [], today: { start: 0, end: 0 } };
+
+const GROUP_WITHIN_MS = 300_000;
+
+/**
+ * Arranges the loaded messages, oldest first. Whatever looks as it did before stays the same record: with
+ * thousands of messages, a new one costs little more than its own row.
+ */
+export function arrangeRows(
+  before: Arrangement,
+  messages: readonly Message[],
+  { userId, now }: { userId: string; now: number },
+): Arrangement {
+  const isSameDay = isWithin(now, before.today);
+  const today = isSameDay ? before.today : dayOf(now);
+  const kept = isSameDay ? keepUntouched(before.blocks, messages) : { blocks: [], count: 0 };
+  const changing = before.blocks.slice(kept.blocks.length);
+  const known = new Map(changing.flatMap(({ key, rows }) => rows.map((row) => [row.message.id, { key, row }])));
+
+  const rest = messages.slice(kept.count);
+  const newKey = 1 + before.blocks.reduce((highest, { key }) => Math.max(highest, key), 0);
+  const keys = assignBlocks(
+    rest.map(({ id }) => known.get(id)?.key),
+    newKey,
+  );
+  const rowsByKey = new Map<number, Row[]>();
+  let previous = messages[kept.count - 1];
+  let previousDay = previous && dayOf(previous.createdAt);
+
+  for (const [index, message] of rest.entries()) {
+    const isNewDay = message.createdAt > 0 && !(previousDay && isWithin(message.createdAt, previousDay));
+    if (isNewDay) previousDay = dayOf(message.createdAt);
+    const row: Row = {
+      message,
+      isOwn: message.senderId === userId,
+      day: isNewDay ? formatDateSeparator(message.createdAt, now) : null,
+      isGrouped: !isNewDay && previous !== undefined && continues(previous, message),
+    };
+    const old = known.get(message.id)?.row;
+    const key = keys[index] ?? newKey;
+    const rows = rowsByKey.get(key) ?? [];
+    rows.push(old && looksSame(old, row) ? old : row);
+    rowsByKey.set(key, rows);
+    previous = message;
+  }
+
+  const arranged = [...rowsByKey].map(([key, rows]) => {
+    const old = changing.find((block) => block.key === key);
+    return old && isSameList(old.rows, rows) ? old : { key, rows };
+  });
+  const blocks = [...kept.blocks, ...arranged];
+  return { today, blocks: isSameList(before.blocks, blocks) ? before.blocks : blocks };
+}
+
+/** The blocks at the front in which nothing changed; the last of them may still grow. */
+function keepUntouched(before: readonly RowBlock[], messages: readonly Message[]) {
+  const blocks: RowBlock[] = [];
+  let count = 0;
+  for (const block of before.slice(0, -1)) {
+    const start = count;
+    if (!block.rows.every(({ message }, index) => message === messages[start + index])) break;
+    blocks.push(block);
+    count += block.rows.length;
+  }
+  return { blocks, count };
+}
+
+function continues(previous: Message, message: Message): boolean {
+  return (
+    previous.senderId === message.senderId &&
+    previous.type !== 'system' &&
+    message.type !== 'system' &&
+    message.createdAt - previous.createdAt <= GROUP_WITHIN_MS
+  );
+}
+
+function looksSame(one: Row, other: Row): boolean {
+  return (
+    one.message === other.message &&
+    one.isOwn === other.isOwn &&
+    one.day === other.day &&
+    one.isGrouped === other.isGrouped
+  );
+}
+
+function isSameList<Entry>(one: readonly Entry[], other: readonly Entry[]): boolean {
+  return one.length === other.length && one.every((entry, index) => entry === other[index]);
+}

@@ -1,0 +1,181 @@
+import { createStore, type StoreApi } from 'zustand/vanilla';
+import type { Message } from '../../../protocol/records';
+import { comparePlaces, type MessagePlace } from '../../core/session/messages/messageOrder';
+import type { ChatContext } from '../context';
+import type { Marks } from './marks';
+import type { MessageList } from './messageList';
+import { createNearness, type Nearness } from './nearness';
+import { countUnseen, isAtEnd, type ScrollMetrics } from './scrollPosition';
+
+export interface FollowState {
+  /** The reader is away from the end: the button "Вниз" shows. */
+  isAway: boolean;
+  /** What others wrote since then: its badge. */
+  unseen: number;
+}
+
+/** Keeps the list where its reader wants it: at the end, or at the same message while others come and go. */
+export interface Follow {
+  readonly store: StoreApi<FollowState>;
+  readonly nearness: Nearness;
+  /** The `ref` of the scrolling element; its only child holds the list and everything above and below it. */
+  attach(scroller: HTMLElement | null): (() => void) | undefined;
+  scrollToEnd(): void;
+  /** Stops following the end: a row is about to grow because the reader wants to read it. */
+  stay(): void;
+  /** A tap on a quotation or on the pinned line. */
+  jumpTo(messageId: string, from: 'quote' | 'pin'): void;
+  /** Brings a loaded message into the middle, also one that has just arrived. */
+  reveal(messageId: string): void;
+}
+
+/** Every row carries this as its element's id. */
+export function rowElementId(messageId: string): string {
+  return `msg-${messageId}`;
+}
+
+const AT_END: FollowState = { isAway: false, unseen: 0 };
+const LOAD_OLDER_WITHIN_PX = 80;
+const RING_MS = 1600;
+const NOT_LOADED = 'Сообщение находится в более ранней истории чата';
+
+export function createFollow(context: ChatContext, list: MessageList, marks: StoreApi<Marks>): Follow {
+  const { session, getPolicy } = context;
+  const store = createStore<FollowState>(() => AT_END);
+  const nearness = createNearness();
+  let scroller: HTMLElement | null = null;
+  let scrollTop = 0;
+  /** As last laid out. */
+  let heights: Omit<ScrollMetrics, 'scrollTop'> = { scrollHeight: 0, clientHeight: 0 };
+  let lastSeen: MessagePlace | null = null;
+  let endRing = () => {};
+  /** Banners above the list push it down. */
+  let place = 0;
+  /** A row that must not move while older ones appear above it. */
+  let held: { row: HTMLElement; top: number } | null = null;
+
+  const moveTo = (top: number) => {
+    if (!scroller) return;
+    scroller.scrollTop = top;
+    scrollTop = scroller.scrollTop;
+  };
+  /** Only the last stretch of a long way is seen. */
+  const glideTo = (target: number) => {
+    if (!scroller) return;
+    const { scrollHeight, clientHeight } = scroller;
+    const top = Math.max(0, Math.min(target, scrollHeight - clientHeight));
+    // Told at once, or the next picture to arrive would pull the list back.
+    setAtEnd(scrollHeight - top - clientHeight < getPolicy().nearBottomPx);
+    const distance = top - scroller.scrollTop;
+    if (Math.abs(distance) > 2 * clientHeight) moveTo(top - Math.sign(distance) * clientHeight);
+    const isCalm = matchMedia('(prefers-reduced-motion: reduce)').matches;
+    scroller.scrollTo({ top, behavior: isCalm ? 'instant' : 'smooth' });
+  };
+  const setAtEnd = (next: boolean) => {
+    if (next === !store.getState().isAway) return;
+    lastSeen = next ? null : (list.store.getState().messages.at(-1) ?? null);
+    store.setState(next ? AT_END : { isAway: true, unseen: 0 });
+  };
+
+  const onScroll = () => {
+    if (!scroller) return;
+    const before = { scrollTop, ...heights, isAtEnd: !store.getState().isAway };
+    setAtEnd(isAtEnd(scroller, before, getPolicy().nearBottomPx));
+    scrollTop = scroller.scrollTop;
+    const { phase, hasMore, isLoadingOlder } = list.store.getState();
+    if (scrollTop < LOAD_OLDER_WITHIN_PX && phase === 'ready' && hasMore && !isLoadingOlder) void list.loadOlder();
+  };
+
+  /** Runs after layout and before anything is painted: nobody sees the list jump. */
+  const onResize = () => {
+    if (!scroller) return;
+    if (held?.row.isConnected) moveTo(scroller.scrollTop + held.row.getBoundingClientRect().top - held.top);
+    held = null;
+    if (!store.getState().isAway) moveTo(scroller.scrollHeight);
+    else if (scroller.offsetTop !== place) moveTo(scroller.scrollTop + scroller.offsetTop - place);
+    place = scroller.offsetTop;
+    heights = { scrollHeight: scroller.scrollHeight, clientHeight: scroller.clientHeight };
+  };
+
+  const scrollToEnd = () => {
+    if (scroller) glideTo(scroller.scrollHeight);
+  };
+
+  /** Browsers hold the place themselves, but not at the very top, where older messages are waited for. */
+  const holdPlace = (messages: readonly Message[]) => {
+    const edge = scroller?.getBoundingClientRect().top ?? 0;
+    // The first row changes its looks when it is no longer the first.
+    for (const { id } of messages.slice(1)) {
+      const row = document.getElementById(rowElementId(id));
+      const top = row?.getBoundingClientRect().top ?? 0;
+      if (row && top >= edge) {
+        held = { row, top };
+        return;
+      }
+    }
+  };
+
+  list.store.subscribe(({ messages }, { messages: before }) => {
+    if (messages === before || !scroller) return;
+    const userId = session.store.getState().user?.id ?? '';
+    const [newest, newestBefore] = [messages.at(-1), before.at(-1)];
+    const [oldest, oldestBefore] = [messages[0], before[0]];
+
+    if (oldest && oldestBefore && comparePlaces(oldest, oldestBefore) < 0) holdPlace(before);
+    const { isAway } = store.getState();
+    if (!isAway) return;
+    store.setState({ isAway, unseen: countUnseen(messages, lastSeen, userId) });
+    const isNewer = newest && newestBefore && comparePlaces(newest, newestBefore) > 0;
+    // By then it is drawn.
+    if (isNewer && newest.senderId === userId) requestAnimationFrame(scrollToEnd);
+  });
+
+  const tryReveal = (messageId: string) => {
+    if (!scroller) return false;
+    const row = document.getElementById(rowElementId(messageId));
+    if (!row) return false;
+    const place = row.getBoundingClientRect();
+    const view = scroller.getBoundingClientRect();
+    const distance = place.top - view.top - Math.max(0, view.height - place.height) / 2;
+    glideTo(scroller.scrollTop + distance);
+    return true;
+  };
+
+  return {
+    store,
+    nearness,
+    scrollToEnd,
+    stay: () => setAtEnd(false),
+    reveal: (messageId) => {
+      if (scroller && !tryReveal(messageId)) requestAnimationFrame(() => tryReveal(messageId));
+    },
+
+    attach: (element) => {
+      if (!element) return undefined;
+      scroller = element;
+      store.setState(AT_END);
+      moveTo(element.scrollHeight);
+      const leaveNearness = nearness.attach(element);
+      const sizes = new ResizeObserver(onResize);
+      sizes.observe(element);
+      if (element.firstElementChild) sizes.observe(element.firstElementChild);
+      element.addEventListener('scroll', onScroll, { passive: true });
+      return () => {
+        element.removeEventListener('scroll', onScroll);
+        sizes.disconnect();
+        leaveNearness();
+        if (scroller === element) scroller = null;
+      };
+    },
+
+    jumpTo: (messageId, from) => {
+      if (!tryReveal(messageId)) {
+        context.tell(from === 'pin' ? NOT_LOADED : getPolicy().texts.quoteNotLoaded);
+        return;
+      }
+      endRing();
+      marks.setState({ jumpedToId: messageId });
+      endRing = session.surroundings.clock.after(RING_MS, () => marks.setState({ jumpedToId: null }));
+    },
+  };
+}

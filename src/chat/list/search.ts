@@ -1,0 +1,113 @@
+import { createStore, type StoreApi } from 'zustand/vanilla';
+import type { Message } from '../../../protocol/records';
+import type { TextRange } from '../../widgets/format/fold';
+import { type Marks, NO_HITS } from './marks';
+import type { MessageList } from './messageList';
+
+export interface SearchState {
+  isOpen: boolean;
+  /** As typed. */
+  query: string;
+  /** Message ids, oldest first. */
+  hits: readonly string[];
+  currentId: string | null;
+}
+
+/** Looks through the loaded messages. */
+export interface Search {
+  readonly store: StoreApi<SearchState>;
+  open(): void;
+  /** Forgets the query too. */
+  close(): void;
+  setQuery(query: string): void;
+  step(by: 1 | -1): void;
+}
+
+const CLOSED: SearchState = { isOpen: false, query: '', hits: [], currentId: null };
+
+export function createSearch(list: MessageList, marks: StoreApi<Marks>, reveal: (messageId: string) => void): Search {
+  const store = createStore<SearchState>(() => CLOSED);
+
+  const change = (next: SearchState) => {
+    const { currentId } = store.getState();
+    store.setState(next);
+    const query = next.query.trim();
+    marks.setState(query ? { query, hits: new Set(next.hits), currentHitId: next.currentId } : NO_HITS);
+    if (next.currentId && next.currentId !== currentId) reveal(next.currentId);
+  };
+  const look = (query: string) => {
+    const hits = findHits(list.store.getState().messages, query);
+    const before = store.getState();
+    change({ isOpen: true, query, hits, currentId: chooseHit(hits, query === before.query ? before : null) });
+  };
+
+  list.store.subscribe(({ messages }, before) => {
+    const { isOpen, query } = store.getState();
+    if (isOpen && query && messages !== before.messages) look(query);
+  });
+
+  return {
+    store,
+    open: () => store.setState({ isOpen: true }),
+    close: () => change(CLOSED),
+    setQuery: look,
+    step: (by) => {
+      const state = store.getState();
+      const { hits, currentId } = state;
+      const next = (hits.indexOf(currentId ?? '') + by + hits.length) % hits.length;
+      change({ ...state, currentId: hits[next] ?? null });
+    },
+  };
+}
+
+/** The newest hit, also when a newer one arrives; but older pages and deleted messages leave the reader where he is. */
+function chooseHit(hits: readonly string[], before: Pick<SearchState, 'hits' | 'currentId'> | null): string | null {
+  const newest = hits.at(-1) ?? null;
+  const isStill = before?.currentId && hits.includes(before.currentId) && before.hits.includes(newest ?? '');
+  return isStill ? before.currentId : newest;
+}
+
+/** "3/3"; nothing without a query. */
+export function describePosition({ query, hits, currentId }: SearchState): string {
+  return query.trim() && `${hits.indexOf(currentId ?? '') + 1}/${hits.length}`;
+}
+
+function findHits(messages: readonly Message[], query: string): string[] {
+  const pattern = matcher(query);
+  if (!pattern) return [];
+  return messages.filter((message) => searchedTexts(message).some((text) => pattern.test(text))).map(({ id }) => id);
+}
+
+function searchedTexts({ text, fileName, forwardedFrom, pollData }: Message): string[] {
+  const poll = pollData ? [pollData.question, ...pollData.options.map((option) => option.text)] : [];
+  return [text, fileName, forwardedFrom ?? '', ...poll];
+}
+
+/** One rule for finding and for marking what was found: letter for letter, whatever their case. */
+function matcher(query: string, flags = ''): RegExp | null {
+  const wanted = query.trim();
+  return wanted ? new RegExp(wanted.replace(/[.*+?^${}()|[\]\\/]/g, '\\$&'), `iu${flags}`) : null;
+}
+
+/** Where the query first stands in a text. */
+export function findMatch(text: string, query: string): TextRange | undefined {
+  const match = matcher(query)?.exec(text);
+  return match ? { start: match.index, end: match.index + match[0].length } : undefined;
+}
+
+/** Each mark is an element, and a text may be one letter repeated thousands of times. */
+const MAX_MARKS = 200;
+
+/** Cuts a text into plain and found pieces: every second one was found. */
+export function splitMatches(text: string, query: string): string[] {
+  const pattern = matcher(query, 'g');
+  if (!pattern) return [text];
+  const pieces: string[] = [];
+  let done = 0;
+  for (const { 0: found, index } of text.matchAll(pattern)) {
+    if (pieces.length === 2 * MAX_MARKS) break;
+    pieces.push(text.slice(done, index), found);
+    done = index + found.length;
+  }
+  return [...pieces, text.slice(done)];
+}

@@ -1,0 +1,83 @@
+import { createStore } from 'zustand/vanilla';
+import { normalizeMessage } from '../../../protocol/message';
+import type { Message, OwnUser, Room } from '../../../protocol/records';
+import { createMemoryStorage } from '../../core/native/memoryStorage';
+import { createDraftStore } from '../../core/session/drafts';
+import { compact } from '../../core/session/policy';
+import type { Session } from '../../core/session/session';
+import { type OpenRoom, type SessionState, signedOut } from '../../core/session/state';
+import { createManualClock } from '../../core/session/testing/manualClock';
+import { createChat } from '../chat';
+
+export const me = { id: 'me', username: 'me', isDev: false } as OwnUser;
+const room = { id: 'room', type: 'text', displayName: 'Поход', createdBy: 'anna', pinnedMessageId: null } as Room;
+
+export const write = (id: string, fields: Partial<Message> = {}) =>
+  normalizeMessage({ id, roomId: room.id, senderId: 'anna', createdAt: 1000, text: id, ...fields });
+
+/** An open conversation whose session does only what the test says. */
+export function openConversation(operations: Partial<Session> = {}, { policy = compact, user = me } = {}) {
+  const clock = createManualClock();
+  const store = createStore<SessionState>(() => ({ ...signedOut, user, connected: true, rooms: [room] }));
+  const storage = createMemoryStorage();
+  const drafts = createDraftStore({
+    storage,
+    draftKeepsReply: () => policy.draftKeepsReply,
+  });
+  drafts.loadDrafts(user.id);
+  const notices: string[] = [];
+  const addresses = new Set<string>();
+  let endSession = () => {};
+
+  const session = {
+    store,
+    drafts,
+    surroundings: {
+      clock,
+      storage,
+      server: { resolveUrl: (path) => path },
+      objectUrls: {
+        create: () => {
+          const address = `blob:${Math.random()}`;
+          addresses.add(address);
+          return address;
+        },
+        revoke: (address: string) => void addresses.delete(address),
+      },
+    },
+    getPolicy: () => policy,
+    onMessageChange: () => () => undefined,
+    registerAbility: ({ onEnd }) => {
+      endSession = () => onEnd?.();
+      return () => undefined;
+    },
+    setOpenRoom: (roomId) => store.setState({ open: roomId ? { ...EMPTY_ROOM, roomId } : null }),
+    startTyping: () => undefined,
+    stopTyping: () => undefined,
+    ...operations,
+  } as Partial<Session> as Session;
+
+  const chat = createChat(session, {
+    saveFile: async (_, name) => `Сохранено: ${name}`,
+    copyText: async () => true,
+    showNotice: (text) => void notices.push(text),
+  });
+  const leave = chat.enter(room.id);
+  const conversation = chat.conversation(room.id);
+
+  return {
+    session,
+    clock,
+    chat,
+    conversation,
+    notices,
+    /** Object URLs that nobody released. */
+    addresses,
+    leave,
+    endSession: () => endSession(),
+    show: (messages: Message[]) => store.setState({ open: { ...EMPTY_ROOM, messages } }),
+    settle: () => new Promise((resolve) => setTimeout(resolve, 0)),
+  };
+}
+
+const EMPTY_ROOM: OpenRoom = { roomId: room.id, messages: [], phase: 'ready', hasMore: false, loadingOlder: false };

@@ -1,0 +1,139 @@
+import { expect, test, vi } from 'vitest';
+import { render } from 'vitest-browser-react';
+import type { Message } from '../../../protocol/records';
+import type { Session } from '../../core/session/session';
+import { rowElementId } from '../list/scrollFollow';
+import { openConversation, write } from '../testing/testConversation';
+import { MessageRows, type RowProps } from './MessageRows';
+
+const drawn = vi.fn<(messageId: string) => void>();
+
+function Row({ row: { message, day } }: RowProps) {
+  drawn(message.id);
+  return (
+    <>
+      {day && <p>{day}</p>}
+      <div id={rowElementId(message.id)} style={{ height: 40 + (message.text.length % 3) * 20 }}>
+        {message.text}
+      </div>
+    </>
+  );
+}
+
+const history = (from: number, to: number) =>
+  Array.from({ length: to - from }, (_, index) => write(`${from + index}`, { createdAt: 1000 + from + index }));
+
+async function openList(messages: Message[], operations: Partial<Session> = {}) {
+  const opened = openConversation(operations);
+  const { conversation, show } = opened;
+  show(messages);
+  await render(
+    <div
+      ref={conversation.follow.attach}
+      data-testid="list"
+      style={{ height: 400, overflowY: 'auto', position: 'fixed', inset: '0 0 auto' }}
+    >
+      <div>
+        <MessageRows conversation={conversation} Row={Row} />
+      </div>
+    </div>,
+  );
+  const list = document.querySelector<HTMLElement>('[data-testid="list"]');
+  if (!list) throw new Error('no list');
+  const fromEnd = () => Math.round(list.scrollHeight - list.scrollTop - list.clientHeight);
+  // Nobody scrolls before the chat has opened at its end.
+  await vi.waitFor(() => expect(fromEnd()).toBe(0));
+  await nextFrame();
+  return {
+    ...opened,
+    list,
+    follow: conversation.follow,
+    fromEnd,
+    topOf: (id: string) =>
+      Math.round(document.getElementById(rowElementId(id))?.getBoundingClientRect().top ?? Number.NaN),
+  };
+}
+
+const nextFrame = () => new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)));
+const scrollTo = async (list: HTMLElement, top: number) => {
+  list.scrollTop = top;
+  await nextFrame();
+};
+
+test('a chat opens at its end and stays there while things arrive', async () => {
+  const { list, show, fromEnd, follow } = await openList(history(0, 60));
+  show(history(0, 65));
+  await nextFrame();
+  expect(fromEnd()).toBe(0);
+
+  const late = document.getElementById(rowElementId('50'));
+  if (late) late.style.height = '500px';
+  list.style.height = '200px';
+  await nextFrame();
+  expect(fromEnd()).toBe(0);
+  expect(follow.store.getState()).toEqual({ isAway: false, unseen: 0 });
+});
+
+test('who reads further up is left alone until he writes himself', async () => {
+  const { list, show, topOf, fromEnd, follow } = await openList(history(0, 60));
+  await scrollTo(list, 1000);
+  const before = topOf('30');
+  show(history(0, 63));
+  await nextFrame();
+  expect(topOf('30')).toBe(before);
+  expect(follow.store.getState()).toEqual({ isAway: true, unseen: 3 });
+
+  // A banner appears above the list.
+  list.style.top = '40px';
+  list.style.height = '360px';
+  await nextFrame();
+  expect(topOf('30')).toBe(before);
+
+  show([...history(0, 63), write('mine', { createdAt: 5000, senderId: 'me' })]);
+  await vi.waitFor(() => expect(fromEnd()).toBe(0));
+  expect(follow.store.getState()).toEqual({ isAway: false, unseen: 0 });
+});
+
+test.each([0, 30])('older messages appear above without a jump, %i px from the top', async (top) => {
+  const loadOlderMessages = vi.fn(async () => undefined);
+  const { list, session, topOf } = await openList(history(100, 150), { loadOlderMessages });
+  const { open } = session.store.getState();
+  if (open) session.store.setState({ open: { ...open, hasMore: true } });
+  await scrollTo(list, 400);
+  expect(loadOlderMessages).not.toHaveBeenCalled();
+  await scrollTo(list, top);
+  expect(loadOlderMessages).toHaveBeenCalledOnce();
+
+  const before = topOf('104');
+  if (open) session.store.setState({ open: { ...open, messages: history(50, 150) } });
+  await nextFrame();
+  expect(topOf('104')).toBe(before);
+  // What was drawn above shows its real height only now.
+  await scrollTo(list, list.scrollTop - 300);
+  expect(topOf('104')).toBe(before + 300);
+});
+
+test('a new message draws one row, however many there are', async () => {
+  const known = history(0, 300);
+  const { show } = await openList(known);
+  await nextFrame();
+  drawn.mockClear();
+  show([...known, write('new', { createdAt: 9000 })]);
+  await nextFrame();
+  expect(drawn.mock.calls.flat()).toEqual(['new']);
+});
+
+test('a far message is brought into the middle and ringed for a moment', async () => {
+  const { list, conversation, topOf, clock, notices } = await openList(history(0, 600));
+  await nextFrame();
+  conversation.follow.jumpTo('20', 'quote');
+  await vi.waitFor(() => expect(Math.abs(topOf('20') - list.clientHeight / 2)).toBeLessThan(80));
+  expect(conversation.marks.getState().jumpedToId).toBe('20');
+  clock.pass(1600);
+  expect(conversation.marks.getState().jumpedToId).toBeNull();
+
+  conversation.follow.jumpTo('gone', 'quote');
+  expect(notices).toEqual([]);
+  conversation.follow.jumpTo('gone', 'pin');
+  expect(notices).toEqual(['Сообщение находится в более ранней истории чата']);
+});

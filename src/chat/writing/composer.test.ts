@@ -1,0 +1,174 @@
+import { describe, expect, test, vi } from 'vitest';
+import { Failure } from '../../core/failure';
+import { wide } from '../../core/session/policy';
+import type { Session } from '../../core/session/session';
+import { openConversation, write } from '../testing/testConversation';
+
+const sendText = vi.fn<Session['sendText']>();
+const file = new File(['x'], 'план.pdf');
+
+test('a text that could not be sent stands before what was typed meanwhile, also in a room that was left', async () => {
+  const { conversation, leave, session, notices, settle } = openConversation({
+    sendText: () => Promise.reject(new Failure('Нет подключения к серверу')),
+  });
+  const { composer } = conversation;
+  composer.reply(write('вопрос'));
+  composer.setText(' ответ ');
+  composer.submit();
+  expect(composer.store.getState()).toMatchObject({ text: '', replyTo: null });
+  composer.setText('ещё');
+  leave();
+  await settle();
+  expect(session.drafts.store.getState().room?.text).toBe('ответ\nещё');
+  expect(notices).toEqual(['Нет подключения к серверу']);
+});
+
+test('others see somebody typing until he pauses, sends or clears the text', () => {
+  const said: string[] = [];
+  const { conversation, clock } = openConversation({
+    startTyping: () => void said.push('start'),
+    stopTyping: () => void said.push('stop'),
+    sendText: async () => undefined,
+  });
+  const { composer } = conversation;
+  composer.setText('П');
+  clock.pass(2000);
+  composer.setText('Пр');
+  clock.pass(2999);
+  expect(said).toEqual(['start', 'start']);
+  clock.pass(1);
+  clock.pass(9000);
+  expect(said.splice(0)).toEqual(['start', 'start', 'stop']);
+  composer.setText('П');
+  composer.setText('');
+  expect(said.splice(0)).toEqual(['start', 'stop']);
+  composer.setText('Привет');
+  composer.submit();
+  clock.pass(9000);
+  expect(said).toEqual(['start', 'stop']);
+});
+
+describe('an edit', () => {
+  test('ends unsaved when nothing changed, and keeps the draft', async () => {
+    const editMessage = vi.fn<Session['editMessage']>(async () => null);
+    const { conversation, notices, settle } = openConversation({ editMessage });
+    const { composer } = conversation;
+    composer.setText('черновик');
+    composer.startEdit(write('Привет'));
+    composer.setText('Привет ');
+    composer.submit();
+    expect(composer.store.getState()).toMatchObject({ edited: null, text: 'черновик' });
+    expect(editMessage).not.toHaveBeenCalled();
+
+    composer.startEdit(write('Привет'));
+    composer.setText('Пока');
+    composer.submit();
+    composer.submit();
+    await settle();
+    expect(editMessage.mock.calls).toEqual([['room', 'Привет', 'Пока', false]]);
+    expect(notices).toEqual(['Сообщение изменено']);
+  });
+
+  test('stays open when the server refuses it', async () => {
+    const refuse = () => Promise.reject(new Failure('Слишком поздно'));
+    const { conversation, notices, settle } = openConversation({ editMessage: refuse });
+    conversation.composer.startEdit(write('Привет'));
+    conversation.composer.setText('Пока');
+    conversation.composer.submit();
+    await settle();
+    expect(conversation.composer.store.getState()).toMatchObject({ text: 'Пока', isSaving: false, canSubmit: true });
+    expect(notices).toEqual(['Слишком поздно']);
+  });
+
+  test.each([
+    ['saved', async () => null],
+    ['refused', () => Promise.reject(new Failure('Нет связи'))],
+  ])('that is %s keeps what was typed meanwhile, and can be saved again', async (_, answer) => {
+    const editMessage = vi.fn<Session['editMessage']>(answer);
+    const { conversation, settle } = openConversation({ editMessage });
+    const { composer } = conversation;
+    composer.startEdit(write('Привет'));
+    composer.setText('Пока');
+    composer.submit();
+    composer.setText('Пока!');
+    await settle();
+    expect(composer.store.getState()).toMatchObject({ text: 'Пока!', isSaving: false, canSubmit: true });
+    composer.submit();
+    expect(editMessage).toHaveBeenLastCalledWith('room', 'Привет', 'Пока!', false);
+  });
+
+  test('goes on when a message is swiped for a reply', () => {
+    const { composer } = openConversation().conversation;
+    composer.startEdit(write('Привет'));
+    composer.setText('Пока');
+    composer.reply(write('вопрос'), { keepsEdit: true });
+    expect(composer.store.getState()).toMatchObject({ text: 'Пока', edited: { id: 'Привет' } });
+    composer.cancelEdit();
+    expect(composer.store.getState().replyTo?.id).toBe('вопрос');
+  });
+
+  test('keeps the draft and its reply from files that are sent meanwhile', async () => {
+    const sendMedia = vi.fn<Session['sendMedia']>(async () => undefined);
+    const { conversation, settle } = openConversation({ sendMedia }, { policy: wide });
+    const { composer, transfers } = conversation;
+    composer.setText('черновик');
+    composer.reply(write('вопрос'));
+    composer.startEdit(write('Привет'));
+    transfers.stage([file]);
+    transfers.sendStaged();
+    await settle();
+    expect(sendMedia.mock.calls[0]?.[1]).toMatchObject({ caption: '', replyTo: undefined });
+    composer.cancelEdit();
+    expect(composer.store.getState()).toMatchObject({ text: 'черновик', replyTo: { id: 'вопрос' } });
+  });
+
+  test('may empty a caption, but not a text', () => {
+    const { composer } = openConversation().conversation;
+    const canClear = (type: 'text' | 'file') => {
+      composer.startEdit(write('a', { type, text: 'Закат' }));
+      composer.setText('');
+      return composer.store.getState().canSubmit;
+    };
+    expect([canClear('text'), canClear('file')]).toEqual([false, true]);
+  });
+});
+
+describe('a text typed beside staged files', () => {
+  const start = (policy?: typeof wide) => {
+    const sendMedia = vi.fn<Session['sendMedia']>(async () => undefined);
+    sendText.mockReset().mockResolvedValue();
+    const { conversation, settle } = openConversation({ sendMedia, sendText }, { policy });
+    conversation.transfers.stage([file, file]);
+    conversation.composer.setText('Смотри');
+    conversation.composer.submit();
+    return { conversation, sendMedia, settle };
+  };
+
+  test('goes alone in the compact layout', async () => {
+    const { conversation, sendMedia, settle } = start();
+    await settle();
+    expect(sendText).toHaveBeenCalledWith('room', 'Смотри', {});
+    expect(sendMedia).not.toHaveBeenCalled();
+    expect(conversation.transfers.store.getState().staged).toHaveLength(2);
+  });
+
+  test('is the first file’s caption in the wide one', async () => {
+    const { conversation, sendMedia, settle } = start(wide);
+    await settle();
+    expect(sendText).not.toHaveBeenCalled();
+    expect(sendMedia.mock.calls.map(([, { caption }]) => caption)).toEqual(['Смотри', undefined]);
+    expect(conversation.composer.store.getState().text).toBe('');
+  });
+});
+
+test('a reply is kept with its draft only where the layout says so', async () => {
+  for (const policy of [undefined, wide]) {
+    const { conversation, leave, settle } = openConversation({}, { policy });
+    conversation.composer.setText('Да');
+    conversation.composer.reply(write('вопрос'));
+    leave();
+    await settle();
+    const { text, replyTo } = conversation.composer.store.getState();
+    expect([text, replyTo?.id]).toEqual(['Да', policy ? 'вопрос' : undefined]);
+  }
+});

@@ -1,0 +1,139 @@
+import { describe, expect, test } from 'vitest';
+import { createAbortError, Failure } from '../../core/failure';
+import { wide } from '../../core/session/policy';
+import type { SendMediaRequest } from '../../core/session/session';
+import { openConversation, write } from '../testing/testConversation';
+
+const photo = (name: string) => new File(['jpg'], name, { type: 'image/jpeg' });
+const note = new Blob(['звук'], { type: 'audio/ogg;codecs=opus' });
+
+/** Uploads that end when the test says so. */
+function startUploads(policy?: typeof wide) {
+  const asked: SendMediaRequest[] = [];
+  const ends: { resolve: () => void; reject: (error: Error) => void }[] = [];
+  const sendMedia = (_: string, request: SendMediaRequest) => {
+    asked.push(request);
+    return new Promise<void>((resolve, reject) => {
+      ends.push({ resolve, reject });
+      request.signal?.addEventListener('abort', () => reject(createAbortError()));
+    });
+  };
+  const opened = openConversation({ sendMedia }, { policy });
+  const end = async (error?: Error) => {
+    const next = ends.shift();
+    if (error) next?.reject(error);
+    else next?.resolve();
+    await opened.settle();
+  };
+  return { ...opened, asked, end, names: () => asked.map(({ fileName }) => fileName) };
+}
+
+describe('staged files', () => {
+  test('go one after the other, also when the chat was left and more were sent', async () => {
+    const { conversation, leave, end, names, notices, addresses, settle } = startUploads();
+    const { transfers, uploads } = conversation;
+    transfers.stage([photo('1.jpg'), photo('2.jpg')]);
+    transfers.setCaption('Озеро');
+    transfers.sendStaged();
+    transfers.stage([photo('3.jpg')]);
+    transfers.sendStaged();
+    leave();
+    await settle();
+    expect(names()).toEqual(['1.jpg']);
+    expect(uploads.store.getState()).toHaveLength(2);
+    for (let count = 0; count < 3; count += 1) await end();
+    expect(names()).toEqual(['1.jpg', '2.jpg', '3.jpg']);
+    expect(uploads.store.getState()).toEqual([]);
+    expect(notices).toEqual(['Отправлено файлов: 2', 'Файл отправлен']);
+    expect(addresses.size).toBe(0);
+  });
+
+  test('that could not be sent come back before those staged since', async () => {
+    const { conversation, end, asked, notices, settle } = startUploads();
+    const { transfers, composer } = conversation;
+    composer.reply(write('вопрос'));
+    transfers.stage(['1.jpg', '2.jpg', '3.jpg'].map(photo));
+    transfers.setCaption('Озеро');
+    transfers.sendStaged();
+    await settle();
+    transfers.stage([photo('4.jpg')]);
+    expect(asked[0]).toMatchObject({ caption: 'Озеро', replyTo: { id: 'вопрос' } });
+
+    await end(new Failure('Нет связи'));
+    const { staged, caption } = transfers.store.getState();
+    expect(staged.map(({ file }) => file.name)).toEqual(['1.jpg', '2.jpg', '3.jpg', '4.jpg']);
+    expect([caption, composer.store.getState().replyTo?.id]).toEqual(['Озеро', 'вопрос']);
+
+    transfers.sendStaged();
+    await settle();
+    await end();
+    expect(asked[2]?.caption).toBeUndefined();
+    await end(new Failure('Нет связи'));
+    expect(transfers.store.getState().staged.map(({ file }) => file.name)).toEqual(['2.jpg', '3.jpg', '4.jpg']);
+    expect(transfers.store.getState().caption).toBe('');
+    expect(notices).toEqual(['Нет связи', 'Нет связи']);
+  });
+
+  test('are dropped when their upload is cancelled, even before its turn', async () => {
+    const { conversation, notices, names, addresses, settle, end } = startUploads();
+    const { transfers, uploads } = conversation;
+    for (const name of ['1.jpg', '2.jpg', '3.jpg']) {
+      transfers.stage([photo(name)]);
+      transfers.sendStaged();
+    }
+    await settle();
+    const [first, second] = uploads.store.getState();
+    uploads.cancel(second?.id ?? '');
+    await settle();
+    expect(uploads.store.getState()).toHaveLength(2);
+    uploads.cancel(first?.id ?? '');
+    await settle();
+    await end();
+    await end();
+    expect(names()).toEqual(['1.jpg', '3.jpg']);
+    expect(notices).toEqual(['Загрузка отменена', 'Загрузка отменена', 'Файл отправлен']);
+    expect([transfers.store.getState().staged, addresses.size]).toEqual([[], 0]);
+  });
+
+  test('are refused when empty or too large, each by its name', () => {
+    const huge = Object.defineProperty(photo('кино.mp4'), 'size', { value: 5 * 1024 ** 3 + 1 });
+    const { conversation, notices } = startUploads();
+    conversation.transfers.stage([new File([], 'пусто.txt'), huge, new File(['x'], '', { type: 'image/png' })]);
+    expect(notices).toEqual(['Файл «пусто.txt» пустой (0 байт)', 'Файл «кино.mp4» превышает 5 ГБ']);
+    const [pasted] = conversation.transfers.store.getState().staged;
+    expect(pasted?.file.name).toMatch(/^pasted_\d+_\w{4}\.png$/);
+  });
+});
+
+test('a note that could not be sent waits to be sent again', async () => {
+  const { conversation, asked, end, notices, settle } = startUploads(wide);
+  const { transfers, composer } = conversation;
+  composer.reply(write('вопрос'));
+  transfers.sendNote(note, 3.5, 'voice');
+  await settle();
+  await end(new Error('socket'));
+  expect(notices).toEqual(['Не удалось отправить запись']);
+  const [unsent] = transfers.store.getState().unsentNotes;
+  transfers.retryNote(unsent?.id ?? '');
+  await settle();
+  expect(transfers.store.getState().unsentNotes).toEqual([]);
+  expect(asked[1]).toMatchObject({
+    file: note,
+    fileName: 'voice_note.ogg',
+    type: 'voice',
+    duration: 3.5,
+    replyTo: { id: 'вопрос' },
+  });
+});
+
+test('signing out ends everything silently and leaves nothing behind', async () => {
+  const { conversation, endSession, notices, addresses, settle } = startUploads();
+  conversation.transfers.stage([photo('1.jpg')]);
+  conversation.transfers.sendStaged();
+  conversation.transfers.stage([photo('2.jpg')]);
+  await settle();
+  endSession();
+  await settle();
+  expect(notices).toEqual([]);
+  expect(addresses.size).toBe(0);
+});

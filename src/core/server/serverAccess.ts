@@ -1,0 +1,241 @@
+import { readRecord, readText, type UntrustedRecord } from '../../../protocol/untrusted';
+import { Failure } from '../failure';
+import type { TextStorage } from '../session/surroundings';
+
+/** The one server of a session: its address, the token, and requests that carry both. */
+export interface ServerAccess {
+  getServerUrl(): string;
+  /** Stores a complete address, or removes the stored one for "". Screens use `session.changeServer`. */
+  setServerUrl(address: string): void;
+  /** The complete address for what a person typed, the default one for "". Throws unless a server answers there. */
+  checkServerUrl(text: string): Promise<string>;
+  /** The absolute address of a server path. */
+  resolveUrl(path: string): string;
+  getAuthToken(): string;
+  setAuthToken(token: string | null): void;
+  /** The server path that a request goes to, or "" when it goes elsewhere. */
+  normalizeUrlInput(target: unknown): { path: string; isRelativeApi: boolean };
+  /** Sends "/api/" and "/uploads/" paths to the server, with the token; everything else as it is. */
+  fetch: typeof fetch;
+  /** A JSON request: throws a `ServerRefusal` with the server's own text, or a `Failure` about the connection. */
+  apiFetch<Reply = Record<string, unknown>>(path: string, body?: object, method?: string): Promise<Reply>;
+  /** The stored token was refused. */
+  onUnauthorized(listener: () => void): () => void;
+  /** For requests that bring the token themselves. */
+  reportUnauthorized(refusedToken: string): void;
+}
+
+/** The server answered, and said no. */
+export class ServerRefusal extends Failure {
+  constructor(
+    message: string,
+    readonly status: number,
+    /** The message is the server's own. */
+    readonly hasReason = true,
+  ) {
+    super(message);
+  }
+}
+
+export interface ServerAccessOptions {
+  storage: TextStorage;
+  fetch: typeof fetch;
+  /** The server until somebody names another: see `findHomeServer`. */
+  homeUrl: string;
+  /** Where "qel:unauthorized" is raised. */
+  events?: EventTarget;
+}
+
+const SERVER_URL_KEY = 'qel_server_url';
+const AUTH_TOKEN_KEY = 'qel_auth_token';
+const TIME_LIMIT_MS = 12_000;
+const pathsWithoutToken = ['/api/auth/login', '/api/auth/register', '/api/health', '/api/version'];
+
+export function createServerAccess(options: ServerAccessOptions): ServerAccess {
+  const { storage, fetch: platformFetch, events = new EventTarget() } = options;
+  const homeUrl = trimAddress(options.homeUrl);
+
+  function read(name: string): string {
+    try {
+      return storage.getItem(name)?.trim() ?? '';
+    } catch {
+      return '';
+    }
+  }
+
+  const getAuthToken = () => read(AUTH_TOKEN_KEY);
+
+  function getServerUrl(): string {
+    const stored = trimAddress(read(SERVER_URL_KEY));
+    // Anything else would become a path of the page's own host.
+    return /^https?:\/\//i.test(stored) ? stored : homeUrl;
+  }
+
+  function setServerUrl(address: string): void {
+    const stored = trimAddress(address);
+    if (stored) storage.setItem(SERVER_URL_KEY, stored);
+    else storage.removeItem(SERVER_URL_KEY);
+  }
+
+  async function checkServerUrl(text: string): Promise<string> {
+    const typed = trimAddress(text);
+    if (typed && typed === getServerUrl()) return typed;
+    // A shell that was built without a server has no default to return to.
+    const address = text.trim() || !homeUrl ? completeServerAddress(text) : homeUrl;
+    if (address !== getServerUrl()) await checkServer(address, platformFetch);
+    return address;
+  }
+
+  function setAuthToken(token: string | null): void {
+    const stored = token?.trim();
+    try {
+      if (stored) storage.setItem(AUTH_TOKEN_KEY, stored);
+      else storage.removeItem(AUTH_TOKEN_KEY);
+    } catch {
+      // The next request will be refused, and the person asked to sign in.
+    }
+  }
+
+  function resolveUrl(path: string): string {
+    if (!path || /^(https?:\/\/|blob:|data:)/.test(path)) return path;
+    const address = getServerUrl();
+    return address ? `${address}${path.startsWith('/') ? '' : '/'}${path}` : path;
+  }
+
+  function normalizeUrlInput(target: unknown): { path: string; isRelativeApi: boolean } {
+    const address = addressOf(target);
+    if (isServerPath(address)) return { path: address, isRelativeApi: true };
+    const base = getServerUrl();
+    const path = base && address.startsWith(base) ? address.slice(base.length) : '';
+    return { path: isServerPath(path) ? path : '', isRelativeApi: false };
+  }
+
+  const authorisingFetch: typeof fetch = async (target, init) => {
+    const { path, isRelativeApi } = normalizeUrlInput(target);
+    if (!path) return platformFetch(target, init);
+
+    const address = isRelativeApi ? getServerUrl() + path : target;
+    const token = pathsWithoutToken.includes(path.split('?', 1)[0] ?? '') ? '' : getAuthToken();
+    if (!token) return platformFetch(address, init);
+
+    const headers = new Headers(target instanceof Request ? target.headers : undefined);
+    new Headers(init?.headers).forEach((value, name) => {
+      headers.set(name, value);
+    });
+    const bringsOwnToken = headers.has('Authorization');
+    if (!bringsOwnToken) headers.set('Authorization', `Bearer ${token}`);
+
+    const response = await platformFetch(address, { ...init, headers });
+    if (response.status === 401 && !bringsOwnToken) reportUnauthorized(token);
+    return response;
+  };
+
+  async function apiFetch<Reply>(path: string, body?: object, method = body ? 'POST' : 'GET'): Promise<Reply> {
+    const request: RequestInit = { method };
+    if (body) {
+      request.headers = { 'Content-Type': 'application/json' };
+      request.body = JSON.stringify(body);
+    }
+    const { response, record } = await askForRecord(authorisingFetch, resolveUrl(path), request);
+    if (response.ok) return (record ?? {}) as Reply;
+    const reason = readText(record?.error);
+    throw new ServerRefusal(reason || `Ошибка сервера (${response.status})`, response.status, Boolean(reason));
+  }
+
+  function reportUnauthorized(refusedToken: string): void {
+    events.dispatchEvent(new CustomEvent('qel:unauthorized', { detail: refusedToken }));
+  }
+
+  function onUnauthorized(listener: () => void): () => void {
+    // A late answer to a request of the last session says nothing about this one.
+    const hear = (event: Event) => {
+      const refused = (event as CustomEvent<unknown>).detail;
+      if (refused && refused === getAuthToken()) listener();
+    };
+    events.addEventListener('qel:unauthorized', hear);
+    return () => events.removeEventListener('qel:unauthorized', hear);
+  }
+
+  return {
+    getServerUrl,
+    setServerUrl,
+    checkServerUrl,
+    resolveUrl,
+    getAuthToken,
+    setAuthToken,
+    normalizeUrlInput,
+    fetch: authorisingFetch,
+    apiFetch,
+    onUnauthorized,
+    reportUnauthorized,
+  };
+}
+
+/** The server of a page that came from it; pages that a shell or a disk brought start with the build's default. */
+export function findHomeServer(
+  page: { isInShell: boolean; protocol: string; origin: string },
+  defaultUrl: string,
+): string {
+  const cameFromServer = !page.isInShell && /^https?:$/.test(page.protocol);
+  return (cameFromServer && page.origin) || defaultUrl;
+}
+
+/** Turns what a person types into an address, so that half of one never becomes a path of the page's own host. */
+export function completeServerAddress(text: string): string {
+  const typed = text.trim();
+  const isLocal = /^(localhost|127\.0\.0\.1|\[::1\])(?=[:/]|$)/i.test(typed);
+  const hasScheme = /^[a-z][a-z\d+.-]*:\/\//i.test(typed);
+  try {
+    const url = new URL(hasScheme ? typed : `${isLocal ? 'http' : 'https'}://${typed}`);
+    const isComplete = hasScheme || isLocal || /[^.]\.[^.]|^\[/.test(url.hostname);
+    if (isComplete && /^https?:$/.test(url.protocol) && !url.username && !url.password) return url.origin;
+  } catch {
+    // No address at all.
+  }
+  throw new Failure('Нужен полный адрес сервера, например https://qel.example');
+}
+
+/** Throws unless a server answers there. It is asked without the token, which belongs to another one. */
+async function checkServer(address: string, platformFetch: typeof fetch): Promise<void> {
+  const answer = await askForRecord(platformFetch, `${address}/api/health`, { credentials: 'omit' }).catch(() => null);
+  // Many servers answer any path with some page. What the record says is up to each server.
+  if (!answer?.response.ok || !answer.record) {
+    throw new Failure(`По адресу ${address} не отвечает сервер QEL. Проверьте адрес и подключение к интернету.`);
+  }
+}
+
+async function askForRecord(
+  send: typeof fetch,
+  address: string,
+  request: RequestInit,
+): Promise<{ response: Response; record: UntrustedRecord | null }> {
+  const limit = new AbortController();
+  const timer = setTimeout(() => limit.abort(), TIME_LIMIT_MS);
+  try {
+    const response = await send(address, { ...request, signal: limit.signal });
+    return { response, record: readRecord(await response.text()) };
+  } catch {
+    // Each platform has words of its own for a connection that failed.
+    throw new Failure(
+      limit.signal.aborted
+        ? 'Таймаут соединения с сервером (12 сек). Проверьте соединение.'
+        : 'Нет связи с сервером. Проверьте адрес сервера и подключение к интернету.',
+    );
+  } finally {
+    clearTimeout(timer);
+  }
+}
+
+function addressOf(target: unknown): string {
+  if (typeof target === 'string') return target;
+  if (target instanceof URL) return target.href;
+  return target instanceof Request ? target.url : '';
+}
+
+function isServerPath(path: string): boolean {
+  return path.startsWith('/api/') || path.startsWith('/uploads/');
+}
+
+function trimAddress(address: string): string {
+  return address.trim().replace(/\/+$/, '');
+}
