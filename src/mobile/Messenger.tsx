@@ -1,13 +1,13 @@
 import { useEffect } from 'react';
-import { ActiveCallBanner } from '../calls/screens/ActiveCallBanner';
-import VoiceCallScreen from '../calls/screens/VoiceCallScreen';
-import { VoiceLobbySheet } from '../calls/screens/VoiceLobbySheet';
 import { useVoice } from '../calls/session/useVoice';
 import { prepareCalls } from '../calls/session/voice';
 import { haptic } from '../core/native/haptic';
 import { useSessionState } from '../widgets/session/SessionProvider';
 import { GlobalVoiceMiniPlayer } from '../widgets/voice/GlobalVoiceMiniPlayer';
 import { useGlobalVoicePlayer } from '../widgets/voice/globalVoicePlayer';
+import { ActiveCallBanner } from './calls/ActiveCallBanner';
+import VoiceCallScreen from './calls/VoiceCallScreen';
+import { VoiceLobbySheet } from './calls/VoiceLobbySheet';
 import { useFrame, useNavigation } from './frame';
 import css from './Messenger.module.css';
 import { UserProfileModal } from './profile/UserProfileModal';

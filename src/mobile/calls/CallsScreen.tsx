@@ -1,9 +1,9 @@
-import { CallRooms } from '../../calls/screens/CallRooms';
-import { OnAirChip } from '../../calls/screens/OnAirChip';
 import { voice } from '../../calls/session/voice';
 import { useFrame } from '../frame';
 import { Screen } from '../Screen';
+import { CallRooms } from './CallRooms';
 import css from './CallsScreen.module.css';
+import { OnAirChip } from './OnAirChip';
 
 export function CallsScreen() {
   const { go, openCall } = useFrame();

@@ -3,6 +3,8 @@ import { useCallback, useState } from 'react';
 import { useStore } from 'zustand';
 import type { Room } from '../../../protocol/records';
 import { haptic } from '../../core/native/haptic';
+import { FILTERS, type RoomFilter } from '../../rooms/filters';
+import { createRoomSearch } from '../../rooms/roomSearch';
 import { Icon } from '../../widgets/kit/Icon';
 import { IconButton } from '../../widgets/kit/IconButton';
 import { TextField } from '../../widgets/kit/TextField';
@@ -12,10 +14,8 @@ import { useFrame } from '../frame';
 import { Screen } from '../Screen';
 import css from './ChatsScreen.module.css';
 import { CreateRoomSheet } from './CreateRoomSheet';
-import { FILTERS, type RoomFilter } from './filters';
 import { ListedRooms } from './ListedRooms';
 import { RoomActionSheet } from './RoomActionSheet';
-import { createRoomSearch } from './roomSearch';
 import { SearchResults } from './SearchResults';
 
 export function ChatsScreen() {

@@ -1,9 +1,9 @@
 import type { Room } from '../../../protocol/records';
+import { EmptyList, filterRooms, type RoomFilter } from '../../rooms/filters';
 import { Bone } from '../../widgets/kit/Bone';
 import { ErrorLine } from '../../widgets/kit/ErrorLine';
 import { useSession, useSessionState } from '../../widgets/session/SessionProvider';
 import { useFrame } from '../frame';
-import { EmptyList, filterRooms, type RoomFilter } from './filters';
 import css from './ListedRooms.module.css';
 import { RoomList } from './RoomList';
 

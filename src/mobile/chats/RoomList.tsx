@@ -1,9 +1,9 @@
 import { useRef } from 'react';
 import type { Room } from '../../../protocol/records';
+import { ROW_HEIGHT, useRowWindow } from '../../rooms/rowWindow';
 import { describeTyping } from '../../rooms/typing';
 import { useSessionState } from '../../widgets/session/SessionProvider';
 import { RoomRow } from './RoomRow';
-import { ROW_HEIGHT, useRowWindow } from './rowWindow';
 
 interface RoomListProps {
   rooms: readonly Room[];

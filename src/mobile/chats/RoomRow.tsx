@@ -2,6 +2,7 @@ import { Check, CheckCheck, EllipsisVertical, Phone } from 'lucide-react';
 import { type MouseEvent, memo } from 'react';
 import type { Room } from '../../../protocol/records';
 import { haptic } from '../../core/native/haptic';
+import { RoomAvatar } from '../../rooms/RoomAvatar';
 import { OneLine } from '../../widgets/format/OneLine';
 import { type NounForms, pluralForm } from '../../widgets/format/plural';
 import { formatListTime } from '../../widgets/format/times';
@@ -10,7 +11,6 @@ import { classes } from '../../widgets/kit/classes';
 import { Icon } from '../../widgets/kit/Icon';
 import { Sign } from '../../widgets/kit/Sign';
 import { TypingDots } from '../../widgets/kit/TypingDots';
-import { RoomAvatar } from './RoomAvatar';
 import css from './RoomRow.module.css';
 import { roomSubtitle, SIGNS } from './roomSubtitle';
 

@@ -1,6 +1,7 @@
 import { SearchX, UserPlus } from 'lucide-react';
 import { useStore } from 'zustand';
 import type { Room, User } from '../../../protocol/records';
+import { findListedRooms, type RoomSearch } from '../../rooms/roomSearch';
 import { Button } from '../../widgets/kit/Button';
 import { ErrorLine } from '../../widgets/kit/ErrorLine';
 import { IconButton } from '../../widgets/kit/IconButton';
@@ -12,7 +13,6 @@ import { PersonRow } from '../../widgets/people/PersonRow';
 import { useSession, useSessionState } from '../../widgets/session/SessionProvider';
 import { useFrame } from '../frame';
 import { RoomList } from './RoomList';
-import { findListedRooms, type RoomSearch } from './roomSearch';
 import css from './SearchResults.module.css';
 
 interface SearchResultsProps {

@@ -1,13 +1,13 @@
 import { useId } from 'react';
 import type { User } from '../../../protocol/records';
 import { MIN_NEW_PASSWORD_LENGTH } from '../../core/crypto/secrets';
+import { PasswordField } from '../../settings/account/PasswordField';
+import { usePasswordForm } from '../../settings/account/usePasswordForm';
 import { PrimaryBtn } from '../../widgets/kit/PrimaryBtn';
 import { Sheet } from '../../widgets/kit/Sheet';
 import { showNotice } from '../../widgets/notices/notices';
 import { useSession } from '../../widgets/session/SessionProvider';
-import { PasswordField } from '../settings/PasswordField';
 import { SettingsForm } from '../settings/SettingsForm';
-import { usePasswordForm } from '../settings/usePasswordForm';
 
 /** A developer gives somebody a new password, for whom the old one is lost. */
 export function DevPasswordSheet({ user, onClose }: { user: User; onClose: () => void }) {

@@ -2,6 +2,7 @@ import { KeyRound, Search, Trash2, X } from 'lucide-react';
 import { useCallback, useEffect, useState } from 'react';
 import type { User } from '../../../protocol/records';
 import type { Phase } from '../../core/session/state';
+import { findPeople } from '../../people/findPeople';
 import { ConfirmDialog } from '../../widgets/kit/ConfirmDialog';
 import { ErrorLine } from '../../widgets/kit/ErrorLine';
 import { Icon } from '../../widgets/kit/Icon';
@@ -12,7 +13,6 @@ import { showNotice } from '../../widgets/notices/notices';
 import { PersonRow } from '../../widgets/people/PersonRow';
 import { useSession, useSessionState } from '../../widgets/session/SessionProvider';
 import { useFrame } from '../frame';
-import { findPeople } from '../friends/findPeople';
 import { DevPasswordSheet } from './DevPasswordSheet';
 import css from './DevUsers.module.css';
 

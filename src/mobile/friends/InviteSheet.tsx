@@ -1,11 +1,11 @@
 import { useState } from 'react';
 import type { Room, User } from '../../../protocol/records';
 import { haptic } from '../../core/native/haptic';
+import { avatarOfRoom } from '../../rooms/RoomAvatar';
 import { Sheet } from '../../widgets/kit/Sheet';
 import { showNotice } from '../../widgets/notices/notices';
 import { PersonRow } from '../../widgets/people/PersonRow';
 import { useSession, useSessionState } from '../../widgets/session/SessionProvider';
-import { avatarOfRoom } from '../chats/RoomAvatar';
 import { useFrame } from '../frame';
 import css from './InviteSheet.module.css';
 

@@ -1,6 +1,8 @@
 import { AtSign, Camera } from 'lucide-react';
 import { type ChangeEvent, type FormEvent, useId, useRef, useState } from 'react';
 import type { OwnUser } from '../../../protocol/records';
+import { prepareOwnPicture } from '../../profile/ownPicture';
+import { checkDraft, draftOf, findChanges, MAX_STATUS_LENGTH, type ProfileDraft } from '../../profile/profileDraft';
 import { Avatar } from '../../widgets/avatar/Avatar';
 import { Button } from '../../widgets/kit/Button';
 import { ConfirmDialog } from '../../widgets/kit/ConfirmDialog';
@@ -13,9 +15,7 @@ import { TextField } from '../../widgets/kit/TextField';
 import { describeError, showNotice } from '../../widgets/notices/notices';
 import { useSession } from '../../widgets/session/SessionProvider';
 import { useFrame } from '../frame';
-import { prepareOwnPicture } from './ownPicture';
 import css from './ProfileCustomizerSheet.module.css';
-import { checkDraft, draftOf, findChanges, MAX_STATUS_LENGTH, type ProfileDraft } from './profileDraft';
 
 /** One's own picture, which is stored at once, and name and status, which wait for the button. */
 export function ProfileCustomizerSheet({ user, onClose }: { user: OwnUser; onClose: () => void }) {

@@ -1,12 +1,12 @@
 import { Sparkles } from 'lucide-react';
 import { useState } from 'react';
 import { haptic } from '../../core/native/haptic';
+import { ProfileCard } from '../../profile/ProfileCard';
 import { Button } from '../../widgets/kit/Button';
 import { Segments } from '../../widgets/kit/Segments';
 import { useSessionState } from '../../widgets/session/SessionProvider';
 import { Screen } from '../Screen';
 import { SettingsList } from '../settings/SettingsList';
-import { ProfileCard } from './ProfileCard';
 import { ProfileCustomizerSheet } from './ProfileCustomizerSheet';
 import css from './ProfileScreen.module.css';
 

@@ -2,6 +2,8 @@ import { Check, Clock, type LucideIcon, MessageCircle, UserPlus, X } from 'lucid
 import { useMemo, useRef } from 'react';
 import type { Friendship } from '../../../protocol/records';
 import { haptic } from '../../core/native/haptic';
+import { completeUser } from '../../people/completeUser';
+import { ProfileCard } from '../../profile/ProfileCard';
 import { Button } from '../../widgets/kit/Button';
 import { IconButton } from '../../widgets/kit/IconButton';
 import { Overlay } from '../../widgets/kit/Overlay';
@@ -13,8 +15,6 @@ import { useEscapeHandler } from '../../widgets/overlays/useEscapeHandler';
 import { useSession, useSessionState } from '../../widgets/session/SessionProvider';
 import { useFrame } from '../frame';
 import type { KnownUser } from '../navigation';
-import { completeUser } from './completeUser';
-import { ProfileCard } from './ProfileCard';
 import css from './UserProfileModal.module.css';
 
 /** Anybody's card, above whatever led to it. */

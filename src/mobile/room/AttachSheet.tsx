@@ -1,12 +1,12 @@
 import { ChartNoAxesColumn, File, Image } from 'lucide-react';
 import { type ChangeEvent, useRef, useState } from 'react';
 import type { Conversation } from '../../chat/conversation';
+import { createPoll } from '../../chat/ui/composer/dialogs';
+import { useFetched } from '../../chat/ui/composer/fetchedOnUse';
 import { haptic } from '../../core/native/haptic';
 import { Icon } from '../../widgets/kit/Icon';
 import { Sheet } from '../../widgets/kit/Sheet';
 import { SheetItem } from '../../widgets/kit/SheetItem';
-import { createPoll } from './dialogs';
-import { useFetched } from './fetchedOnUse';
 
 interface AttachSheetProps {
   open: boolean;

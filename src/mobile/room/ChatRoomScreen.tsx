@@ -1,14 +1,14 @@
 import { useCallback, useEffect, useMemo, useState } from 'react';
+import { Banners } from '../../chat/ui/bars/Banners';
+import { fetchInAdvance } from '../../chat/ui/composer/fetchedOnUse';
 import { PhotoViewer } from '../../chat/ui/PhotoViewer';
 import { useConversation } from '../../chat/ui/useChat';
 import { useRoom } from '../../rooms/useRoom';
 import { ChatBackgroundLayer } from '../../settings/chatBackground/ChatBackgroundLayer';
 import { useChatBackground } from '../../settings/chatBackground/useChatBackground';
-import { Banners } from './Banners';
 import { ChatHeader } from './ChatHeader';
 import css from './ChatRoomScreen.module.css';
 import { Composer } from './Composer';
-import { fetchInAdvance } from './fetchedOnUse';
 import { MessageList } from './MessageList';
 import { MessageMenu } from './MessageMenu';
 import { RoomScreenContext } from './roomScreen';

@@ -2,6 +2,11 @@ import { ArrowUp, Check, Mic, Paperclip, Smile, Video } from 'lucide-react';
 import { type FormEvent, memo, type SyntheticEvent, useState } from 'react';
 import { useStore } from 'zustand';
 import type { Conversation } from '../../chat/conversation';
+import { circleRecorder, emojiGrid } from '../../chat/ui/composer/dialogs';
+import { useFetched } from '../../chat/ui/composer/fetchedOnUse';
+import { ComposerContext } from '../../chat/ui/composer/ReplyOrEditBanner';
+import { StagedFiles } from '../../chat/ui/composer/StagedFiles';
+import { UnsentNotes } from '../../chat/ui/composer/UnsentNotes';
 import { haptic } from '../../core/native/haptic';
 import { IconButton } from '../../widgets/kit/IconButton';
 import { useBackHandler } from '../../widgets/overlays/useBackHandler';
@@ -9,13 +14,8 @@ import { useEscapeHandler } from '../../widgets/overlays/useEscapeHandler';
 import type { NoteMode } from '../../widgets/recorder/recordedNote';
 import { AttachSheet } from './AttachSheet';
 import css from './Composer.module.css';
-import { ComposerContext } from './ComposerContext';
 import { ComposerField } from './ComposerField';
-import { circleRecorder, emojiGrid } from './dialogs';
-import { useFetched } from './fetchedOnUse';
 import { JumpDown } from './MessageList';
-import { StagedFiles } from './StagedFiles';
-import { UnsentNotes } from './UnsentNotes';
 
 interface ComposerProps {
   conversation: Conversation;

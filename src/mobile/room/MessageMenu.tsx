@@ -2,10 +2,10 @@ import { useState } from 'react';
 import { useStore } from 'zustand';
 import type { Message } from '../../../protocol/records';
 import type { Conversation } from '../../chat/conversation';
+import { forward } from '../../chat/ui/composer/dialogs';
+import { useFetched } from '../../chat/ui/composer/fetchedOnUse';
 import { haptic } from '../../core/native/haptic';
 import { useSessionState } from '../../widgets/session/SessionProvider';
-import { forward } from './dialogs';
-import { useFetched } from './fetchedOnUse';
 import { MessageActionSheet } from './MessageActionSheet';
 
 interface MessageMenuProps {

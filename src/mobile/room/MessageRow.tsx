@@ -4,6 +4,8 @@ import { useRowMark } from '../../chat/list/marks';
 import type { Row } from '../../chat/list/rows';
 import { rowElementId } from '../../chat/list/scrollFollow';
 import type { RowProps } from '../../chat/ui/MessageRows';
+import { bubbleShape, MessageBody } from '../../chat/ui/message/MessageBody';
+import { MessageMeta } from '../../chat/ui/message/MessageMeta';
 import { excerpt } from '../../core/excerpt';
 import { haptic } from '../../core/native/haptic';
 import { Avatar } from '../../widgets/avatar/Avatar';
@@ -15,8 +17,6 @@ import colors from '../../widgets/look/bubble.module.css';
 import { MessageReactionsBar } from '../../widgets/reactions/MessageReactionsBar';
 import { useSession } from '../../widgets/session/SessionProvider';
 import { useFrame } from '../frame';
-import { bubbleShape, MessageBody } from './MessageBody';
-import { MessageMeta } from './MessageMeta';
 import css from './MessageRow.module.css';
 import { useRoomScreen } from './roomScreen';
 

@@ -3,10 +3,13 @@ import { useEffect, useState } from 'react';
 import { useStore } from 'zustand';
 import type { MediaHistory } from '../../chat/actions/mediaHistory';
 import { type RoomActions, type RoomRights, roomRights } from '../../chat/actions/roomActions';
+import { MediaTab, type MediaTabId } from '../../chat/ui/details/MediaTab';
+import { useAvatarPicker } from '../../chat/ui/details/useAvatarPicker';
 import { PhotoViewer } from '../../chat/ui/PhotoViewer';
 import { useChat } from '../../chat/ui/useChat';
 import { excerpt } from '../../core/excerpt';
 import { haptic } from '../../core/native/haptic';
+import { avatarOfRoom } from '../../rooms/RoomAvatar';
 import { useRoom } from '../../rooms/useRoom';
 import { FramedAvatar } from '../../widgets/avatar/FramedAvatar';
 import { Icon } from '../../widgets/kit/Icon';
@@ -14,13 +17,10 @@ import { IconButton } from '../../widgets/kit/IconButton';
 import { Sheet } from '../../widgets/kit/Sheet';
 import { SheetItem } from '../../widgets/kit/SheetItem';
 import { useSessionState } from '../../widgets/session/SessionProvider';
-import { avatarOfRoom } from '../chats/RoomAvatar';
 import { useFrame } from '../frame';
 import { DangerBlock } from './details/DangerBlock';
-import { MediaTab, type MediaTabId } from './details/MediaTab';
 import { MembersTab } from './details/MembersTab';
 import { RenameSheet } from './details/RenameSheet';
-import { useAvatarPicker } from './details/useAvatarPicker';
 import css from './RoomInfoSheet.module.css';
 
 export interface RoomInfoSheetProps {

@@ -1,12 +1,12 @@
 import { useId, useState } from 'react';
 import { MIN_NEW_PASSWORD_LENGTH } from '../../core/crypto/secrets';
+import { PasswordField } from '../../settings/account/PasswordField';
+import { usePasswordForm } from '../../settings/account/usePasswordForm';
 import { PrimaryBtn } from '../../widgets/kit/PrimaryBtn';
 import { Sheet } from '../../widgets/kit/Sheet';
 import { showNotice } from '../../widgets/notices/notices';
 import { useSession, useSessionState } from '../../widgets/session/SessionProvider';
-import { PasswordField } from './PasswordField';
 import { SettingsForm } from './SettingsForm';
-import { usePasswordForm } from './usePasswordForm';
 
 export function ChangePasswordSheet({ onClose }: { onClose: () => void }) {
   const session = useSession();

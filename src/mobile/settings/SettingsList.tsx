@@ -1,6 +1,7 @@
 import { Bell, CodeXml, KeyRound, LogOut, Mic, Palette, Server, Users } from 'lucide-react';
 import { useState } from 'react';
 import { haptic } from '../../core/native/haptic';
+import { VersionBadge } from '../../settings/account/VersionBadge';
 import { useSession, useSessionState } from '../../widgets/session/SessionProvider';
 import { DevUsersSheet } from '../dev/DevUsersSheet';
 import { AudioTestSheet } from './AudioTestSheet';
@@ -12,7 +13,6 @@ import { ServerAddressSheet } from './ServerAddressSheet';
 import { SettingRow } from './SettingRow';
 import { ThemesSheet } from './ThemesSheet';
 import { usePushNotifications } from './usePushNotifications';
-import { VersionBadge } from './VersionBadge';
 
 type OpenSheet = 'themes' | 'audio' | 'password' | 'users' | 'developer' | 'server' | 'logout';
 

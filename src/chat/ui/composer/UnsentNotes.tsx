@@ -1,0 +1,26 @@
+import { Mic, RefreshCw, Video, X } from 'lucide-react';
+import { useStore } from 'zustand';
+import { formatDuration } from '../../../widgets/format/times';
+import { Button } from '../../../widgets/kit/Button';
+import { Icon } from '../../../widgets/kit/Icon';
+import { IconButton } from '../../../widgets/kit/IconButton';
+import type { Transfers } from '../../writing/transfers';
+import css from './UnsentNotes.module.css';
+
+/** Recordings that could not be sent: nobody should have to say it all again. */
+export function UnsentNotes({ transfers }: { transfers: Transfers }) {
+  const notes = useStore(transfers.store, ({ unsentNotes }) => unsentNotes);
+  return notes.map(({ id, mode, duration }) => (
+    <div key={id} role="alert" className={css.note}>
+      <Icon of={mode === 'voice' ? Mic : Video} size={20} />
+      <div>
+        <b>{mode === 'voice' ? 'Голосовое сообщение' : 'Видеосообщение'}</b>
+        <p>Не отправлено • {formatDuration(duration)}</p>
+      </div>
+      <Button size="small" icon={RefreshCw} onClick={() => transfers.retryNote(id)}>
+        Повторить
+      </Button>
+      <IconButton icon={X} label="Удалить запись" onClick={() => transfers.dropNote(id)} />
+    </div>
+  ));
+}

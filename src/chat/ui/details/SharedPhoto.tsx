@@ -1,0 +1,47 @@
+import { Download } from 'lucide-react';
+import { excerpt } from '../../../core/excerpt';
+import { haptic } from '../../../core/native/haptic';
+import { formatSize } from '../../../widgets/format/size';
+import { Icon } from '../../../widgets/kit/Icon';
+import { useAttachment } from '../useAttachment';
+import { loadAction, percentOf, type SharedItemProps, WhenSeen } from './SharedItem';
+import css from './SharedPhoto.module.css';
+
+export function SharedPhoto(props: SharedItemProps) {
+  return (
+    <WhenSeen className={css.tile}>
+      <Photo {...props} />
+    </WhenSeen>
+  );
+}
+
+function Photo({ message, conversation }: SharedItemProps) {
+  const file = useAttachment(conversation, message);
+  const fileSize = file.phase === 'offered' ? file.size : message.fileSize;
+  const fileName = excerpt(message.fileName);
+
+  if (file.phase === 'ready') {
+    const open = () => {
+      haptic();
+      conversation.media.photos.show(message);
+    };
+    return (
+      <button type="button" aria-label={fileName || 'Открыть фотографию'} onClick={open}>
+        <img src={file.url} alt={fileName || 'Фото'} decoding="async" draggable={false} />
+      </button>
+    );
+  }
+  const load = loadAction(file, () => void conversation.attachments.load(message, 'details'));
+  return (
+    <button
+      type="button"
+      className={css.load}
+      aria-label={`Загрузить фото ${fileName}`}
+      disabled={!load}
+      onClick={load}
+    >
+      {load && <Icon of={Download} size={20} />}
+      {load ? formatSize(fileSize) : `${percentOf(file)}%`}
+    </button>
+  );
+}

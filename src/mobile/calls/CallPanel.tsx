@@ -1,0 +1,155 @@
+import {
+  AudioLines,
+  CircleDot,
+  HeadphoneOff,
+  Headphones,
+  Mic,
+  MicOff,
+  PhoneOff,
+  ScreenShare,
+  ScreenShareOff,
+  SwitchCamera,
+  Video,
+  VideoOff,
+  Volume2,
+} from 'lucide-react';
+import { audioPreferences, useAudioPreference } from '../../calls/preferences';
+import { CallKey } from '../../calls/screens/CallKey';
+import { NoiseStrength } from '../../calls/screens/NoiseStrength';
+import { useSecondsSince } from '../../calls/screens/useSecondsSince';
+import { VolumeSlider } from '../../calls/screens/VolumeSlider';
+import { canShareScreen } from '../../calls/session/canShareScreen';
+import { useVoice } from '../../calls/session/useVoice';
+import { voice } from '../../calls/session/voice';
+import { haptic } from '../../core/native/haptic';
+import { formatDuration } from '../../widgets/format/times';
+import { Icon } from '../../widgets/kit/Icon';
+import css from './CallPanel.module.css';
+
+interface CallPanelProps {
+  /** Where the call is heard, if that is known by name. */
+  outputLabel: string | undefined;
+  onChooseDevice: () => void;
+  onLeave: () => void;
+}
+
+/** Everything under the thumb. */
+export function CallPanel(props: CallPanelProps) {
+  return (
+    <footer className={css.panel}>
+      <Sound />
+      <Keys {...props} />
+    </footer>
+  );
+}
+
+function Sound() {
+  const noiseSuppression = useAudioPreference('noiseSuppression');
+  const level = useAudioPreference('noiseSuppressionLevel');
+  const volume = useAudioPreference('volume');
+  const toggleNoiseSuppression = () => {
+    haptic();
+    audioPreferences.set({ noiseSuppression: !noiseSuppression });
+  };
+
+  return (
+    <>
+      <div className={css.sound}>
+        <button type="button" className={css.chip} aria-pressed={noiseSuppression} onClick={toggleNoiseSuppression}>
+          <Icon of={AudioLines} size={16} />
+          Шумоподавление: {noiseSuppression ? `${level}%` : 'ВЫКЛ'}
+        </button>
+        <VolumeSlider
+          label="Громкость звонка"
+          title="Громкость звонка"
+          sign={<Icon of={Volume2} size={16} />}
+          value={volume}
+          onChange={(value) => audioPreferences.set({ volume: value })}
+        />
+      </div>
+      {noiseSuppression && (
+        <div className={css.strength}>
+          <span>Сила шумодава: {level}%</span>
+          <NoiseStrength label="Сила шумоподавления" />
+        </div>
+      )}
+    </>
+  );
+}
+
+function Keys({ outputLabel, onChooseDevice, onLeave }: CallPanelProps) {
+  const muted = useVoice((state) => state.muted);
+  const deafened = useVoice((state) => state.deafened);
+  const cameraOn = useVoice((state) => state.cameraOn);
+  const screenOn = useVoice((state) => state.screenOn);
+  const joined = useVoice((state) => state.joined);
+  const outputId = useAudioPreference('outputId');
+
+  return (
+    <div className={css.keys}>
+      <CallKey
+        icon={muted ? MicOff : Mic}
+        label={muted ? 'Включить микрофон' : 'Выключить микрофон'}
+        tone={muted ? 'off' : undefined}
+        onClick={() => voice.toggleMute()}
+      />
+      <CallKey
+        icon={cameraOn ? Video : VideoOff}
+        label={cameraOn ? 'Выключить камеру' : 'Включить камеру'}
+        tone={cameraOn ? 'run' : undefined}
+        data-qel-mobile-voice-camera="true"
+        onClick={() => voice.toggleCamera()}
+      />
+      {cameraOn && (
+        <CallKey
+          icon={SwitchCamera}
+          label="Переключить камеру"
+          data-qel-voice-switch-cam="true"
+          onClick={() => voice.switchCamera()}
+        />
+      )}
+      {joined && <RecordKey />}
+      {canShareScreen() && (
+        <CallKey
+          icon={screenOn ? ScreenShareOff : ScreenShare}
+          label={screenOn ? 'Остановить экран' : 'Демонстрация экрана'}
+          tone={screenOn ? 'run' : undefined}
+          data-qel-mobile-voice-screen="true"
+          onClick={() => voice.toggleScreenShare()}
+        />
+      )}
+      <CallKey
+        icon={deafened ? HeadphoneOff : Headphones}
+        label={deafened ? 'Включить звук' : 'Отключить звук'}
+        tone={deafened ? 'off' : undefined}
+        onClick={() => voice.toggleDeafen()}
+      />
+      <CallKey
+        icon={['bluetooth', 'wired'].includes(outputId) ? Headphones : Volume2}
+        label="Выбрать устройство звука"
+        title={outputLabel ?? 'Устройство звука'}
+        caption={outputLabel ?? 'Динамик'}
+        tone={outputId === 'speaker' ? 'run' : undefined}
+        data-qel-audio-route-btn="true"
+        onClick={onChooseDevice}
+      />
+      <CallKey icon={PhoneOff} label="Завершить звонок" tone="leave" hapticMs={30} onClick={onLeave} />
+    </div>
+  );
+}
+
+function RecordKey() {
+  const recording = useVoice((state) => state.recording);
+  const seconds = useSecondsSince(useVoice((state) => state.recordingStartedAt));
+  return (
+    <CallKey
+      icon={CircleDot}
+      label={recording ? 'Остановить запись' : 'Запись звонка'}
+      caption={recording ? `REC ${formatDuration(seconds)}` : 'Запись'}
+      tone={recording ? 'record' : undefined}
+      disabled={useVoice((state) => state.savingRecording)}
+      data-qel-voice-record-btn="true"
+      onClick={() => voice.toggleRecording()}
+    />
+  );
+}

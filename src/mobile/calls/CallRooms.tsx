@@ -1,0 +1,98 @@
+import { Phone } from 'lucide-react';
+import type { Room } from '../../../protocol/records';
+import { OnAirSign } from '../../calls/screens/OnAirSign';
+import { nameOf } from '../../calls/screens/participants';
+import { faceOf } from '../../calls/screens/RoomFace';
+import { useVoice } from '../../calls/session/useVoice';
+import { haptic } from '../../core/native/haptic';
+import { Button } from '../../widgets/kit/Button';
+import { classes } from '../../widgets/kit/classes';
+import { IconButton } from '../../widgets/kit/IconButton';
+import { ListHead } from '../../widgets/kit/ListHead';
+import { PersonRow } from '../../widgets/people/PersonRow';
+import { useSessionState } from '../../widgets/session/SessionProvider';
+import css from './CallRooms.module.css';
+
+interface CallRoomsProps {
+  /** The call that runs here, or a look into another one. */
+  onOpen: (room: Room) => void;
+}
+
+/** Where people talk, and where they could. */
+export function CallRooms({ onOpen }: CallRoomsProps) {
+  const rooms = useSessionState((state) => state.rooms);
+  const live = rooms.filter(({ voiceParticipants }) => voiceParticipants.length > 0);
+  const channels = rooms.filter(({ type }) => type === 'voice');
+  const open = (room: Room) => {
+    haptic();
+    onOpen(room);
+  };
+
+  return (
+    <>
+      <ListHead>
+        <OnAirSign /> Идут прямо сейчас ({live.length})
+      </ListHead>
+      {live.length === 0 && <p className={css.note}>Сейчас никто не говорит в голосовых комнатах</p>}
+      {live.map((room) => (
+        <LiveCall key={room.id} room={room} onOpen={open} />
+      ))}
+      <ListHead>Все голосовые каналы ({channels.length})</ListHead>
+      {channels.length === 0 && (
+        <p className={css.note}>Нет постоянных голосовых каналов. Создайте канал во вкладке Чаты.</p>
+      )}
+      {channels.map((room) => (
+        <PersonRow
+          key={room.id}
+          avatar={{ ...faceOf(room), size: 46 }}
+          name={room.displayName}
+          about={room.voiceParticipants.length > 0 ? <OnAir room={room} /> : 'Голосовой канал'}
+          onClick={() => open(room)}
+          actions={
+            <IconButton
+              icon={Phone}
+              look="raised"
+              className={css.key}
+              label={`Открыть канал ${room.displayName}`}
+              title="Открыть голосовой канал"
+              onClick={() => open(room)}
+            />
+          }
+        />
+      ))}
+    </>
+  );
+}
+
+function LiveCall({ room, onOpen }: { room: Room; onOpen: (room: Room) => void }) {
+  const isHere = useVoice(({ joined, roomId }) => joined && roomId === room.id);
+  return (
+    <article className={css.live}>
+      <PersonRow
+        avatar={{ ...faceOf(room), size: 48 }}
+        name={room.displayName}
+        about={<OnAir room={room} />}
+        onClick={() => onOpen(room)}
+        actions={
+          <Button size="small" look={isHere ? 'call' : 'invite'} icon={Phone} onClick={() => onOpen(room)}>
+            {isHere ? 'Развернуть' : 'Войти'}
+          </Button>
+        }
+      />
+      <ul className={css.talkers}>
+        {room.voiceParticipants.map((person) => (
+          <li
+            key={person.socketId || person.userId}
+            className={classes(css.talker, person.speaking && !person.muted && css.speaking)}
+          >
+            {nameOf(person)}
+          </li>
+        ))}
+      </ul>
+    </article>
+  );
+}
+
+function OnAir({ room }: { room: Room }) {
+  return <span className={css.onAir}>В эфире: {room.voiceParticipants.length} чел.</span>;
+}

@@ -1,0 +1,122 @@
+import type { VoiceQuality } from '../../calls/manager/quality';
+import type { AudioDeviceOption, AudioDevices } from '../../calls/microphone/audioDevices';
+import { chooseOutput } from '../../calls/microphone/chooseOutput';
+import { audioPreferences, useAudioPreference } from '../../calls/preferences';
+import { NoiseStrength } from '../../calls/screens/NoiseStrength';
+import { useVoice } from '../../calls/session/useVoice';
+import { voice } from '../../calls/session/voice';
+import { haptic } from '../../core/native/haptic';
+import { Button } from '../../widgets/kit/Button';
+import { Card } from '../../widgets/kit/Card';
+import { ListHead } from '../../widgets/kit/ListHead';
+import { Segments } from '../../widgets/kit/Segments';
+import { Sheet } from '../../widgets/kit/Sheet';
+import { Switch } from '../../widgets/kit/Switch';
+import { Tick } from '../../widgets/kit/Tick';
+import css from './DevicesSheet.module.css';
+
+const QUALITIES: { value: VoiceQuality; label: string }[] = [
+  { value: 'studio', label: 'Студия 96k' },
+  { value: 'balanced', label: 'Стандарт 64k' },
+  { value: 'saver', label: 'Экономия 36k' },
+];
+
+/** The sound of the running call: how good, how clean, from where and to where. */
+export function DevicesSheet({ devices, onClose }: { devices: AudioDevices; onClose: () => void }) {
+  const quality = useAudioPreference('quality');
+  const noiseSuppression = useAudioPreference('noiseSuppression');
+  const level = useAudioPreference('noiseSuppressionLevel');
+  const inputId = useAudioPreference('inputId');
+  const isInputSubstituted = useVoice((state) => state.isInputSubstituted);
+  const outputId = useAudioPreference('outputId');
+
+  return (
+    <Sheet open onClose={onClose} title="Устройства звука">
+      <Card>
+        <h3>Качество звука (Opus 48 кГц)</h3>
+        <Segments
+          label="Качество звука"
+          segments={QUALITIES}
+          value={quality}
+          onChange={(chosen) => {
+            haptic();
+            audioPreferences.set({ quality: chosen });
+          }}
+        />
+      </Card>
+      <Card>
+        <Switch
+          label={`Шумоподавление ${noiseSuppression ? `(${level}%)` : '(выкл)'}`}
+          checked={noiseSuppression}
+          onChange={(on) => {
+            haptic();
+            audioPreferences.set({ noiseSuppression: on });
+          }}
+        />
+        {noiseSuppression && <NoiseStrength showsPercent label="Сила шумоподавления в настройках" />}
+      </Card>
+      <MicrophoneTest />
+      <Choice
+        title="Устройство вывода (динамик / наушники)"
+        options={devices.outputs}
+        chosen={outputId}
+        onChoose={chooseOutput}
+      />
+      <Choice
+        title="Устройство ввода (микрофон)"
+        options={devices.inputs}
+        chosen={isInputSubstituted ? 'default' : inputId}
+        onChoose={(id) => voice.chooseInput(id)}
+      />
+    </Sheet>
+  );
+}
+
+function MicrophoneTest() {
+  const loopback = useVoice((state) => state.loopback);
+  const toggle = () => {
+    haptic();
+    voice.toggleLoopback();
+  };
+  return (
+    <Card>
+      <h3>Проверка микрофона</h3>
+      <p>{loopback ? 'Вы слышите свой голос через выбранный динамик' : 'Услышать себя с текущим шумоподавлением'}</p>
+      <Button aria-pressed={loopback} data-qel-mobile-call-mic-test="true" onClick={toggle}>
+        {loopback ? 'Тест: ВКЛ' : 'Тест микрофона'}
+      </Button>
+    </Card>
+  );
+}
+
+interface ChoiceProps {
+  title: string;
+  options: AudioDeviceOption[];
+  chosen: string;
+  onChoose: (id: string) => void;
+}
+
+function Choice({ title, options, chosen, onChoose }: ChoiceProps) {
+  return (
+    <div role="radiogroup" aria-label={title}>
+      <ListHead>{title}</ListHead>
+      {options.map(({ id, label }) => (
+        // biome-ignore lint/a11y/useSemanticElements: a row with a tick, not the platform's round mark
+        <button
+          key={id}
+          type="button"
+          role="radio"
+          aria-checked={id === chosen}
+          className={css.device}
+          onClick={() => {
+            haptic();
+            onChoose(id);
+          }}
+        >
+          <span>{label}</span>
+          <Tick checked={id === chosen} />
+        </button>
+      ))}
+    </div>
+  );
+}

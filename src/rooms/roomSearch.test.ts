@@ -1,0 +1,77 @@
+import { describe, expect, it, vi } from 'vitest';
+import type { Room, User } from '../../protocol/records';
+import type { Session } from '../core/session/session';
+import { createManualClock } from '../core/session/testing/manualClock';
+import { createRoomSearch, findListedRooms } from './roomSearch';
+
+const user = (username: string) => ({ username }) as User;
+
+function openSearch() {
+  const clock = createManualClock();
+  const answers: { query: string; found(...usernames: string[]): void; fail(): void }[] = [];
+  const search = vi.fn(
+    (query: string) =>
+      new Promise((resolve, reject) => {
+        answers.push({
+          query,
+          found: (...usernames) => resolve({ rooms: [], users: usernames.map(user) }),
+          fail: () => reject(new Error()),
+        });
+      }),
+  );
+  const opened = createRoomSearch({ search, surroundings: { clock } } as unknown as Session);
+  const shown = () => {
+    const { phase, users } = opened.store.getState();
+    return [phase, ...users.map(({ username }) => username)];
+  };
+  const settle = async (answer: () => void) => {
+    answer();
+    await Promise.resolve();
+    await Promise.resolve();
+  };
+  return { clock, answers, shown, settle, ...opened };
+}
+
+describe('the search on the server', () => {
+  it('asks once for a word that is typed quickly, and ignores late answers', async () => {
+    const { type, clock, answers, shown, settle } = openSearch();
+    for (const text of ['а', 'ан', ' анна ']) type(text);
+    expect(shown()).toEqual(['searching']);
+    clock.pass(250);
+    type('борис');
+    clock.pass(250);
+    expect(answers.map(({ query }) => query)).toEqual(['анна', 'борис']);
+
+    await settle(() => answers[1]?.found('boris'));
+    await settle(() => answers[0]?.found('anna'));
+    expect(shown()).toEqual(['idle', 'boris']);
+  });
+
+  it('keeps what it found when the next request fails, and forgets it with the query', async () => {
+    const { type, retry, clock, answers, shown, settle } = openSearch();
+    type('анна');
+    clock.pass(250);
+    await settle(() => answers[0]?.found('anna'));
+    retry();
+    clock.pass(250);
+    await settle(() => answers[1]?.fail());
+    expect(shown()).toEqual(['failed', 'anna']);
+    type(' ');
+    expect(shown()).toEqual(['idle']);
+  });
+});
+
+it.each([
+  ['АННА', ['dm']],
+  ['@ann_m', ['dm']],
+  ['@', ['mail']],
+  ['книж', ['club']],
+  ['ничего', []],
+])('"%s" finds the chats %j', (query, ids) => {
+  const rooms = [
+    { id: 'dm', displayName: 'Анна Морозова', dmPeer: user('ann_m') },
+    { id: 'club', name: 'Книжный клуб', displayName: '', lastMessage: null },
+    { id: 'mail', displayName: 'Почта', lastMessage: { text: 'Пишите на a@b.example' } },
+  ] as Room[];
+  expect(findListedRooms(rooms, query).map(({ id }) => id)).toEqual(ids);
+});
