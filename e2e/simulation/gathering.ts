@@ -1,5 +1,5 @@
 import type { User } from '../../protocol/records';
-import { ServerRefusal } from '../../src/core/server/serverAccess';
+import { ServerRefusal } from '../../src/core/failure';
 import { atPage, citizenOf, type Deeds, inRoom } from './deed';
 import { findPlace, isMember } from './town';
 

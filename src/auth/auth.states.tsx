@@ -1,5 +1,5 @@
 import { type ReactNode, useState } from 'react';
-import { ServerRefusal } from '../core/server/serverAccess';
+import { ServerRefusal } from '../core/failure';
 import type { Session } from '../core/session/session';
 import type { Surroundings } from '../core/session/surroundings';
 import { showStates } from '../widgets/gallery/states';

@@ -1,6 +1,6 @@
-import { isAbortError } from '../core/failure';
+import { describeError, isAbortError } from '../core/failure';
 import type { Session } from '../core/session/session';
-import { describeError, type NoticeTone } from '../widgets/notices/notices';
+import { type NoticeTone } from '../widgets/notices/notices';
 import type { ChatPolicy } from './policy';
 
 /** What conversations do outside of their own screen. */

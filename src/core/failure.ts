@@ -3,6 +3,21 @@ export class Failure extends Error {
   override name = 'Failure';
 }
 
+/** The server answered, and said no. */
+export class ServerRefusal extends Failure {
+  constructor(
+    message: string,
+    readonly status: number,
+    /** The message is the server's own. */
+    readonly hasReason = true,
+  ) {
+    super(message);
+  }
+}
+
+/** No answer came: the network is gone, or the server. */
+export class Unreachable extends Failure {}
+
 /** Cancelled by the user: never retried, never reported as an error. */
 export function createAbortError(message = 'Операция отменена'): Error {
   const error = new Failure(message);
@@ -17,4 +32,17 @@ export function isAbortError(error: unknown): boolean {
 /** What to show for any error: raw errors of the platform never reach the screen. */
 export function failureText(error: unknown, fallback: string): string {
   return error instanceof Failure && error.message ? error.message : fallback;
+}
+
+/** What to say when an operation fails: one text, or one for a refusal and one for a server that doesn't answer. */
+export type FailureTexts = string | { refused: string; unreachable: string };
+
+/** The error's own sentence if it has one for people, else the operation's. */
+export function describeError(error: unknown, texts: FailureTexts): string {
+  if (typeof texts !== 'string') {
+    return error instanceof Unreachable ? texts.unreachable : describeError(error, texts.refused);
+  }
+  // "Ошибка сервера (500)" tells less than what could not be done.
+  const hasNoReason = error instanceof ServerRefusal && !error.hasReason;
+  return hasNoReason ? texts : failureText(error, texts);
 }

@@ -1,9 +1,8 @@
 import type { Message, Room } from '../../../protocol/records';
-import { Failure, isAbortError } from '../../core/failure';
+import { describeError, Failure, isAbortError } from '../../core/failure';
 import type { Session } from '../../core/session/session';
 import type { UploadProgress } from '../../core/transfer/transfer';
 import { nameRoom, nameSender } from '../../widgets/forward/describe';
-import { describeError } from '../../widgets/notices/notices';
 import { freshPoll } from '../../widgets/poll/newPoll';
 import { sendPoll } from './sendPoll';
 

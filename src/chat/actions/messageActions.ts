@@ -1,9 +1,8 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { Message, PollData, Room, User } from '../../../protocol/records';
-import { Failure, isAbortError } from '../../core/failure';
+import { describeError, Failure, isAbortError } from '../../core/failure';
 import { isStickerMessage } from '../../core/session/stickerMessage';
 import { isReadable } from '../../widgets/forward/targets';
-import { describeError } from '../../widgets/notices/notices';
 import type { ChatContext } from '../context';
 import type { ChatPolicy } from '../policy';
 import { sendPoll } from './sendPoll';

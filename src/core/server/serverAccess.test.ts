@@ -1,8 +1,9 @@
 import { createServer, type RequestListener, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterEach, describe, expect, it, vi } from 'vitest';
+import { type ServerRefusal } from '../failure';
 import { createMemoryStorage } from '../native/memoryStorage';
-import { completeServerAddress, createServerAccess, findHomeServer, type ServerRefusal } from './serverAccess';
+import { completeServerAddress, createServerAccess, findHomeServer } from './serverAccess';
 
 const home = 'https://qel.example';
 const opened: Server[] = [];

@@ -1,5 +1,5 @@
 import { readRecord, readText, type UntrustedRecord } from '../../../protocol/untrusted';
-import { Failure } from '../failure';
+import { Failure, ServerRefusal } from '../failure';
 import type { TextStorage } from '../session/surroundings';
 
 /** The one server of a session: its address, the token, and requests that carry both. */
@@ -23,18 +23,6 @@ export interface ServerAccess {
   onUnauthorized(listener: () => void): () => void;
   /** For requests that bring the token themselves. */
   reportUnauthorized(refusedToken: string): void;
-}
-
-/** The server answered, and said no. */
-export class ServerRefusal extends Failure {
-  constructor(
-    message: string,
-    readonly status: number,
-    /** The message is the server's own. */
-    readonly hasReason = true,
-  ) {
-    super(message);
-  }
 }
 
 export interface ServerAccessOptions {

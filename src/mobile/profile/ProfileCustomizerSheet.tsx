@@ -1,6 +1,7 @@
 import { AtSign, Camera } from 'lucide-react';
 import { type ChangeEvent, type FormEvent, useId, useRef, useState } from 'react';
 import type { OwnUser } from '../../../protocol/records';
+import { describeError } from '../../core/failure';
 import { prepareOwnPicture } from '../../profile/ownPicture';
 import { checkDraft, draftOf, findChanges, MAX_STATUS_LENGTH, type ProfileDraft } from '../../profile/profileDraft';
 import { Avatar } from '../../widgets/avatar/Avatar';
@@ -12,7 +13,7 @@ import { Icon } from '../../widgets/kit/Icon';
 import { PrimaryBtn } from '../../widgets/kit/PrimaryBtn';
 import { Sheet } from '../../widgets/kit/Sheet';
 import { TextField } from '../../widgets/kit/TextField';
-import { describeError, showNotice } from '../../widgets/notices/notices';
+import { showNotice } from '../../widgets/notices/notices';
 import { useSession } from '../../widgets/session/SessionProvider';
 import { useFrame } from '../frame';
 import css from './ProfileCustomizerSheet.module.css';

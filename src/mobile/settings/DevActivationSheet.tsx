@@ -1,9 +1,10 @@
 import { type Dispatch, type SetStateAction, useId } from 'react';
+import { describeError } from '../../core/failure';
 import { haptic } from '../../core/native/haptic';
 import { PasswordField } from '../../settings/account/PasswordField';
 import { PrimaryBtn } from '../../widgets/kit/PrimaryBtn';
 import { Sheet } from '../../widgets/kit/Sheet';
-import { describeError, showNotice } from '../../widgets/notices/notices';
+import { showNotice } from '../../widgets/notices/notices';
 import { useSession } from '../../widgets/session/SessionProvider';
 import { SettingsForm } from './SettingsForm';
 

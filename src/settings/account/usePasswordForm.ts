@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { validateNewPassword } from '../../core/crypto/secrets';
-import { describeError } from '../../widgets/notices/notices';
+import { describeError } from '../../core/failure';
 
 /** A new password typed twice. `change` does the rest and says what went wrong by failing. */
 export function usePasswordForm(change: (password: string) => Promise<void>, failure: string) {

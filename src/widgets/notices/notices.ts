@@ -1,6 +1,5 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
-import { failureText, isAbortError } from '../../core/failure';
-import { ServerRefusal } from '../../core/server/serverAccess';
+import { describeError, type FailureTexts, isAbortError } from '../../core/failure';
 import type { SessionState } from '../../core/session/state';
 
 export type NoticeTone = 'info' | 'success' | 'error';
@@ -24,15 +23,8 @@ export function clearNotice(): void {
 }
 
 /** Says what went wrong. Cancelling is no error. */
-export function showFailure(error: unknown, fallback: string): void {
+export function showFailure(error: unknown, fallback: FailureTexts): void {
   if (!isAbortError(error)) showNotice(describeError(error, fallback), 'error');
-}
-
-/** The error's own sentence if it has one for people, else the fallback. */
-export function describeError(error: unknown, fallback: string): string {
-  // "Ошибка сервера (500)" tells less than what could not be done.
-  const isSilent = error instanceof ServerRefusal && !error.hasReason;
-  return isSilent ? fallback : failureText(error, fallback);
 }
 
 /** A notice may name chats and friends, which the next person on this device must not read. Returns the unsubscribe. */

@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
-import { isAbortError } from '../../core/failure';
-import { describeError, showFailure } from './notices';
+import { describeError, type FailureTexts, isAbortError } from '../../core/failure';
+import { showFailure } from './notices';
 
 export interface Action {
   busy: boolean;
@@ -10,7 +10,7 @@ export interface Action {
    * Runs the work and answers whether it succeeded; it never throws. While one attempt runs, another does nothing.
    * `fallback` is shown for an error that has no sentence of its own.
    */
-  attempt(work: () => Promise<unknown>, fallback: string): Promise<boolean>;
+  attempt(work: () => Promise<unknown>, fallback: FailureTexts): Promise<boolean>;
   clearError(): void;
 }
 

@@ -1,8 +1,7 @@
 import type { OwnUser } from '../../../../protocol/records';
 import { normalizeOwnUser } from '../../../../protocol/user';
 import { deriveAuthPassword } from '../../crypto/derive';
-import { createAbortError, Failure } from '../../failure';
-import { ServerRefusal } from '../../server/serverAccess';
+import { createAbortError, Failure, ServerRefusal } from '../../failure';
 import type { SessionContext } from '../context';
 import type { AuthRequest } from '../session';
 import type { TextStorage } from '../surroundings';

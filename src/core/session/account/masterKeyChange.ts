@@ -4,8 +4,7 @@ import { deriveAuthPassword, deriveMasterKeyForVersion, deriveMasterKeyV4 } from
 import { generateUserEcdhKeyPair, type UserKeyPair } from '../../crypto/keyPair';
 import { generateKdfSalt } from '../../crypto/secrets';
 import { encryptString } from '../../crypto/texts';
-import { createAbortError, Failure } from '../../failure';
-import { ServerRefusal } from '../../server/serverAccess';
+import { createAbortError, Failure, ServerRefusal } from '../../failure';
 import type { SessionContext } from '../context';
 import { sealHistory } from '../keys/history';
 import { epochOf } from '../keys/recordSecrets';

@@ -9,8 +9,8 @@ import {
 } from '../../crypto/derive';
 import { generateUserEcdhKeyPair, type UserKeyPair } from '../../crypto/keyPair';
 import { generateKdfSalt } from '../../crypto/secrets';
-import { Failure, failureText } from '../../failure';
-import { type ServerAccess, ServerRefusal } from '../../server/serverAccess';
+import { Failure, failureText, ServerRefusal } from '../../failure';
+import { type ServerAccess } from '../../server/serverAccess';
 import type { LayoutPolicy } from '../policy';
 import type { AuthRequest } from '../session';
 import type { AccountPolicy } from './accountPolicy';

@@ -1,4 +1,5 @@
-import { type ServerAccess, ServerRefusal } from '../../server/serverAccess';
+import { ServerRefusal } from '../../failure';
+import { type ServerAccess } from '../../server/serverAccess';
 
 const TIME_LIMIT_MS = 12_000;
 

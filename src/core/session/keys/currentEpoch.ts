@@ -1,6 +1,5 @@
 import type { Room } from '../../../../protocol/records';
-import { Failure } from '../../failure';
-import { ServerRefusal } from '../../server/serverAccess';
+import { Failure, ServerRefusal } from '../../failure';
 import type { SessionContext } from '../context';
 
 const MAX_REPEATS = 3;

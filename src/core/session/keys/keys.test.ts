@@ -4,8 +4,7 @@ import { deriveGroupRoomKey } from '../../crypto/derive';
 import { deriveDmSharedKey, generateUserEcdhKeyPair } from '../../crypto/keyPair';
 import { generateGroupRoomSecret } from '../../crypto/secrets';
 import { encryptString, openSealed } from '../../crypto/texts';
-import { Failure } from '../../failure';
-import { ServerRefusal } from '../../server/serverAccess';
+import { Failure, ServerRefusal } from '../../failure';
 import { createAccountServer } from '../testing/accountServer';
 import { type AccountServer, type Device, openDevice } from '../testing/device';
 

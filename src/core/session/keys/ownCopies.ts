@@ -1,6 +1,7 @@
 import type { OwnUser } from '../../../../protocol/records';
 import { encryptString } from '../../crypto/texts';
-import { type ServerAccess, ServerRefusal } from '../../server/serverAccess';
+import { ServerRefusal } from '../../failure';
+import { type ServerAccess } from '../../server/serverAccess';
 import { canOpenPrivateKey, fetchOwnUser } from '../account/ownRecord';
 import { type SecretsByEpoch, sealHistory } from './history';
 import type { MasterKey } from './masterKey';

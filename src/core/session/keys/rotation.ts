@@ -1,7 +1,7 @@
 import type { RoomMember } from '../../../../protocol/records';
 import { generateRoomSecret } from '../../crypto/secrets';
 import { encryptString } from '../../crypto/texts';
-import { ServerRefusal } from '../../server/serverAccess';
+import { ServerRefusal } from '../../failure';
 import type { SessionContext } from '../context';
 import { forCurrentEpoch } from './currentEpoch';
 import { sealHistory } from './history';

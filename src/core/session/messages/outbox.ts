@@ -1,6 +1,5 @@
 import type { Message, OutgoingMessage, WireMessage } from '../../../../protocol/records';
-import { createAbortError, Failure } from '../../failure';
-import { ServerRefusal } from '../../server/serverAccess';
+import { createAbortError, Failure, ServerRefusal } from '../../failure';
 import type { SessionCore } from '../context';
 import type { DraftStore } from '../drafts';
 import type { EventChannel } from '../surroundings';
