@@ -1,0 +1,25 @@
+import { makeSolidBg, type ProfileBackground } from './makers';
+
+export const SOLID_BACKGROUNDS = [
+  makeSolidBg('solid-qel', 'QEL Ночь', '#071326', 'rgb(41 182 246 / 0.45)'),
+  makeSolidBg('solid-obsidian', 'Обсидиан', '#0d1017', 'rgb(148 163 184 / 0.35)'),
+  makeSolidBg('solid-plum', 'Тёмная слива', '#170b26', 'rgb(192 132 252 / 0.45)'),
+  makeSolidBg('solid-emerald', 'Тёмный изумруд', '#061a16', 'rgb(52 211 153 / 0.4)'),
+  makeSolidBg('solid-burgundy', 'Бордо', '#1f0912', 'rgb(244 114 182 / 0.4)'),
+  makeSolidBg('solid-graphite', 'Графит', '#181b22', 'rgb(148 163 184 / 0.4)'),
+  makeSolidBg('solid-midnight', 'Полночный индиго', '#0c0a24', 'rgb(129 140 248 / 0.45)'),
+  makeSolidBg('solid-abyss', 'Глубокий океан', '#041824', 'rgb(34 211 238 / 0.42)'),
+  makeSolidBg('solid-cobalt', 'Кобальт', '#0b1d45', 'rgb(96 165 250 / 0.45)'),
+  makeSolidBg('solid-wine', 'Вишнёвый бархат', '#240819', 'rgb(251 113 133 / 0.42)'),
+  makeSolidBg('solid-espresso', 'Тёмный эспрессо', '#1b120e', 'rgb(217 119 6 / 0.4)'),
+  makeSolidBg('solid-forest', 'Хвойная ночь', '#091c11', 'rgb(74 222 128 / 0.4)'),
+  makeSolidBg('solid-slate', 'Мокрый асфальт', '#151b24', 'rgb(148 163 184 / 0.42)'),
+  makeSolidBg('solid-indigo', 'Ультрамарин', '#141136', 'rgb(167 139 250 / 0.45)'),
+  makeSolidBg('solid-amber', 'Тёмный янтарь', '#211407', 'rgb(245 158 11 / 0.42)'),
+  makeSolidBg('solid-onyx', 'Угольный оникс', '#08080c', 'rgb(161 161 170 / 0.35)'),
+  makeSolidBg('solid-pastel-sage', 'Пастельный шалфей', '#18211b', 'rgb(163 201 168 / 0.32)'),
+  makeSolidBg('solid-pastel-slate', 'Северный сланец', '#181e26', 'rgb(159 180 199 / 0.32)'),
+  makeSolidBg('solid-pastel-rose', 'Пыльная роза', '#241a1e', 'rgb(223 168 182 / 0.32)'),
+  makeSolidBg('solid-pastel-oat', 'Тёплый лён', '#211d18', 'rgb(216 195 165 / 0.3)'),
+  makeSolidBg('solid-pastel-lilac', 'Спокойная лаванда', '#1d1b29', 'rgb(196 181 220 / 0.32)'),
+] as const satisfies readonly ProfileBackground[];
