@@ -1,0 +1,46 @@
+import { MIN_GIF_BYTES } from '../parseGif';
+
+export const MAX_CACHE_ENTRIES = 36;
+export const MAX_CACHE_ENTRY_BYTES = 18 * 1024 * 1024;
+
+/** The least recently used first. Lives as long as the page, so a profile that is opened again plays at once. */
+const gifByteCache = new Map<string, Uint8Array>();
+const inFlightGifFetches = new Map<string, Promise<Uint8Array | null>>();
+
+export function isGifUrl(url: string | null | undefined): boolean {
+  return typeof url === 'string' && /^[^?#]*\.gif\s*([?#]|$)/i.test(url);
+}
+
+/** Null when the download fails; the next call tries again. The bytes are shared and must not be changed. */
+export async function fetchGifBytes(url: string): Promise<Uint8Array | null> {
+  const cached = gifByteCache.get(url);
+  if (cached) {
+    cacheGifBytes(url, cached);
+    return cached;
+  }
+  const pending = inFlightGifFetches.get(url) ?? download(url).finally(() => inFlightGifFetches.delete(url));
+  inFlightGifFetches.set(url, pending);
+  return pending;
+}
+
+async function download(url: string): Promise<Uint8Array | null> {
+  try {
+    // The copy that a picture element left in the browser's cache may lack the headers that a script needs.
+    const response = await fetch(url, { cache: 'force-cache' }).catch(() => fetch(url));
+    if (!response.ok) return null;
+    const bytes = new Uint8Array(await response.arrayBuffer());
+    if (bytes.length < MIN_GIF_BYTES) return null;
+    cacheGifBytes(url, bytes);
+    return bytes;
+  } catch {
+    return null;
+  }
+}
+
+function cacheGifBytes(url: string, bytes: Uint8Array): void {
+  if (bytes.length > MAX_CACHE_ENTRY_BYTES) return;
+  gifByteCache.delete(url);
+  gifByteCache.set(url, bytes);
+  const [oldest] = gifByteCache.keys();
+  if (oldest !== undefined && gifByteCache.size > MAX_CACHE_ENTRIES) gifByteCache.delete(oldest);
+}
