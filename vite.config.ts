@@ -26,6 +26,8 @@ export default defineConfig({
       },
     },
   },
+  // Found late and bundled then, the model's runtime would reload the page at the first cut of a sticker.
+  optimizeDeps: { exclude: ['onnxruntime-web'] },
   server: {
     port: 5173,
     proxy: {

@@ -25,6 +25,7 @@ export default defineConfig({
       {
         define: define(),
         plugins: [react()],
+        optimizeDeps: { exclude: ['onnxruntime-web'] },
         test: {
           name: 'browser',
           sequence: { groupOrder: 1 },

@@ -1,7 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { startServerProcess } from '../e2e/session/serverProcess';
+import { startServerProcess } from '../e2e/testing/session/serverProcess';
 import { type Device, makeGroup, register } from '../server/testing/testPerson';
 import { report } from './page';
 

@@ -1,6 +1,6 @@
 import { fileURLToPath } from 'node:url';
 import { chromium } from 'playwright';
-import { befriend, register } from '../e2e/session/person';
+import { befriend, register } from '../e2e/testing/session/person';
 import { MAX_MESSAGE_TEXT } from '../protocol/limits';
 import { findBrowser } from '../scripts/browser.mjs';
 import { startTestServer } from '../server/testing/testServer';

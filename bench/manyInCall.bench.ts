@@ -3,9 +3,10 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright';
-import { watchDevices, writeVoice } from '../e2e/listening';
-import { openTown, PASSWORD, signIn } from '../e2e/people';
-import { befriend, register } from '../e2e/session/person';
+import { joinVoiceChannel } from '../e2e/testing/compact';
+import { watchDevices, writeVoice } from '../e2e/testing/listening';
+import { openTown, PASSWORD, signIn } from '../e2e/testing/people';
+import { befriend, register } from '../e2e/testing/session/person';
 
 const NAMES = ['anna', 'boris', 'vera', 'gleb', 'dasha', 'egor'];
 const SECONDS = 5;
@@ -74,9 +75,7 @@ async function enter(name: string): Promise<Page> {
   await page.evaluate('globalThis.__name = (named) => named');
   await page.evaluate(SMALL_CAMERA);
   await watchDevices(page);
-  await page.getByRole('navigation').getByRole('button', { name: 'Звонки' }).tap();
-  await page.getByRole('button', { name: 'Открыть канал Шестеро' }).tap();
-  await page.locator('[data-qel-voice-lobby-join]').tap();
+  await joinVoiceChannel(page, 'Шестеро');
   await page.getByRole('button', { name: 'Запись звонка' }).waitFor();
   await page.getByRole('button', { name: 'Включить камеру' }).tap();
   return page;

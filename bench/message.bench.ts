@@ -5,13 +5,13 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { Server } from 'socket.io';
-import { openTown, PASSWORD } from '../e2e/people';
-import { buildSessionPage } from '../e2e/session/page/build';
+import { openTown, PASSWORD } from '../e2e/testing/people';
+import { buildSessionPage } from '../e2e/testing/session/page/build';
 import type { OutgoingMessage } from '../protocol/records';
 import type { Session } from '../src/core/session/session';
 import { report } from './page';
 
-/** What the page offers: see e2e/session/page/page.ts. */
+/** What the page offers: see e2e/testing/session/page/page.ts. */
 declare const session: Session;
 
 const MESSAGES = 200;

@@ -1,6 +1,6 @@
 import { fileURLToPath } from 'node:url';
 import { chromium } from 'playwright';
-import { befriend, register } from '../e2e/session/person';
+import { befriend, register } from '../e2e/testing/session/person';
 import { findBrowser } from '../scripts/browser.mjs';
 import { startTestServer } from '../server/testing/testServer';
 import { report } from './page';

@@ -15,8 +15,9 @@ export interface BenchPage {
 }
 
 export async function measureInPage(module: URL, measure: (page: BenchPage) => Promise<void>): Promise<void> {
-  const { scripts, styles } = await bundle(fileURLToPath(module));
+  const { scripts, binaries, styles } = await bundle(fileURLToPath(module));
   const host = createServer(({ url = '' }, answer) => {
+    if (binaries.has(url)) return void answer.end(binaries.get(url));
     const script = scripts.get(url);
     answer.setHeader('Content-Type', script ? 'text/javascript' : 'text/html; charset=utf-8');
     answer.end(script ?? `<!doctype html><title>Measurement</title><style>${styles}</style>`);
@@ -65,8 +66,8 @@ export function report(what: string, figure: number, aim: { atLeast: number } | 
   console.log(`${isMet ? '✓' : '✗'} ${what}: ${figure.toFixed(2)} (aim: ${words})`);
 }
 
-/** The module with everything it needs, its workers too: scripts by path, and all styles. */
-async function bundle(entry: string): Promise<{ scripts: Map<string, string>; styles: string }> {
+/** The module with everything it needs, its workers too: scripts and binary files by path, and all styles. */
+async function bundle(entry: string) {
   const output = await build({
     configFile: false,
     logLevel: 'error',
@@ -84,10 +85,13 @@ async function bundle(entry: string): Promise<{ scripts: Map<string, string>; st
   });
   const files = (output as Rolldown.RolldownOutput).output.map((file) => ({
     path: `/${file.fileName}`,
-    text: file.type === 'chunk' ? file.code : String(file.source),
+    content: file.type === 'chunk' ? file.code : file.source,
   }));
   return {
-    scripts: new Map(files.filter(({ path }) => path.endsWith('.js')).map(({ path, text }) => [path, text])),
-    styles: files.flatMap(({ path, text }) => (path.endsWith('.css') ? text : [])).join(''),
+    scripts: new Map(files.filter(({ path }) => path.endsWith('.js')).map(({ path, content }) => [path, content])),
+    binaries: new Map(
+      files.filter(({ path }) => /\.(wasm|onnx)$/.test(path)).map(({ path, content }) => [path, content]),
+    ),
+    styles: files.flatMap(({ path, content }) => (path.endsWith('.css') ? String(content) : [])).join(''),
   };
 }

@@ -29,7 +29,7 @@ async function signIn(serverUrl: string, password: string, kdfSalt: string): Pro
   storage.setItem('qel_user', JSON.stringify(user));
   server.setAuthToken(token);
   const vault = createMemoryVault();
-  await vault.saveMasterKey(await deriveMasterKeyV4(password, kdfSalt));
+  await vault.saveMasterKeyToVault(await deriveMasterKeyV4(password, kdfSalt));
   return {
     storage,
     vault,

@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Locator, Page } from 'playwright';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+import { createRoom, joinVoiceChannel, openChat, openSettings, room, send, tab } from './testing/compact';
 import {
   countOpen,
   countVoices,
@@ -12,9 +13,10 @@ import {
   removeMicrophone,
   watchDevices,
   writeVoice,
-} from './listening';
-import { openTown, PASSWORD, signIn, type Town } from './people';
-import { befriend, register } from './session/person';
+} from './testing/listening';
+import { button } from './testing/page';
+import { openTown, PASSWORD, signIn, type Town } from './testing/people';
+import { befriend, register } from './testing/session/person';
 
 // Three browsers encode sound and pictures in real time, on a machine that has other work too.
 vi.setConfig({ testTimeout: 180_000, hookTimeout: 120_000 });
@@ -57,8 +59,6 @@ afterAll(async () => {
   rmSync(folder, { recursive: true, force: true });
 });
 
-const button = (page: Page | Locator, name: string | RegExp) => page.getByRole('button', { name, exact: true });
-const tab = (page: Page, name: string) => page.getByRole('navigation').getByRole('button', { name });
 const call = (page: Page) => page.getByRole('dialog', { name: 'Звонок' });
 const card = (page: Page, name: string) => call(page).getByRole('article').filter({ hasText: name });
 const film = (page: Page, kind: 'camera' | 'screen') => page.locator(`[data-qel-mobile-video-tile=${kind}]`);
@@ -77,21 +77,10 @@ async function counts(timer: Locator, seconds: number): Promise<void> {
   await expect.poll(read, PATIENCE).toBeGreaterThanOrEqual(seconds);
 }
 
-async function enter(page: Page): Promise<void> {
-  await tab(page, 'Звонки').tap();
-  await button(page, 'Открыть канал Мастерская').tap();
-  await page.locator('[data-qel-voice-lobby-join]').tap();
-  await call(page)
-    .getByText(/^\d\d:\d\d/)
-    .waitFor();
-}
+const enter = (page: Page) => joinVoiceChannel(page, 'Мастерская');
 
 it('two people meet in a voice channel and hear each other', async () => {
-  await button(anna, 'Создать канал').tap();
-  await anna.getByPlaceholder('Название канала').fill('Мастерская');
-  await button(anna, 'Голосовой').tap();
-  for (const name of ['Борис', 'Вера']) await anna.getByRole('checkbox', { name }).tap();
-  await button(anna, 'Создать').tap();
+  await createRoom(anna, 'Мастерская', { friends: ['Борис', 'Вера'], voice: true });
   await anna.getByText('В канале пока никого нет').waitFor();
   await anna.locator('[data-qel-voice-lobby-join]').tap();
   await card(anna, 'Анна').waitFor();
@@ -144,7 +133,7 @@ it('muting and deafening give back what was before', async () => {
 
 it('without a microphone a third person listens and reads so, gets one and is heard, and goes at once', async () => {
   await tab(vera, 'Звонки 1 идущий звонок').waitFor();
-  await vera.locator('[data-qel-room-row]').filter({ hasText: 'Идёт звонок • 2 чел.' }).waitFor();
+  await room(vera, 'Идёт звонок • 2 чел.').waitFor();
   await removeMicrophone(vera);
   await enter(vera);
   await call(vera).getByText('Микрофон недоступен — вы в режиме прослушивания.').waitFor();
@@ -191,13 +180,10 @@ it('chats go on beside a call, and a voice note is not heard in it', async () =>
   const bar = anna.getByRole('region', { name: 'Звонок' });
   await bar.getByText('В эфире').waitFor();
 
-  await tab(anna, 'Чаты').tap();
-  await anna.locator('[data-qel-room-row]').filter({ hasText: 'Борис' }).tap();
+  await openChat(anna, 'Борис');
   await button(boris, 'Свернуть звонок').tap();
-  await tab(boris, 'Чаты').tap();
-  await boris.locator('[data-qel-room-row]').filter({ hasText: 'Анна' }).tap();
-  await boris.getByRole('textbox', { name: 'Сообщение' }).fill('Слышно хорошо');
-  await button(boris, 'Отправить сообщение').tap();
+  await openChat(boris, 'Анна');
+  await send(boris, 'Слышно хорошо');
   await anna.getByRole('log').getByText('Слышно хорошо').waitFor();
 
   await button(anna, 'Записать голосовое сообщение').tap();
@@ -215,8 +201,7 @@ it('chats go on beside a call, and a voice note is not heard in it', async () =>
 
 it('a person’s volume is kept, and the chosen microphone is the one that is sent', async () => {
   for (const page of [anna, boris]) await page.goBack();
-  await tab(anna, 'Профиль').tap();
-  await anna.getByRole('tab', { name: 'Настройки' }).tap();
+  await openSettings(anna);
   await button(anna, /^Звук и тест микрофона/).tap();
   await anna.getByLabel('Микрофон', { exact: true }).selectOption({ label: 'Fake Audio Input 2' });
   await anna.goBack();

@@ -4,9 +4,25 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Locator, Page } from 'playwright';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { openTown, register, type Town } from './people';
-import { type Person, register as registerSession } from './session/person';
-import { hold, swipe } from './touch';
+import {
+  acceptFriendship,
+  attach,
+  chooseForMessage,
+  createRoom,
+  message,
+  messageField,
+  messageMenu,
+  messages,
+  openChat,
+  openTab,
+  requestFriendship,
+  room,
+  send,
+} from './testing/compact';
+import { button, seesToast } from './testing/page';
+import { openTown, register, type Town } from './testing/people';
+import { type Person, register as registerSession } from './testing/session/person';
+import { hold, swipe } from './testing/touch';
 
 const MIB = 1024 ** 2;
 const files = mkdtempSync(join(tmpdir(), 'qel-files-'));
@@ -30,32 +46,6 @@ afterAll(async () => {
   rmSync(files, { recursive: true, force: true });
 });
 
-const button = (page: Page | Locator, name: string | RegExp) =>
-  page.getByRole('button', typeof name === 'string' ? { name, exact: true } : { name });
-const room = (page: Page, name: string) => page.locator('[data-qel-room-row]').filter({ hasText: name });
-const messages = (page: Page) => page.getByRole('log');
-const message = (page: Page, text: string) => messages(page).locator('[id^=msg-]').filter({ hasText: text });
-const field = (page: Page) => page.getByRole('textbox', { name: 'Сообщение', exact: true });
-const sheet = (page: Page) => page.getByRole('dialog', { name: 'Действия с сообщением' });
-const toast = (page: Page, text: string) => page.locator('[data-qel-toast]').filter({ hasText: text }).waitFor();
-
-async function write(page: Page, text: string) {
-  await field(page).fill(text);
-  await button(page, 'Отправить сообщение').tap();
-  await message(page, text).waitFor();
-}
-
-async function choose(page: Page, text: string, action: RegExp) {
-  await hold(message(page, text), sheet(page));
-  await button(sheet(page), action).tap();
-}
-
-async function attach(page: Page, kind: RegExp, ...paths: string[]) {
-  await button(page, 'Прикрепить фото, файл или опрос').tap();
-  const [picker] = await Promise.all([page.waitForEvent('filechooser'), button(page, kind).tap()]);
-  await picker.setFiles(paths);
-}
-
 function keep(name: string, bytes: Buffer): string {
   const path = join(files, name);
   writeFileSync(path, bytes);
@@ -63,49 +53,44 @@ function keep(name: string, bytes: Buffer): string {
 }
 
 test('two strangers become friends and write to each other', async () => {
-  await button(anna, 'Друзья').tap();
-  await anna.getByPlaceholder('username друга').fill('boris');
-  await button(anna, 'Отправить заявку в друзья').tap();
-  await button(boris, /Друзья/).tap();
-  await boris.getByTitle('Принять').tap();
+  await requestFriendship(anna, 'boris');
+  await acceptFriendship(boris, 'anna');
   await button(boris, 'Чат').tap();
   await boris.getByText('Сообщений пока нет').waitFor();
-  await boris.getByPlaceholder('Сообщение...').fill('Привет!');
-  await button(boris, 'Отправить сообщение').tap();
+  await send(boris, 'Привет!');
   await message(boris, 'Привет!').getByText('✓', { exact: true }).waitFor();
 
-  await button(anna, 'Чаты').tap();
+  await openTab(anna, 'Чаты');
   await room(anna, 'Борис').getByText('1 непрочитанное').waitFor();
   await room(anna, 'Борис').tap();
   await message(boris, 'Привет!').getByText('✓✓').waitFor();
-  await field(anna).pressSequentially('Ой');
+  await messageField(anna).pressSequentially('Ой');
   await boris.getByText('печатает').waitFor();
-  await write(anna, 'И тебе привет');
+  await send(anna, 'И тебе привет');
   await message(boris, 'И тебе привет').waitFor();
 });
 
 test('whatever a held message offers shows on the other side at once', async () => {
-  await choose(anna, 'Привет!', /^Ответить/);
-  await write(anna, 'Как дела?');
+  await chooseForMessage(anna, 'Привет!', /^Ответить/);
+  await send(anna, 'Как дела?');
   await message(boris, 'Как дела?').getByRole('button', { name: 'Борис Привет!' }).waitFor();
 
-  await choose(anna, 'Как дела?', /^Редактировать/);
-  await field(anna).fill('Как поход?');
+  await chooseForMessage(anna, 'Как дела?', /^Редактировать/);
+  await messageField(anna).fill('Как поход?');
   await button(anna, 'Сохранить изменения').tap();
   await message(boris, 'Как поход?').getByText('изм.').waitFor();
 
-  await hold(message(boris, 'Как поход?'), sheet(boris));
-  await button(boris, '🔥').tap();
+  await chooseForMessage(boris, 'Как поход?', '🔥');
   await message(anna, 'Как поход?').getByRole('button', { name: '🔥 1' }).waitFor();
 
-  await choose(anna, 'Как поход?', /^Закрепить/);
+  await chooseForMessage(anna, 'Как поход?', /^Закрепить/);
   await boris.locator('[data-qel-m-pinned-banner]').getByText('Как поход?').waitFor();
   await button(boris, 'Открепить сообщение').tap();
   await anna.locator('[data-qel-m-pinned-banner]').waitFor({ state: 'detached' });
 
-  await write(anna, 'Лишнее');
+  await send(anna, 'Лишнее');
   await message(boris, 'Лишнее').waitFor();
-  await choose(anna, 'Лишнее', /^Удалить/);
+  await chooseForMessage(anna, 'Лишнее', /^Удалить/);
   await message(boris, 'Лишнее').waitFor({ state: 'detached' });
 });
 
@@ -119,10 +104,10 @@ test('a swipe answers, but only one that goes far enough', async () => {
 
 test('photos go with one caption and are leafed through; a large film waits for a tap; a document arrives whole', async () => {
   const picture = await anna.locator('main').screenshot();
-  await attach(anna, /^Фото или видео/, keep('озеро.png', picture), keep('лес.png', picture));
+  await attach(anna, /^Фото или видео/, [keep('озеро.png', picture), keep('лес.png', picture)]);
   await anna.getByPlaceholder('Подпись...').fill('Наш лагерь');
   await button(anna, 'Отправить (2)').tap();
-  await toast(anna, 'Отправлено файлов: 2');
+  await seesToast(anna, 'Отправлено файлов: 2');
   await message(boris, 'Наш лагерь').getByAltText('озеро.png').tap();
   const viewer = boris.getByRole('dialog', { name: 'озеро.png' });
   await swipe(viewer.getByRole('img'), -40, -160);
@@ -130,13 +115,13 @@ test('photos go with one caption and are leafed through; a large film waits for 
   await boris.goBack();
 
   const film = await recordFilm(anna);
-  await attach(anna, /^Фото или видео/, keep('поход.webm', padFilm(film, 30 * MIB)));
+  await attach(anna, /^Фото или видео/, [keep('поход.webm', padFilm(film, 30 * MIB))]);
   await button(anna, 'Отправить (1)').tap();
   await button(boris, /поход\.webm.*Нажмите, чтобы загрузить/).tap();
   await expect.poll(() => boris.locator('video').evaluate((video: HTMLVideoElement) => video.videoWidth)).toBe(64);
 
   const text = randomBytes(300_000);
-  await attach(anna, /^Файл или документ/, keep('маршрут.pdf', text));
+  await attach(anna, /^Файл или документ/, [keep('маршрут.pdf', text)]);
   await button(anna, 'Отправить (1)').tap();
   const [saved] = await Promise.all([boris.waitForEvent('download'), button(boris, /маршрут\.pdf.*Скачать/).tap()]);
   expect(saved.suggestedFilename()).toBe('маршрут.pdf');
@@ -187,9 +172,9 @@ test('notes are recorded, heard and seen; a voice plays on outside of its chat',
   await button(boris, 'Пауза видеокружочка').waitFor();
   await button(boris, 'Воспроизвести').tap();
   await messages(anna).getByText('Прослушано', { exact: true }).waitFor();
-  await hold(button(boris, /видеокружоч/), sheet(boris));
+  await hold(button(boris, /видеокружоч/), messageMenu(boris));
   await boris.goBack();
-  await sheet(boris).waitFor({ state: 'detached' });
+  await messageMenu(boris).waitFor({ state: 'detached' });
   await button(boris, 'Назад').tap();
   await boris.locator('[data-qel-voice-mini-player]').getByText('Анна').waitFor();
   await button(boris, 'Закрыть плеер').tap();
@@ -197,42 +182,35 @@ test('notes are recorded, heard and seen; a voice plays on outside of its chat',
 
 test('a group with a friend; who is invited later reads what comes after', async () => {
   await button(anna, 'Назад').tap();
-  await button(anna, 'Чаты').tap();
-  await button(anna, 'Создать канал').tap();
-  await anna.getByPlaceholder('Название канала').fill('Поход');
-  await anna.getByRole('checkbox', { name: /Борис/ }).tap();
-  await button(anna, 'Создать').tap();
-  await toast(anna, 'Канал создан');
-  await write(anna, 'Только для двоих');
-  await button(boris, 'Чаты').tap();
-  await room(boris, 'Поход').tap();
+  await createRoom(anna, 'Поход', { friends: ['Борис'] });
+  await seesToast(anna, 'Канал создан');
+  await send(anna, 'Только для двоих');
+  await openChat(boris, 'Поход');
   await message(boris, 'Только для двоих').getByText('Анна').waitFor();
 
   await vera.session.friendRequest({ targetUsername: 'anna' });
   await anna.evaluate(() => history.back());
-  await button(anna, /Друзья/).tap();
-  await anna.getByTitle('Принять').tap();
-  await button(anna, 'Чаты').tap();
-  await room(anna, 'Поход').tap();
+  await acceptFriendship(anna, 'vera');
+  await openChat(anna, 'Поход');
   await button(anna, /^Поход/).tap();
   await button(anna, 'Пригласить друга в беседу').tap();
   await button(anna, /vera.*Пригласить/).tap();
-  await toast(anna, 'Друг @vera добавлен в беседу');
+  await seesToast(anna, 'Друг @vera добавлен в беседу');
   await anna.getByText('Участники (3)').first().waitFor();
   await anna.goBack();
-  await write(anna, 'Теперь нас трое');
+  await send(anna, 'Теперь нас трое');
   const { id } = await vera.findsRoom('Поход');
   await vera.opens(id);
   expect(vera.texts().at(-1)).toBe('Теперь нас трое');
 });
 
 test('a message is forwarded to two chats, a poll is voted on and closed', async () => {
-  await choose(anna, 'Теперь нас трое', /^Переслать/);
+  await chooseForMessage(anna, 'Теперь нас трое', /^Переслать/);
   const dialog = anna.getByRole('dialog', { name: 'Переслать сообщение' });
   await dialog.getByRole('checkbox', { name: /Борис/ }).tap();
   await dialog.getByRole('checkbox', { name: /Поход/ }).tap();
   await button(dialog, 'Переслать (2)').tap();
-  await toast(anna, 'Переслано в 2 чата(ов)');
+  await seesToast(anna, 'Переслано в 2 чата(ов)');
   await message(boris, 'Переслано от Анна').waitFor();
 
   await button(anna, 'Прикрепить фото, файл или опрос').tap();
@@ -306,24 +284,24 @@ test('back closes what lies on top: sheet, details, chat, tab', async () => {
     await top.waitFor({ state: 'detached' });
     await below.waitFor();
   }
-  await button(anna, 'Профиль').tap();
+  await openTab(anna, 'Профиль');
   await anna.goBack();
   await anna.getByRole('heading', { name: 'Чаты' }).waitFor();
 });
 
 test('an unsent text survives leaving and a reload, and comes back when it could not be sent', async () => {
   await room(anna, 'Борис').tap();
-  await field(anna).fill('Ещё не всё');
+  await messageField(anna).fill('Ещё не всё');
   await anna.goBack();
   await anna.reload();
   await room(anna, 'Борис').tap();
-  await expect.poll(() => field(anna).inputValue()).toBe('Ещё не всё');
+  await expect.poll(() => messageField(anna).inputValue()).toBe('Ещё не всё');
 
   await town.server.stop();
   await anna.getByText('Переподключение к серверу…').waitFor();
   await button(anna, 'Отправить сообщение').tap();
-  await toast(anna, 'Нет подключения к серверу');
-  expect(await field(anna).inputValue()).toBe('Ещё не всё');
+  await seesToast(anna, 'Нет подключения к серверу');
+  expect(await messageField(anna).inputValue()).toBe('Ещё не всё');
   await town.server.start();
   await anna.getByText('Переподключение к серверу…').waitFor({ state: 'detached' });
   await button(anna, 'Отправить сообщение').tap();

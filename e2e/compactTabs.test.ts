@@ -1,6 +1,8 @@
 import type { Page } from 'playwright';
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import { openTown, PASSWORD, register, signIn, type Town } from './people';
+import { createRoom, message, openSettings, openTab, requestFriendship, room, send } from './testing/compact';
+import { button } from './testing/page';
+import { openTown, PASSWORD, register, signIn, type Town } from './testing/people';
 
 const DEV_CODE = 'открой, сезам';
 
@@ -17,62 +19,40 @@ beforeAll(async () => {
 });
 afterAll(() => town?.close());
 
-const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true });
-const tab = (page: Page, name: string) => page.getByRole('navigation').getByRole('button', { name });
-const room = (page: Page, text: string | RegExp) => page.locator('[data-qel-room-row]').filter({ hasText: text });
-const message = (page: Page, text: string) => page.locator('[id^=msg-]').filter({ hasText: text });
 const sheet = (page: Page) => page.getByRole('dialog');
 
-async function openSettings(page: Page): Promise<void> {
-  await tab(page, 'Профиль').tap();
-  await page.getByRole('tab', { name: 'Настройки' }).tap();
-}
-
-async function write(page: Page, text: string): Promise<void> {
-  await page.getByPlaceholder('Сообщение...').fill(text);
-  await button(page, 'Отправить сообщение').tap();
-}
-
 it('strangers become friends and chat', async () => {
-  await tab(anna, 'Друзья').tap();
-  await anna.getByPlaceholder('username друга').fill(' @boris ');
-  await button(anna, 'Отправить заявку в друзья').tap();
+  await requestFriendship(anna, ' @boris ');
   await anna.getByText('@boris • Ожидание').waitFor();
 
-  await tab(boris, 'Друзья 1 новая заявка').tap();
+  await openTab(boris, 'Друзья 1 новая заявка');
   await button(boris, 'Принять заявку от @anna').tap();
   await boris.getByText('Список друзей (1)').waitFor();
   await button(anna, 'Чат').tap();
-  await write(anna, 'Привет!');
+  await send(anna, 'Привет!');
 
-  await tab(boris, 'Чаты').tap();
+  await openTab(boris, 'Чаты');
   await room(boris, 'Привет!').filter({ hasText: '1 непрочитанное' }).tap();
   await message(boris, 'Привет!').waitFor();
   await boris.goBack();
   await room(boris, 'Привет!').filter({ hasNotText: 'непрочитанное' }).waitFor();
   await anna.goBack();
-  await tab(anna, 'Чаты').tap();
+  await openTab(anna, 'Чаты');
   await room(anna, '✓✓ Вы: Привет!').waitFor();
 });
 
 it('a group without the friends who could not be invited names them', async () => {
   await anna.route('**/invite', (route) => route.abort());
-  await button(anna, 'Создать канал').tap();
-  await anna.getByPlaceholder('Название канала').fill('Онега');
-  await anna.getByRole('checkbox', { name: /Борис/ }).tap();
-  await button(anna, 'Создать').tap();
+  await createRoom(anna, 'Онега', { friends: ['Борис'] });
   await anna.getByText('Канал создан. Не удалось пригласить: Борис Лаптев').waitFor();
   await anna.unroute('**/invite');
   await anna.goBack();
 });
 
 it('a group begins with a friend in it, and closes for everybody when it is deleted', async () => {
-  await button(anna, 'Создать канал').tap();
-  await anna.getByPlaceholder('Название канала').fill('Ладога');
-  await anna.getByRole('checkbox', { name: /Борис/ }).tap();
-  await button(anna, 'Создать').tap();
+  await createRoom(anna, 'Ладога', { friends: ['Борис'] });
   await anna.getByText('Канал создан', { exact: true }).waitFor();
-  await write(anna, 'Кто берёт палатку?');
+  await send(anna, 'Кто берёт палатку?');
 
   await room(boris, 'Анна Морозова: Кто берёт палатку?').tap();
   await message(boris, 'Кто берёт палатку?').waitFor();
@@ -87,7 +67,7 @@ it('a group begins with a friend in it, and closes for everybody when it is dele
 
 it('notes to oneself are kept, found, and cannot be thrown away', async () => {
   await button(anna, 'Избранное').tap();
-  await write(anna, 'Код от калитки');
+  await send(anna, 'Код от калитки');
   await anna.goBack();
   await button(anna, 'Поиск чатов').tap();
   await anna.getByPlaceholder('Поиск по @username или чату').fill('калитк');
@@ -105,7 +85,7 @@ it('notes to oneself are kept, found, and cannot be thrown away', async () => {
 
 it('a notification opens its chat, and the back button closes one thing after the other', async () => {
   const roomId = await room(anna, 'Борис Лаптев').getAttribute('data-qel-room-row');
-  await tab(anna, 'Друзья').tap();
+  await openTab(anna, 'Друзья');
   await anna.evaluate(
     (id) => window.dispatchEvent(new CustomEvent('qel:open_room', { detail: { roomId: id } })),
     roomId,
@@ -152,7 +132,7 @@ it('a new password signs the other devices out, and everything stays readable', 
   await anna.getByText('Пароль аккаунта был изменён. Войдите с новым паролем.').waitFor();
   await signIn(anna, 'anna', 'новая гавань');
   for (const page of [anna, tablet]) {
-    await tab(page, 'Чаты').tap();
+    await openTab(page, 'Чаты');
     await room(page, 'Вы: Код от калитки').waitFor();
     await room(page, 'Вы: Привет!').waitFor();
   }
@@ -175,7 +155,7 @@ it('a developer has to know the code, and then gives people new passwords', asyn
   await boris.getByRole('alert').getByText('По адресу http://localhost:1 не отвечает сервер QEL').waitFor();
   await boris.goBack();
 
-  await tab(boris, 'DEV').tap();
+  await openTab(boris, 'DEV');
   await button(boris, 'Сменить пароль @vera').tap();
   await boris.getByPlaceholder(/^Новый пароль/).fill('от Бориса');
   await boris.getByPlaceholder('Повторите новый пароль').fill('от Бориса');

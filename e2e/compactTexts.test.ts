@@ -1,13 +1,14 @@
 import type { Page } from 'playwright';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { openTown, signIn, type Town } from './people';
-import { befriend, register } from './session/person';
+import { room } from './testing/compact';
+import { openTown, signIn, type Town } from './testing/people';
+import { befriend, register } from './testing/session/person';
 
 const LONG = `Начало. ${'Увидимся в семь у метро. '.repeat(900)}Конец.`;
 let town: Town;
 let anna: Page;
 
-const row = () => anna.locator('[data-qel-room-row]').filter({ hasText: 'Начало.' });
+const row = () => room(anna, 'Начало.');
 
 beforeAll(async () => {
   town = await openTown();

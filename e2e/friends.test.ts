@@ -1,16 +1,15 @@
-import type { Locator, Page } from 'playwright';
+import type { Page } from 'playwright';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { openTown, register, type Town } from './people';
-import { type Person, register as registerSession } from './session/person';
+import { acceptFriendship, openTab, requestFriendship } from './testing/compact';
+import { button, sees } from './testing/page';
+import { openTown, register, type Town } from './testing/people';
+import { type Person, register as registerSession } from './testing/session/person';
 
 let town: Town;
 let anna: Page;
 let boris: Page;
 /** She has no screen: she only asks and answers. */
 let vera: Person;
-
-const button = (place: Page | Locator, name: string | RegExp) => place.getByRole('button', { name, exact: true });
-const sees = (page: Page, text: string) => page.getByText(text, { exact: true }).waitFor();
 
 beforeAll(async () => {
   town = await openTown();
@@ -23,21 +22,16 @@ beforeAll(async () => {
     register(anna, 'anna', { displayName: 'Анна' }),
     register(boris, 'boris', { displayName: 'Борис' }),
   ]);
-  for (const page of [anna, boris]) await button(page.getByRole('navigation'), /^Друзья/).tap();
+  for (const page of [anna, boris]) await openTab(page, 'Друзья');
 });
 afterAll(async () => {
   vera?.close();
   await town?.close();
 });
 
-async function ask(page: Page, username: string): Promise<void> {
-  await page.getByPlaceholder('username друга').fill(username);
-  await button(page, 'Отправить заявку в друзья').tap();
-}
-
 test('a request to nobody is refused, and the name stays for correcting', async () => {
   await sees(anna, 'У вас пока нет друзей');
-  await ask(anna, 'borsi');
+  await requestFriendship(anna, 'borsi');
   await anna.getByText(/не найден/).waitFor();
   expect(await anna.getByPlaceholder('username друга').inputValue()).toBe('borsi');
 });
@@ -46,13 +40,13 @@ test('a request is withdrawn, declined and at last accepted, and both sides see 
   const sent = anna.getByText('@boris • Ожидание');
   const accept = button(boris, 'Принять заявку от @anna');
   for (const refusal of [button(anna, 'Отмена'), button(boris, 'Отклонить заявку от @anna')]) {
-    await ask(anna, 'boris');
+    await requestFriendship(anna, 'boris');
     await Promise.all([sent.waitFor(), accept.waitFor()]);
     await refusal.tap();
     await Promise.all([sent.waitFor({ state: 'detached' }), accept.waitFor({ state: 'detached' })]);
   }
 
-  await ask(anna, 'boris');
+  await requestFriendship(anna, 'boris');
   await accept.tap();
   await sees(boris, 'Список друзей (1)');
   await sees(anna, '@boris • В сети');
@@ -60,7 +54,7 @@ test('a request is withdrawn, declined and at last accepted, and both sides see 
 
 test('friends are found by name', async () => {
   await vera.session.friendRequest({ targetUsername: 'anna' });
-  await button(anna, 'Принять заявку от @vera').tap();
+  await acceptFriendship(anna, 'vera');
   await sees(anna, 'Список друзей (2)');
 
   await anna.getByPlaceholder('Поиск по друзьям...').fill('вер');

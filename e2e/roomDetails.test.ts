@@ -1,10 +1,12 @@
 import { randomBytes } from 'node:crypto';
 import { readFileSync } from 'node:fs';
-import type { Locator, Page } from 'playwright';
+import type { Page } from 'playwright';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { sampleVoice } from '../src/widgets/testing/sampleVoice';
-import { openTown, register, type Town } from './people';
-import { type Person, register as registerSession } from './session/person';
+import { acceptFriendship, attach, createRoom, openTab, requestFriendship, room, send } from './testing/compact';
+import { button, sees } from './testing/page';
+import { openTown, register, type Town } from './testing/people';
+import { type Person, register as registerSession } from './testing/session/person';
 
 let town: Town;
 /** She owns the group. */
@@ -14,12 +16,8 @@ let boris: Page;
 let vera: Person;
 let roomId: string;
 
-const button = (place: Page | Locator, name: string | RegExp) => place.getByRole('button', { name, exact: true });
-const sees = (place: Page | Locator, text: string) => place.getByText(text, { exact: true }).first().waitFor();
-const room = (page: Page, name: string) => page.locator('[data-qel-room-row]').filter({ hasText: name });
 const details = (page: Page) => page.getByRole('dialog', { name: 'О беседе' });
-const tab = (page: Page, name: string) => details(page).getByRole('tab', { name, exact: true });
-const goTo = (page: Page, name: string) => page.getByRole('navigation').getByRole('button', { name }).tap();
+const detailsTab = (page: Page, name: string) => details(page).getByRole('tab', { name, exact: true });
 
 beforeAll(async () => {
   town = await openTown();
@@ -33,21 +31,14 @@ beforeAll(async () => {
     register(boris, 'boris', { displayName: 'Борис' }),
   ]);
   await vera.session.friendRequest({ targetUsername: 'anna' });
-  await goTo(boris, 'Друзья');
-  await boris.getByPlaceholder('username друга').fill('anna');
-  await button(boris, 'Отправить заявку в друзья').tap();
-  await goTo(boris, 'Чаты');
-  await goTo(anna, 'Друзья');
-  await button(anna, 'Принять заявку от @vera').tap();
+  await requestFriendship(boris, 'anna');
+  await openTab(boris, 'Чаты');
+  await acceptFriendship(anna, 'vera');
   await sees(anna, 'Список друзей (1)');
-  await button(anna, 'Принять заявку от @boris').tap();
+  await acceptFriendship(anna, 'boris');
   await sees(anna, 'Список друзей (2)');
 
-  await goTo(anna, 'Чаты');
-  await button(anna, 'Создать канал').tap();
-  await anna.getByPlaceholder('Название канала').fill('Поход');
-  await anna.getByRole('checkbox', { name: /Борис/ }).tap();
-  await button(anna, 'Создать').tap();
+  await createRoom(anna, 'Поход', { friends: ['Борис'] });
   await sees(anna, 'Канал создан');
   await room(boris, 'Поход').tap();
 });
@@ -57,16 +48,14 @@ afterAll(async () => {
 });
 
 async function sendDocument(page: Page, name: string, buffer: Buffer): Promise<void> {
-  await button(page, 'Прикрепить фото, файл или опрос').tap();
-  const [picker] = await Promise.all([page.waitForEvent('filechooser'), button(page, /^Файл или документ/).tap()]);
-  await picker.setFiles({ name, mimeType: 'application/pdf', buffer });
+  await attach(page, /^Файл или документ/, { name, mimeType: 'application/pdf', buffer });
   await button(page, 'Отправить (1)').tap();
 }
 
 test('everybody sees the members, and only the owner may manage them', async () => {
   for (const page of [anna, boris]) {
     await button(page, /^Поход/).tap();
-    await tab(page, 'Участники (2)').waitFor();
+    await detailsTab(page, 'Участники (2)').waitFor();
     await sees(details(page), '@anna');
     await sees(details(page), '@boris');
   }
@@ -84,7 +73,7 @@ test('only friends outside the group are offered, and the invited one appears fo
   await sees(anna, 'Друг @vera добавлен в беседу');
   await invitation.waitFor({ state: 'detached' });
 
-  for (const page of [anna, boris]) await tab(page, 'Участники (3)').waitFor();
+  for (const page of [anna, boris]) await detailsTab(page, 'Участники (3)').waitFor();
   roomId = (await vera.findsRoom('Поход')).id;
   await vera.opens(roomId);
 });
@@ -100,7 +89,7 @@ test('a new name reaches everybody', async () => {
 });
 
 test('what is shared appears under its tab, and opens from there', async () => {
-  await tab(boris, 'Фото (0)').tap();
+  await detailsTab(boris, 'Фото (0)').tap();
   await sees(boris, 'В этом чате пока нет фотографий');
   const picture = await anna.screenshot({ clip: { x: 0, y: 0, width: 40, height: 40 } });
   const route = randomBytes(20_000);
@@ -115,17 +104,17 @@ test('what is shared appears under its tab, and opens from there', async () => {
   await boris.goBack();
   await viewer.waitFor({ state: 'detached' });
 
-  await tab(boris, 'Видео (0)').tap();
+  await detailsTab(boris, 'Видео (0)').tap();
   await sees(boris, 'В этом чате пока нет видео');
 
-  await tab(boris, 'Файлы (1)').tap();
+  await detailsTab(boris, 'Файлы (1)').tap();
   const [saved] = await Promise.all([boris.waitForEvent('download'), button(details(boris), /маршрут\.pdf/).tap()]);
   expect(readFileSync(await saved.path()).equals(route)).toBe(true);
 });
 
 test('a voice note plays from its tab, until its sender deletes it', async () => {
   await vera.session.sendMedia(roomId, { type: 'voice', fileName: 'note.wav', file: sampleVoice(60), duration: 60 });
-  await tab(boris, 'Голосовые (1)').tap();
+  await detailsTab(boris, 'Голосовые (1)').tap();
   await button(details(boris), 'Воспроизвести').tap();
   const note = await vera.until('her note to be heard', ({ open }) =>
     open?.messages.find(({ type, isListened }) => type === 'voice' && isListened),
@@ -134,7 +123,7 @@ test('a voice note plays from its tab, until its sender deletes it', async () =>
   await bar.waitFor({ state: 'attached' });
 
   await vera.session.deleteMessage(note.id, roomId);
-  await tab(boris, 'Голосовые (0)').waitFor();
+  await detailsTab(boris, 'Голосовые (0)').waitFor();
   await bar.waitFor({ state: 'detached' });
 });
 
@@ -153,7 +142,7 @@ test('a cancelled upload never arrives, and the next one does', async () => {
   await anna.unroute(uploads);
 
   await sendDocument(anna, 'смета.pdf', randomBytes(20_000));
-  await tab(boris, 'Файлы (2)').tap();
+  await detailsTab(boris, 'Файлы (2)').tap();
   await button(details(boris), /смета\.pdf/).waitFor();
   for (const page of [anna, boris]) expect(await page.getByText('черновик.pdf').count()).toBe(0);
 });
@@ -166,12 +155,11 @@ test('a member is removed after a question, and the others go on writing', async
   await button(question, 'Исключить').tap();
   await sees(anna, 'Участник исключён');
   await question.waitFor({ state: 'detached' });
-  for (const page of [anna, boris]) await tab(page, 'Участники (2)').waitFor();
+  for (const page of [anna, boris]) await detailsTab(page, 'Участники (2)').waitFor();
   await vera.until('the room to go', ({ rooms }) => rooms.every(({ id }) => id !== roomId));
 
   await boris.goBack();
-  await boris.getByRole('textbox', { name: 'Сообщение', exact: true }).fill('Нас снова двое');
-  await button(boris, 'Отправить сообщение').tap();
+  await send(boris, 'Нас снова двое');
   await anna.getByRole('log').getByText('Нас снова двое').waitFor();
 });
 
@@ -186,7 +174,7 @@ test('the owner leaves after a question, and the group passes to who stays', asy
   expect(await room(anna, 'Ладога').count()).toBe(0);
 
   await button(boris, /^Ладога/).tap();
-  await tab(boris, 'Участники (1)').waitFor();
+  await detailsTab(boris, 'Участники (1)').waitFor();
   await button(boris, 'Удалить группу навсегда').tap();
   await button(boris, 'Да, удалить').tap();
   await sees(boris, 'Группа удалена');

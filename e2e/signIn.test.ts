@@ -8,7 +8,8 @@ import {
   deriveMasterKeyV4,
 } from '../src/core/crypto/derive';
 import { generateUserEcdhKeyPair } from '../src/core/crypto/keyPair';
-import { openTown, PASSWORD, register, signIn, signOut, submit, type Town } from './people';
+import { signOut } from './testing/compact';
+import { openTown, PASSWORD, register, signIn, submit, type Town } from './testing/people';
 
 /** For what the client does after the screen has changed. */
 const PATIENCE = { timeout: 20_000 };

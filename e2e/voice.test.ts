@@ -7,7 +7,7 @@ import type { Page } from 'playwright';
 import { build } from 'vite';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { Session } from '../src/core/session/session';
-import { openTown, PASSWORD, type Town } from './people';
+import { openTown, PASSWORD, type Town } from './testing/people';
 
 declare const session: Session;
 
@@ -18,7 +18,7 @@ let boris: Page;
 
 beforeAll(async () => {
   await build({
-    root: fileURLToPath(new URL('./voice', import.meta.url)),
+    root: fileURLToPath(new URL('./testing/voicePage', import.meta.url)),
     configFile: false,
     logLevel: 'error',
     plugins: [react()],

@@ -1,8 +1,8 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { callStore } from './calls/session/callState';
+import { type Layout, reconsiderLayout } from './core/layoutChoice';
 import { readLayoutFacts } from './core/native/layoutFacts';
 import { browserSession } from './core/session/browserSession';
-import { type Layout, reconsiderLayout } from './core/session/layoutChoice';
 import { loadSignedIn, policies, signIns } from './layouts';
 import MobileApp from './mobile/MobileApp';
 import { SessionProvider } from './widgets/session/SessionProvider';

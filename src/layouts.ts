@@ -1,7 +1,7 @@
 import { AuthScreen } from './auth/AuthScreen';
 import { LoginView } from './auth/LoginView';
+import type { Layout } from './core/layoutChoice';
 import { loadEventChannel } from './core/session/browserSurroundings';
-import type { Layout } from './core/session/layoutChoice';
 import { compact, type LayoutPolicy, wide } from './core/session/policy';
 import type { MobileAppProps } from './mobile/MobileApp';
 

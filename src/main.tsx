@@ -4,11 +4,12 @@ import './widgets/look/ground.css';
 import './settings/themes/themes.css';
 import { StrictMode } from 'react';
 import { createRoot } from 'react-dom/client';
+import { chooseLayout } from './core/layoutChoice';
 import { readLayoutFacts } from './core/native/layoutFacts';
 import { browserStorage } from './core/native/storage';
+import { readStoredUser } from './core/session/account/storedUser';
 import { browserSession } from './core/session/browserSession';
 import { installServerUrlFetchInterceptor, setErrorSink } from './core/session/browserSurroundings';
-import { chooseLayout } from './core/session/layoutChoice';
 import { loadSignedIn, policies } from './layouts';
 import { RootApp } from './RootApp';
 import { showSavedTheme } from './settings/themes/themeStore';
@@ -22,7 +23,7 @@ clearNoticeOnUserChange(browserSession.store);
 /** Nothing is drawn before all of it can be: no other theme and no empty screen flashes up. */
 async function open(): Promise<void> {
   const layout = chooseLayout(readLayoutFacts(false));
-  const wasSignedIn = browserStorage.getItem('qel_user') !== null;
+  const wasSignedIn = readStoredUser(browserStorage) !== null;
   const isLoaded = await Promise.all([showSavedTheme(), wasSignedIn && loadSignedIn()]).then(
     () => true,
     () => false,

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { startTestServer, type TestServer } from '../../server/testing/testServer';
 import { createChat } from '../../src/chat/chat';
-import { befriend, type Person, register } from './person';
+import { befriend, type Person, register } from '../testing/session/person';
 
 let server: TestServer;
 let anna: Person;
@@ -45,11 +45,11 @@ async function openChat() {
 test('what is sent goes on when the chat is left, in its order', async () => {
   const { conversation, leave } = await openChat();
   const { transfers, composer, list } = conversation;
-  transfers.stage([new File(['озеро'], 'озеро.txt'), new File(['лес'], 'лес.txt')]);
+  transfers.stageAttachments([new File(['озеро'], 'озеро.txt'), new File(['лес'], 'лес.txt')]);
   transfers.setCaption('Наш поход');
-  transfers.sendStaged();
+  transfers.sendStagedAttachments();
   composer.setText('Смотри');
-  composer.submit();
+  composer.submitComposer();
   leave();
   const files = () => boris.state.open?.messages.filter(({ type }) => type === 'file') ?? [];
   await boris.until('both files', () => files().length === 2);
@@ -67,13 +67,13 @@ test('a text that found no connection is back, and goes once there is one', asyn
   anna.device.goOffline();
   await anna.until('the break', ({ connected }) => !connected);
   composer.setText('Слышно?');
-  composer.submit();
+  composer.submitComposer();
   await vi.waitFor(() => expect(notices).toEqual(['Нет подключения к серверу']));
   expect(composer.store.getState().text).toBe('Слышно?');
 
   anna.device.comeBack();
   await anna.isReady();
-  composer.submit();
+  composer.submitComposer();
   await boris.until('the text', () => boris.texts().includes('Слышно?'));
 });
 
@@ -82,7 +82,7 @@ test('a file is saved as it was, and its message is forwarded', async () => {
   const notebook = await anna.session.openSavedMessages();
   const file = conversation.list.store.getState().messages.find(({ fileName }) => fileName === 'лес.txt');
   if (!file) throw new Error('the file is gone');
-  await conversation.attachments.save(file);
+  await conversation.attachments.downloadAttachment(file);
   expect(saved).toEqual(['лес.txt: лес']);
 
   await conversation.forward(file, [notebook]);

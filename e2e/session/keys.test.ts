@@ -8,7 +8,7 @@ import {
 } from '../../src/core/crypto/derive';
 import { generateUserEcdhKeyPair } from '../../src/core/crypto/keyPair';
 import { encryptString } from '../../src/core/crypto/texts';
-import { befriend, Person, register } from './person';
+import { befriend, Person, register } from '../testing/session/person';
 
 const OLD = 'correct horse';
 const NEW = 'battery staple';

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import { startTestServer, type TestServer } from '../../server/testing/testServer';
 import { compact, wide } from '../../src/core/session/policy';
-import { befriend, type Person, register } from './person';
+import { befriend, type Person, register } from '../testing/session/person';
 
 let server: TestServer;
 let anna: Person;

@@ -4,11 +4,11 @@ import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { Session } from '../../src/core/session/session';
-import { openTown, PASSWORD, type Town } from '../people';
-import { buildSessionPage } from './page/build';
-import { isWhole, makeFile } from './page/contents';
-import { type Person, register } from './person';
-import { type ServerProcess, startServerProcess } from './serverProcess';
+import { openTown, PASSWORD, type Town } from '../testing/people';
+import { buildSessionPage } from '../testing/session/page/build';
+import { isWhole, makeFile } from '../testing/session/page/contents';
+import { type Person, register } from '../testing/session/person';
+import { type ServerProcess, startServerProcess } from '../testing/session/serverProcess';
 
 /** What the page offers: see page/page.ts. */
 declare const session: Session;

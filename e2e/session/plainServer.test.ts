@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { startTestServer } from '../../server/testing/testServer';
-import { befriend, type Person, register } from './person';
-import { createPlainTransport } from './plainTransport';
+import { befriend, type Person, register } from '../testing/session/person';
+import { createPlainTransport } from '../testing/session/plainTransport';
 
 const NEW = 'battery staple';
 const PATIENCE = { timeout: 10_000 };

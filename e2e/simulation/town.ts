@@ -2,11 +2,11 @@ import { startTestServer, type TestServer } from '../../server/testing/testServe
 import { deriveLegacyV1AuthHash, deriveMasterKey } from '../../src/core/crypto/derive';
 import { generateUserEcdhKeyPair } from '../../src/core/crypto/keyPair';
 import { systemClock } from '../../src/core/native/clock';
+import type { Clock } from '../../src/core/platform';
 import { createSession } from '../../src/core/session/createSession';
 import { compact } from '../../src/core/session/policy';
 import type { Session } from '../../src/core/session/session';
-import type { Clock } from '../../src/core/session/surroundings';
-import { createDevice, type Device } from '../session/device';
+import { createDevice, type Device } from '../testing/session/device';
 import type { DeviceName, Name, Place } from './history';
 import { SECRET_WORD } from './ledger';
 

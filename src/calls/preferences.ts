@@ -2,7 +2,7 @@ import { useSyncExternalStore } from 'react';
 import { createStore } from 'zustand/vanilla';
 import { isNative } from '../core/native/shell';
 import { browserStorage } from '../core/native/storage';
-import type { TextStorage } from '../core/session/surroundings';
+import type { TextStorage } from '../core/platform';
 import { isVoiceQuality, type VoiceQuality } from './manager/quality';
 
 export type CameraFacing = 'user' | 'environment';

@@ -1,34 +1,35 @@
 import { saveFile } from '../core/native/saveFile';
-import { wide } from '../core/session/policy';
 import type { Session } from '../core/session/session';
 import type { SessionState } from '../core/session/state';
 import { copyText } from '../widgets/kit/copyText';
 import { showNotice } from '../widgets/notices/notices';
-import { createContext, type DeviceActions } from './context';
+import { createChatContext, type DeviceActions } from './context';
 import { type Conversation, createConversation, type OwnedConversation } from './conversation';
-import { createLoadOrder } from './files/loadOrder';
+import { createLoadQueue } from './files/loadQueue';
 import { type ChatPolicy, compactChat, wideChat } from './policy';
+
+const POLICIES = { compact: compactChat, wide: wideChat };
 
 /** All conversations of a session. */
 export interface Chat {
-  /** Follows the session's own, which changes with the layout. */
+  /** The policy of the layout that the session currently serves. */
   getPolicy(): ChatPolicy;
   /** The same object as long as the room exists. */
   conversation(roomId: string): Conversation;
-  /** A screen shows the room; the returned function when it no longer does. */
+  /** Opens the room for a screen. The screen calls the returned function when it closes. */
   enter(roomId: string): () => void;
 }
 
 export function createChat(session: Session, device: DeviceActions): Chat {
   const conversations = new Map<string, OwnedConversation>();
-  const order = createLoadOrder();
-  const getPolicy = () => (session.getPolicy() === wide ? wideChat : compactChat);
+  const loadQueue = createLoadQueue();
+  const getPolicy = () => POLICIES[session.getPolicy().layout];
   /** Counts the screens of each room: during a change of layout there may be two. */
   const screens = new Map<string, number>();
 
-  const context = createContext({ session, device, getPolicy });
+  const context = createChatContext({ session, device, getPolicy });
   const conversation = (roomId: string) => {
-    const known = conversations.get(roomId) ?? createConversation(context, roomId, order);
+    const known = conversations.get(roomId) ?? createConversation(context, roomId, loadQueue);
     conversations.set(roomId, known);
     return known;
   };
@@ -37,13 +38,13 @@ export function createChat(session: Session, device: DeviceActions): Chat {
     conversations.delete(roomId);
   };
 
-  const follow = ({ open }: SessionState, { open: before }: Pick<SessionState, 'open'>) => {
+  const syncOpenRoom = ({ open }: SessionState, { open: before }: Pick<SessionState, 'open'>) => {
     if (open === before) return;
     if (before && before.roomId !== open?.roomId) conversations.get(before.roomId)?.show(null);
     if (open) conversation(open.roomId).show(open);
   };
-  follow(session.store.getState(), { open: null });
-  session.store.subscribe(follow);
+  syncOpenRoom(session.store.getState(), { open: null });
+  session.store.subscribe(syncOpenRoom);
   session.onMessageChange((change) => {
     if (change.kind === 'deleted') conversations.get(change.roomId)?.messageDeleted(change.messageId);
   });
@@ -75,7 +76,7 @@ export function createChat(session: Session, device: DeviceActions): Chat {
 
 const chats = new WeakMap<Session, Chat>();
 
-/** It lives as long as its session, above the layouts. */
+/** One chat for each session, so that it survives a change of layout. */
 export function chatOf(session: Session): Chat {
   const known = chats.get(session) ?? createChat(session, { saveFile, copyText, showNotice });
   chats.set(session, known);

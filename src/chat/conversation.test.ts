@@ -30,7 +30,7 @@ describe('what ends with the visit', () => {
     let arrive = () => {};
     const openFile = () => new Promise<FileLease>((resolve) => (arrive = () => resolve(lease)));
     const { conversation, leave, settle } = openWithFiles({ openFile });
-    void conversation.attachments.load(film);
+    void conversation.attachments.loadAttachmentOnTap(film);
     if (moment === 'has arrived') arrive();
     await settle();
     leave();
@@ -46,7 +46,7 @@ describe('what ends with the visit', () => {
     const close = place === 'chat' ? leave : conversation.media.open();
     const shown = () => [notes.store.getState().nextId, photos.store.getState().items.length];
     await settle();
-    notes.ended(firstNote, false);
+    notes.playNextVoiceNote(firstNote, false);
     photos.show(photo);
     expect(shown()).toEqual(['second', 1]);
     close();
@@ -59,7 +59,7 @@ describe('a large file', () => {
   test('that was dropped from the cache waits for another tap', async () => {
     const { conversation, openFile, settle } = openWithFiles();
     const { attachments } = conversation;
-    await attachments.load(film);
+    await attachments.loadAttachmentOnTap(film);
     attachments.open(film, () => undefined);
     await settle();
     expect(openFile).toHaveBeenCalledOnce();
@@ -69,7 +69,7 @@ describe('a large file', () => {
   test.each([film, file('план.pdf', 6 * MB)])('is saved once when asked for while it loads: $id', async (message) => {
     const { conversation, openFile, notices } = openWithFiles();
     const { attachments } = conversation;
-    await Promise.all([attachments.load(message), attachments.save(message, 'menu')]);
+    await Promise.all([attachments.loadAttachmentOnTap(message), attachments.downloadAttachment(message, 'menu')]);
     expect(notices).toEqual(['Скачивание файла...', `Сохранено: ${message.fileName}`]);
     expect(openFile).toHaveBeenCalledOnce();
   });
@@ -95,7 +95,7 @@ describe('a large file', () => {
       { openCachedFile: () => null, openFile: () => Promise.reject(new TypeError('fetch failed')) },
       { user: { ...me, isDev } },
     );
-    await conversation.attachments.save(film, origin);
+    await conversation.attachments.downloadAttachment(film, origin);
     expect(notices.at(-1)).toBe(text);
   });
 });

@@ -6,7 +6,7 @@ import { createMessageActions, type MessageActions } from './actions/messageActi
 import { createRoomActions, type RoomActions } from './actions/roomActions';
 import type { ChatContext } from './context';
 import { type Attachments, createAttachments } from './files/attachments';
-import type { LoadOrder } from './files/loadOrder';
+import type { LoadQueue } from './files/loadQueue';
 import { createNoteChain, type NoteChain } from './files/noteChain';
 import { createPhotos, type Photos } from './files/photos';
 import { createMarks, type Marks } from './list/marks';
@@ -15,10 +15,10 @@ import { createFollow, type Follow } from './list/scrollFollow';
 import { createSearch, type Search } from './list/search';
 import { type Composer, createComposer } from './writing/composer';
 import { draftOf } from './writing/drafts';
-import { createTransferQueue, type TransferQueue } from './writing/transferQueue';
+import { createTransferQueue, type Uploads } from './writing/transferQueue';
 import { createTransfers, type Transfers } from './writing/transfers';
 
-/** Everything about one room that is open or was: one for each, as long as somebody is signed in. */
+/** The state and operations of one room. Created when it is first opened, kept until logout or the room's removal. */
 export interface Conversation {
   readonly roomId: string;
   readonly list: MessageList;
@@ -26,8 +26,7 @@ export interface Conversation {
   readonly marks: StoreApi<Marks>;
   readonly composer: Composer;
   readonly transfers: Transfers;
-  /** The lines of the upload banner. */
-  readonly uploads: Pick<TransferQueue, 'store' | 'cancel'>;
+  readonly uploads: Uploads;
   readonly forward: Forward;
   readonly attachments: Attachments;
   readonly notes: NoteChain;
@@ -38,28 +37,28 @@ export interface Conversation {
   readonly roomActions: RoomActions;
 }
 
-/** The side that only the chat itself uses. */
+/** The lifecycle, which only `Chat` drives. */
 export interface OwnedConversation extends Conversation {
   show(open: OpenRoom | null): void;
   messageDeleted(messageId: string): void;
-  /** Its screen closes: what was only tapped, opened or about to play ends; what is on its way goes on. */
+  /** Its screen closes: the edit, the search, the viewer and pending playback end; uploads continue. */
   leave(): void;
-  /** The room is gone, or the person. */
+  /** The room was removed, or the user signed out. */
   end(): void;
 }
 
-export function createConversation(context: ChatContext, roomId: string, order: LoadOrder): OwnedConversation {
+export function createConversation(context: ChatContext, roomId: string, loadQueue: LoadQueue): OwnedConversation {
   const draft = draftOf(context.session.drafts, roomId);
   const list = createMessageList(context);
   const marks = createMarks();
   const follow = createFollow(context, list, marks);
-  const queue = createTransferQueue(context);
+  const uploads = createTransferQueue(context);
   const isEditing = (): boolean => composer.store.getState().edited !== null;
-  const transfers = createTransfers(context, roomId, draft, queue, isEditing);
+  const transfers = createTransfers(context, roomId, draft, uploads, isEditing);
   const composer = createComposer(context, roomId, draft, transfers);
   const search = createSearch(list, marks, follow.reveal);
   const getMessages = () => list.store.getState().messages;
-  const attachments = createAttachments(context, order);
+  const attachments = createAttachments(context, loadQueue);
   const notes = createNoteChain(context, { kind: 'chat', roomId, getMessages, reveal: follow.reveal });
   const photos = createPhotos(context, getMessages);
 
@@ -70,8 +69,8 @@ export function createConversation(context: ChatContext, roomId: string, order: 
     marks,
     composer,
     transfers,
-    uploads: queue,
-    forward: createForward(context, queue),
+    uploads,
+    forward: createForward(context, uploads),
     attachments,
     notes,
     photos,

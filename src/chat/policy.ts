@@ -1,12 +1,14 @@
+import type { FailureTexts } from '../core/failure';
 import type { UploadProgress } from '../core/transfer/transfer';
 import type { AttachmentKind } from './attachmentKind';
+import { compactMessages, type MessagePolicy, wideMessages } from './messagePolicy';
 
-/** What is on its way: "[2/3] озеро.jpg". */
+/** What is being uploaded: "[2/3] озеро.jpg". */
 export interface TransferSubject {
   kind: 'file' | 'voice' | 'video_note' | 'forward';
   fileName: string;
   fileSize: number;
-  /** Counted from 1. */
+  /** Counted from 1; 0 while a forwarded file is still being fetched. */
   place: number;
   count: number;
 }
@@ -33,10 +35,13 @@ export interface ChatPolicy {
   typingNames: 'count' | 'list';
   /** Where the media lists of a room come from. */
   mediaFrom: 'latest' | 'loaded';
+  /** A notice says where a saved file went. */
+  announcesSavedFile: boolean;
+  messages: MessagePolicy;
   texts: ChatTexts;
 }
 
-/** A missing text means silence. Texts of failures stand in for errors that have no words for people. */
+/** A missing text means silence. A failure text is the fallback for an error without a sentence of its own. */
 export interface ChatTexts {
   olderNotLoaded?: string;
   quoteNotLoaded?: string;
@@ -44,7 +49,7 @@ export interface ChatTexts {
   emptyEdit?: string;
   edited?: string;
   captionEdited?: string;
-  notEdited: string;
+  notEdited: FailureTexts;
   emptyFile(name: string): string;
   largeFile(name: string): string;
   upload(subject: TransferSubject, phase: UploadProgress['phase'], isDev: boolean): string;
@@ -53,16 +58,27 @@ export interface ChatTexts {
   filesNotSent: string;
   noteNotSent: string;
   forwarded(roomNames: readonly string[]): string;
+  notForwarded: string;
+  /** Its download or decryption failed. */
+  forwardedFileNotOpened(isDev: boolean): string;
+  /** Its decrypted copy could not be read. */
+  forwardedFileNotRead(isDev: boolean): string;
+  pollInDirectChat: string;
   saving?(isDev: boolean): string;
-  fileNotLoaded(origin: FileOrigin, isDev: boolean): string;
+  fileNotLoaded(request: { origin: FileOrigin; saves: boolean }, isDev: boolean): string;
   notSaved(origin: FileOrigin): string;
   pollCreated?: string;
   pollNotCreated: string;
-  notVoted: string;
+  notVoted: FailureTexts;
+  pollNotClosed: FailureTexts;
   pollClosed?: string;
   reactionRefused?: string;
   deleted?: string;
-  pinNotChanged: string;
+  notDeleted: FailureTexts;
+  /** From a message's own actions. */
+  pinNotChanged: FailureTexts;
+  /** From the pinned banner. */
+  notUnpinned: FailureTexts;
 }
 
 const UPLOAD_TEXTS = {
@@ -85,6 +101,8 @@ export const compactChat: ChatPolicy = {
   loadAlsoSaves: ['document'],
   typingNames: 'count',
   mediaFrom: 'latest',
+  announcesSavedFile: true,
+  messages: compactMessages,
   texts: {
     olderNotLoaded: 'Не удалось загрузить ранние сообщения',
     textNotSent: 'Ошибка отправки',
@@ -102,16 +120,24 @@ export const compactChat: ChatPolicy = {
     filesNotSent: 'Ошибка загрузки файла',
     noteNotSent: 'Ошибка отправки записи',
     forwarded: (names) => (names.length > 1 ? `Переслано в ${names.length} чата(ов)` : `Переслано в «${names[0]}»`),
+    notForwarded: 'Ошибка пересылки',
+    forwardedFileNotOpened: (isDev) =>
+      isDev ? 'Не удалось расшифровать вложение для пересылки' : 'Не удалось загрузить вложение для пересылки',
+    forwardedFileNotRead: () => 'Не удалось загрузить файл для пересылки',
+    pollInDirectChat: 'Опросы нельзя отправлять в личные сообщения',
     saving: (isDev) => (isDev ? 'Расшифровка и скачивание...' : 'Скачивание файла...'),
-    fileNotLoaded: (origin, isDev) =>
+    fileNotLoaded: ({ origin }, isDev) =>
       ({ message: 'Ошибка загрузки файла', menu: 'Ошибка сохранения', details: describeUnopenedFile(isDev) })[origin],
     notSaved: (origin) => (origin === 'menu' ? 'Ошибка сохранения' : 'Ошибка сохранения файла'),
     pollCreated: 'Опрос создан',
     pollNotCreated: 'Ошибка создания опроса',
     notVoted: 'Не удалось проголосовать',
+    pollNotClosed: 'Не удалось закрыть опрос',
     pollClosed: 'Опрос закрыт',
     deleted: 'Сообщение удалено',
+    notDeleted: 'Не удалось удалить сообщение',
     pinNotChanged: 'Не удалось изменить закрепление',
+    notUnpinned: 'Не удалось открепить сообщение',
   },
 };
 
@@ -126,14 +152,20 @@ export const wideChat: ChatPolicy = {
   loadAlsoSaves: ['document', 'picture', 'audio'],
   typingNames: 'list',
   mediaFrom: 'loaded',
+  announcesSavedFile: false,
+  messages: wideMessages,
   texts: {
     quoteNotLoaded: 'Сообщение находится в более ранней истории чата',
     textNotSent: 'Не удалось отправить сообщение',
     emptyEdit: 'Текст сообщения не может быть пустым',
-    notEdited: 'Не удалось отредактировать сообщение',
+    notEdited: {
+      refused: 'Не удалось отредактировать сообщение',
+      unreachable: 'Ошибка соединения при редактировании сообщения',
+    },
     emptyFile: (name) => `Файл «${name}» пустой (0 байт).`,
     largeFile: (name) => `Файл «${name}» превышает максимальный размер 5 ГБ.`,
-    upload: ({ kind, fileName, place, count }) => {
+    upload: ({ kind, fileName, place, count }, _, isDev) => {
+      if (place === 0) return fileName || (isDev ? 'Пересылка медиа (E2EE)...' : 'Подготовка медиа...');
       if (kind === 'voice') return 'Голосовое сообщение';
       if (kind === 'video_note') return 'Видео-кружочек';
       return `${count > 1 ? `[${place}/${count}] ` : ''}${fileName || 'медиа'}`;
@@ -141,11 +173,25 @@ export const wideChat: ChatPolicy = {
     filesNotSent: 'Не удалось отправить файл',
     noteNotSent: 'Не удалось отправить запись',
     forwarded: (names) => (names.length > 1 ? `Сообщение переслано в чаты: ${names.length}` : 'Сообщение переслано'),
-    fileNotLoaded: (_, isDev) => describeUnopenedFile(isDev),
+    notForwarded: 'Не удалось переслать сообщение',
+    forwardedFileNotOpened: () => 'Не удалось загрузить медиа',
+    forwardedFileNotRead: (isDev) =>
+      isDev ? 'Не удалось прочитать расшифрованное медиа' : 'Не удалось загрузить медиа',
+    pollInDirectChat: 'Опросы можно пересылать только в группы и каналы',
+    fileNotLoaded: ({ saves }) => (saves ? 'Не удалось загрузить файл' : 'Не удалось загрузить медиа'),
     notSaved: () => 'Не удалось загрузить файл',
     pollNotCreated: 'Не удалось создать опрос',
-    notVoted: 'Не удалось проголосовать в опросе',
+    notVoted: {
+      refused: 'Не удалось проголосовать в опросе',
+      unreachable: 'Ошибка соединения при голосовании в опросе',
+    },
+    pollNotClosed: { refused: 'Не удалось закрыть опрос', unreachable: 'Ошибка соединения при закрытии опроса' },
     reactionRefused: 'Не удалось поставить реакцию',
-    pinNotChanged: 'Не удалось обновить закрепление',
+    notDeleted: { refused: 'Не удалось удалить сообщение', unreachable: 'Ошибка соединения при удалении сообщения' },
+    pinNotChanged: {
+      refused: 'Не удалось обновить закрепление',
+      unreachable: 'Ошибка соединения при закреплении сообщения',
+    },
+    notUnpinned: { refused: 'Не удалось открепить сообщение', unreachable: 'Ошибка соединения при откреплении' },
   },
 };

@@ -6,8 +6,8 @@ import type { ChatPolicy } from './policy';
 
 type Quoted = DraftReply & Partial<Pick<Message, 'pollData'>>;
 
-/** What a message carries of the one it answers. */
-export function quoteMessage(message: Quoted, order: ChatPolicy['quotes']): ReplyRef {
+/** The quote that a reply carries. */
+export function buildReplyRef(message: Quoted, order: ChatPolicy['quotes']): ReplyRef {
   const text = order === 'kind first' ? describeQuoted(message) : describeByText(message);
   return { id: message.id, senderName: nameSender(message), text };
 }
@@ -31,7 +31,7 @@ function nameKind(message: Quoted): string {
   return isStickerMessage(message) ? '✨ Стикер' : '';
 }
 
-/** The line of the pinned message under the header; without a message it isn't known yet. */
+/** The text of the pinned banner. The message is null while it hasn't been fetched. */
 export function describePinnedMessage(message: Message | null): string {
   if (!message) return 'Закреплённое сообщение';
   const { type, pollData, fileName } = message;

@@ -16,7 +16,11 @@ export class ServerRefusal extends Failure {
 }
 
 /** No answer came: the network is gone, or the server. */
-export class Unreachable extends Failure {}
+export class Unreachable extends Failure {
+  constructor(message = 'Нет связи с сервером. Проверьте адрес сервера и подключение к интернету.') {
+    super(message);
+  }
+}
 
 /** Cancelled by the user: never retried, never reported as an error. */
 export function createAbortError(message = 'Операция отменена'): Error {

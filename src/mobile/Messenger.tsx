@@ -2,7 +2,7 @@ import { useEffect } from 'react';
 import { useVoice } from '../calls/session/useVoice';
 import { prepareCalls } from '../calls/session/voice';
 import { haptic } from '../core/native/haptic';
-import { useSessionState } from '../widgets/session/SessionProvider';
+import { useRoom } from '../rooms/useRoom';
 import { GlobalVoiceMiniPlayer } from '../widgets/voice/GlobalVoiceMiniPlayer';
 import { useGlobalVoicePlayer } from '../widgets/voice/globalVoicePlayer';
 import { ActiveCallBanner } from './calls/ActiveCallBanner';
@@ -18,7 +18,7 @@ import { TabScreen } from './TabScreen';
 
 /** What somebody who is signed in sees: a tab, or the open chat in its place, and what lies above. */
 export default function Messenger() {
-  const { go, openUser } = useFrame();
+  const { go, openUserProfile } = useFrame();
   const openRoomId = useNavigation((state) => state.openRoomId);
   const roomDetailsShown = useNavigation((state) => state.roomDetailsShown);
   const profileUser = useNavigation((state) => state.profileUser);
@@ -30,7 +30,9 @@ export default function Messenger() {
 
   return (
     <div className={css.messenger}>
-      {isInCall && callShown && <VoiceCallScreen onMinimize={() => go({ kind: 'hideCall' })} onOpenUser={openUser} />}
+      {isInCall && callShown && (
+        <VoiceCallScreen onMinimize={() => go({ kind: 'hideCall' })} onOpenUser={openUserProfile} />
+      )}
       <TopBanners />
       {openRoomId ? (
         <>
@@ -62,7 +64,7 @@ export default function Messenger() {
 function Lobby() {
   const { go, openCall } = useFrame();
   const roomId = useNavigation((state) => state.lobbyRoomId);
-  const room = useSessionState(({ rooms }) => rooms.find(({ id }) => id === roomId));
+  const room = useRoom(roomId);
   if (!room) return null;
   const join = () => {
     haptic();
@@ -73,12 +75,12 @@ function Lobby() {
 
 /** What goes on while the person looks elsewhere. */
 function TopBanners() {
-  const { openRoom } = useFrame();
+  const { openRoomById } = useFrame();
   const isPlaying = useGlobalVoicePlayer().track !== null;
   if (!isPlaying) return null;
   return (
     <div className={css.banners} data-qel-mobile-top-banners="true">
-      <GlobalVoiceMiniPlayer compact applyTopSafeArea={false} onJumpToRoom={openRoom} />
+      <GlobalVoiceMiniPlayer compact applyTopSafeArea={false} onJumpToRoom={openRoomById} />
     </div>
   );
 }

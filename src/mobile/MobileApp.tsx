@@ -40,7 +40,7 @@ export default function MobileApp({ SignIn }: MobileAppProps) {
   );
   useEffect(() => onBackButton(goBack), [goBack]);
   useEscapeHandler(true, goBack);
-  // Without this word the shell takes a new version for broken and returns to the one before.
+  // Without this confirmation the shell treats a new version as broken and rolls it back.
   useEffect(() => void nativeConfirmOtaReady(), []);
 
   return (

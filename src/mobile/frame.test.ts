@@ -1,7 +1,7 @@
 import { expect, it, onTestFinished, vi } from 'vitest';
 import { createStore } from 'zustand/vanilla';
 import type { OwnUser, Room } from '../../protocol/records';
-import { type CallState, outsideOfCall } from '../calls/session/callState';
+import { outsideOfCall, type VoiceEngineState } from '../calls/session/callState';
 import { Failure } from '../core/failure';
 import type { Session } from '../core/session/session';
 import { noticeStore } from '../widgets/notices/notices';
@@ -15,7 +15,7 @@ function openFrame(state: Parameters<typeof standInSession>[0], operations: Part
   const toast = vi.fn();
   onTestFinished(noticeStore.subscribe((notice) => toast(notice?.text)));
   const session = standInSession({ user: { id: 'me' } as OwnUser, ...state }, { refresh, ...operations });
-  const store = createStore<CallState>(() => outsideOfCall);
+  const store = createStore<VoiceEngineState>(() => outsideOfCall);
   const calls = {
     store,
     join: vi.fn(async (roomId: string) => store.setState({ roomId })),
@@ -28,9 +28,9 @@ function openFrame(state: Parameters<typeof standInSession>[0], operations: Part
 
 it('a notification opens its chat as soon as the list holds it, and the chat closes when it is deleted', () => {
   const { frame, refresh, toast, session, openRoomId } = openFrame({ roomsPhase: 'ready', rooms: [room('a')] });
-  frame.openRoom('a');
+  frame.openRoomById('a');
   expect(refresh).not.toHaveBeenCalled();
-  frame.openRoom('b');
+  frame.openRoomById('b');
   expect(refresh).toHaveBeenCalledOnce();
   expect(openRoomId()).toBe('a');
 
@@ -47,48 +47,51 @@ it('a listed chat opens without asking the server, a new one unless the person w
   const openDM = vi.fn(async () => created);
   const rooms = [{ id: 'chat', type: 'dm', dmPeer: { id: 'anna' } } as Room, created];
   const { frame, openRoomId } = openFrame({ rooms }, { openDM });
-  frame.openChat('anna');
+  frame.openDirectChat('anna');
   expect(openRoomId()).toBe('chat');
   expect(openDM).not.toHaveBeenCalled();
 
-  frame.openChat('boris');
+  frame.openDirectChat('boris');
   await vi.waitFor(() => expect(openRoomId()).toBe('new'));
   frame.go({ kind: 'closeRoom' });
-  frame.openChat('boris');
+  frame.openDirectChat('boris');
   frame.go({ kind: 'openTab', tab: 'friends' });
   await openDM.mock.results.at(-1)?.value;
   expect(openRoomId()).toBeNull();
 });
 
-it('a failure is told in its own words, raw errors in ours, and cancelling in none', async () => {
-  const { frame, toast } = openFrame({});
+it('a failure shows its own sentence, a raw error ours, and cancelling none', async () => {
+  const openDM = vi.fn<Session['openDM']>();
+  const { frame, toast, openRoomId } = openFrame({}, { openDM });
   const abort = Object.assign(new Failure('Отменено'), { name: 'AbortError' });
-  for (const error of [new Failure('Чат удалён'), new TypeError('fetch failed'), abort]) {
-    expect(await frame.attempt(() => Promise.reject(error), 'Ошибка открытия чата')).toBe(false);
+  for (const error of [abort, new Failure('Чат удалён'), new TypeError('fetch failed')]) {
+    openDM.mockRejectedValueOnce(error);
+    frame.openDirectChat('anna');
   }
-  expect(toast.mock.calls).toEqual([['Чат удалён'], ['Ошибка открытия чата']]);
+  await vi.waitFor(() => expect(toast.mock.calls).toEqual([['Чат удалён'], ['Ошибка открытия чата']]));
+  expect(openRoomId()).toBeNull();
 });
 
-it('a voice channel opens its lobby, or the call that runs there; other calls need a word', () => {
+it('a voice channel opens its lobby, or the call that runs there; other calls are joined only on request', () => {
   const rooms = [
     { id: 'channel', type: 'voice' },
     { id: 'chat', type: 'text' },
   ] as Room[];
   const { frame, calls, session, getState } = openFrame({ rooms });
-  frame.openRoom('channel');
+  frame.openRoomById('channel');
   expect(getState()).toMatchObject({ lobbyRoomId: 'channel', openRoomId: null, callShown: false });
   expect(calls.join).not.toHaveBeenCalled();
 
   frame.openCall('channel');
   expect(getState()).toMatchObject({ lobbyRoomId: null, callShown: true });
-  frame.openRoom('chat');
+  frame.openRoomById('chat');
   expect(getState()).toMatchObject({ openRoomId: 'chat', callShown: false });
-  frame.openRoom('channel');
+  frame.openRoomById('channel');
   expect(getState()).toMatchObject({ openRoomId: 'chat', callShown: true });
 
   calls.store.setState({ roomId: null });
   expect(getState().callShown).toBe(false);
-  frame.openRoom('late', true);
+  frame.openRoomById('late', true);
   session.store.setState({ rooms: [...rooms, { id: 'late', type: 'dm' } as Room] });
   expect(calls.join).toHaveBeenLastCalledWith('late');
   expect(getState()).toMatchObject({ openRoomId: 'late', callShown: true });

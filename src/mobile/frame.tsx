@@ -2,46 +2,49 @@ import { createContext, type ReactNode, useContext } from 'react';
 import { useStore } from 'zustand';
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { Room } from '../../protocol/records';
-import type { CallState } from '../calls/session/callState';
+import type { VoiceEngineState } from '../calls/session/callState';
 import type { Session } from '../core/session/session';
-import { showFailure, showNotice } from '../widgets/notices/notices';
-import { atStart, type KnownUser, type Navigation, navigate, type Step, type Tab } from './navigation';
+import { findRoom } from '../core/session/state';
+import type { KnownUser } from '../people/completeUser';
+import { createRoomOpener } from '../rooms/roomOpener';
+import { showNotice } from '../widgets/notices/notices';
+import { atStart, type Navigation, navigate, type Step, type Tab } from './navigation';
 
 /** What any screen of the compact layout may ask of the frame around it. */
 export interface Frame {
   readonly navigation: StoreApi<Navigation>;
-  /** Answers whether the step led anywhere. */
+  /** Returns whether the step changed anything. */
   go(step: Step): boolean;
-  /** Opens the chat, or the way into a voice channel. A room that the list doesn't hold yet is waited for. */
-  openRoom(roomId: string, joinsCall?: boolean): void;
-  /** Opens the chat with somebody: at once when it is listed, else as soon as the server has made it. */
-  openChat(userId: string): void;
-  /** Opens one's notes to oneself. */
-  openSaved(): void;
+  /** Opens the chat, or the lobby of a voice channel. Waits for a room that is not listed yet. */
+  openRoomById(roomId: string, joinsCall?: boolean): void;
+  /** Opens the chat with a user, and creates it first if there is none. */
+  openDirectChat(userId: string): void;
+  openSavedRoom(): void;
   /** Shows the room's call, and joins it if need be. */
   openCall(roomId: string): void;
-  /** Shows somebody's card, with whatever the caller knows of him; the rest is fetched. */
-  openUser(user: KnownUser): void;
-  /** Runs what the person asked for and answers whether it worked. If not, a notice says why. */
-  attempt(work: () => Promise<unknown>, failure: string): Promise<boolean>;
-  /** How far each tab was scrolled, for whoever comes back to it. */
+  /** Shows the user's card at once with the given fields, and fetches the rest. */
+  openUserProfile(user: KnownUser): void;
+  /** The scroll position of each tab, restored on return. */
   readonly scrolled: Map<Tab, number>;
-  /** Follows the session for as long as the layout is shown; the returned function ends it. */
+  /** Keeps the navigation in step with the session and the call. Returns the unsubscribe. */
   follow(): () => void;
 }
 
 /** What the frame must know of calls. */
 export interface FrameCalls {
-  store: StoreApi<CallState>;
+  store: StoreApi<VoiceEngineState>;
   join(roomId: string): Promise<void>;
 }
 
 export function createFrame(session: Session, calls: FrameCalls): Frame {
   const navigation = createStore(() => atStart);
   const scrolled = new Map<Tab, number>();
-  /** Asked for before the list of rooms holds it, as a tapped notification may do. */
-  let awaited: { roomId: string; joinsCall: boolean } | null = null;
-  const isListed = (roomId: string) => session.store.getState().rooms.some(({ id }) => id === roomId);
+  const opener = createRoomOpener(session, {
+    getLocation: navigation.getState,
+    directChatFailed: 'Ошибка открытия чата',
+    savedRoomFailed: 'Ошибка открытия «Избранного»',
+  });
+  const isListed = (roomId: string) => findRoom(session.store.getState(), roomId) !== undefined;
 
   const go = (step: Step) => {
     const before = navigation.getState();
@@ -55,74 +58,43 @@ export function createFrame(session: Session, calls: FrameCalls): Frame {
     go({ kind: 'showCall' });
   };
 
-  const openRoom = (roomId: string, joinsCall = false) => {
-    const { rooms, roomsPhase } = session.store.getState();
-    const room = rooms.find(({ id }) => id === roomId);
-    awaited = room ? null : { roomId, joinsCall };
-    // A list that is here already doesn't know of it: ask for a newer one.
-    if (!room && roomsPhase === 'ready') session.refresh();
-    if (!room) return;
-    const isChannel = room.type === 'voice';
+  const openRoomOrVoiceLobby = ({ id: roomId, type }: Room, joinsCall = false) => {
+    const isChannel = type === 'voice';
     if (!isChannel) go({ kind: 'openRoom', roomId });
     if (joinsCall || (isChannel && calls.store.getState().roomId === roomId)) openCall(roomId);
     else if (isChannel) go({ kind: 'openLobby', roomId });
-  };
-
-  const attempt: Frame['attempt'] = async (work, failure) => {
-    try {
-      await work();
-      return true;
-    } catch (error) {
-      showFailure(error, failure);
-      return false;
-    }
-  };
-
-  const openFetched = (fetch: () => Promise<Room>, failure: string) => {
-    const before = navigation.getState();
-    void attempt(async () => {
-      const { id } = await fetch();
-      // Whoever has gone elsewhere meanwhile is left alone.
-      if (navigation.getState() === before) openRoom(id);
-    }, failure);
   };
 
   return {
     navigation,
     go,
     scrolled,
-    attempt,
-    openRoom,
-    openChat: (userId) => {
-      const listed = session.store.getState().rooms.find(({ dmPeer }) => dmPeer?.id === userId);
-      if (listed) openRoom(listed.id);
-      else openFetched(() => session.openDM(userId), 'Ошибка открытия чата');
-    },
-    openSaved: () => openFetched(session.openSavedMessages, 'Ошибка открытия «Избранного»'),
+    openRoomById: (roomId, joinsCall) => opener.openRoomById(roomId, (room) => openRoomOrVoiceLobby(room, joinsCall)),
+    openDirectChat: (userId) => void opener.openDirectChat(userId, openRoomOrVoiceLobby),
+    openSavedRoom: () => void opener.openSavedRoom(openRoomOrVoiceLobby),
     openCall,
-    openUser: (user) => {
+    openUserProfile: (user) => {
       go({ kind: 'showUser', user });
       void session.fetchUser(user.id).then((loaded) => loaded && go({ kind: 'userLoaded', user: loaded }));
     },
     follow: () => {
-      const endings = [
+      const subscriptions = [
         session.store.subscribe(({ user, rooms }, before) => {
           if (before.user && !user) {
-            awaited = null;
             scrolled.clear();
             go({ kind: 'signedOut' });
           } else if (user && rooms !== before.rooms) {
             const { openRoomId, roomDetailsShown } = navigation.getState();
             go({ kind: 'roomsChanged' });
-            // In its details it is the person himself who leaves, and reads that he did.
+            // Leaving or deleting from the room's details shows a notice of its own.
             if (openRoomId && !roomDetailsShown && !isListed(openRoomId)) showNotice('Этот чат больше недоступен');
-            if (awaited && isListed(awaited.roomId)) openRoom(awaited.roomId, awaited.joinsCall);
           }
         }),
+        opener.watchRooms(),
         calls.store.subscribe(({ roomId }) => void (roomId || go({ kind: 'hideCall' }))),
       ];
       return () => {
-        for (const end of endings) end();
+        for (const unsubscribe of subscriptions) unsubscribe();
       };
     },
   };

@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
-import { atStart, type KnownUser, type Navigation, navigate, type Step } from './navigation';
+import type { KnownUser } from '../people/completeUser';
+import { atStart, type Navigation, navigate, type Step } from './navigation';
 
 const anna: KnownUser = { id: 'anna', username: 'anna', displayName: 'Анна' };
 const inRoom: Navigation = { ...atStart, activeTab: 'friends', openRoomId: 'listed' };

@@ -1,11 +1,8 @@
-import type { User } from '../../protocol/records';
+import type { KnownUser } from '../people/completeUser';
 
 export type Tab = 'chats' | 'friends' | 'calls' | 'dev' | 'profile';
 
-/** A person as far as the caller's record goes: a friend, a member, whoever wrote a message. */
-export type KnownUser = Pick<User, 'id' | 'username' | 'displayName'> & Partial<User>;
-
-/** Where the person is. What merely lies above a screen (sheets, dialogs) takes its back presses itself. */
+/** The current screen. Sheets and dialogs are not part of it: they handle the back button themselves. */
 export interface Navigation {
   activeTab: Tab;
   openRoomId: string | null;
@@ -13,7 +10,7 @@ export interface Navigation {
   profileUser: KnownUser | null;
   /** The running call covers everything else. */
   callShown: boolean;
-  /** A call that is looked into before joining. */
+  /** The room whose call is previewed before joining. */
   lobbyRoomId: string | null;
 }
 
@@ -22,7 +19,7 @@ export type Step =
   | { kind: 'openRoom' | 'openLobby'; roomId: string }
   | { kind: 'closeRoom' | 'showDetails' | 'hideDetails' | 'hideUser' | 'showCall' | 'hideCall' | 'closeLobby' }
   | { kind: 'showUser' | 'userLoaded'; user: KnownUser }
-  /** Other rooms are listed than before. */
+  /** The room list has changed. */
   | { kind: 'roomsChanged' }
   | { kind: 'back' }
   | { kind: 'signedOut' };
@@ -36,7 +33,7 @@ export const atStart: Navigation = {
   lobbyRoomId: null,
 };
 
-/** Answers the same record when a step leads nowhere: then a back press leaves the messenger. */
+/** Returns the same object when a step changes nothing; the back button then leaves the messenger. */
 export function navigate(state: Navigation, step: Step, isListed: (roomId: string) => boolean): Navigation {
   switch (step.kind) {
     case 'openTab':

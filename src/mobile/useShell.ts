@@ -6,31 +6,31 @@ import { nativeClearRoomNotifications, nativeEnsurePushService, nativeSetAppStat
 import { useSession } from '../widgets/session/SessionProvider';
 import type { Frame } from './frame';
 
-/** What the Android shell tells and wants to know: which chat is looked at, and which one to open, signed in or not. */
-export function useShell({ openRoom, navigation }: Frame): void {
+/** Reports the open chat to the Android shell and opens the chats it asks for, also before sign-in. */
+export function useShell({ openRoomById, navigation }: Frame): void {
   const { visibility } = useSession().surroundings;
   const openRoomId = useStore(navigation, (state) => state.openRoomId);
 
   useEffect(() => {
     const page = window as { __qelMobileMounted?: boolean };
     const onOpenRoom = ({ detail }: Event & { detail?: { roomId?: unknown; joinVoice?: unknown } }) => {
-      if (typeof detail?.roomId === 'string' && detail.roomId) openRoom(detail.roomId, Boolean(detail.joinVoice));
+      if (typeof detail?.roomId === 'string' && detail.roomId) openRoomById(detail.roomId, Boolean(detail.joinVoice));
     };
-    void initNotifications((roomId) => roomId && openRoom(roomId));
+    void initNotifications((roomId) => roomId && openRoomById(roomId));
     page.__qelMobileMounted = true;
     window.addEventListener('qel:open_room', onOpenRoom);
     return () => {
       delete page.__qelMobileMounted;
       window.removeEventListener('qel:open_room', onOpenRoom);
     };
-  }, [openRoom]);
+  }, [openRoomById]);
 
   useEffect(() => {
     const report = () => void nativeSetAppState(visibility.isForeground(), openRoomId);
     const clear = () => void nativeClearRoomNotifications(openRoomId);
     report();
     clear();
-    const endings = [
+    const subscriptions = [
       visibility.subscribe(report),
       onNativeAppResume(() => {
         clear();
@@ -38,7 +38,7 @@ export function useShell({ openRoom, navigation }: Frame): void {
       }),
     ];
     return () => {
-      for (const end of endings) end();
+      for (const unsubscribe of subscriptions) unsubscribe();
     };
   }, [visibility, openRoomId]);
 }

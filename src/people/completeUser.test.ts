@@ -1,7 +1,6 @@
 import { expect, it } from 'vitest';
 import type { Friendship, User } from '../../protocol/records';
-import type { KnownUser } from '../mobile/navigation';
-import { completeUser } from './completeUser';
+import { completeUser, type KnownUser } from './completeUser';
 
 const anna: KnownUser = { id: 'anna', username: 'anna', displayName: 'Анна' };
 const friend = { ...anna, avatarUrl: '/friend.png', bannerUrl: '/banner.png', online: true } as User;
@@ -15,6 +14,6 @@ it.each<[what: string, given: Partial<User>, shown: Partial<User>]>([
   expect(completeUser({ ...anna, ...given }, people)).toMatchObject(shown);
 });
 
-it('a stranger is shown as he came', () => {
+it('a stranger is shown as given', () => {
   expect(completeUser({ ...anna, id: 'stranger' }, people)).toEqual({ ...anna, id: 'stranger' });
 });

@@ -1,12 +1,18 @@
+import { useMemo } from 'react';
+import { useShallow } from 'zustand/react/shallow';
 import type { User } from '../../protocol/records';
 import type { SessionState } from '../core/session/state';
-import type { KnownUser } from '../mobile/navigation';
+import { useSessionState } from '../widgets/session/SessionProvider';
+import { type FriendLists, findFriendship } from './friendStatus';
 
-type People = Pick<SessionState, 'friends' | 'incoming' | 'outgoing' | 'rooms'>;
+/** As much of a user as the caller has: a friend, a member, or only the sender of a message. */
+export type KnownUser = Pick<User, 'id' | 'username' | 'displayName'> & Partial<User>;
+
+type People = FriendLists & Pick<SessionState, 'rooms'>;
 
 /**
- * Fills a record that came from some list with what the session knows of the same person. What the caller said goes
- * first; only an empty picture counts as not said, while an empty banner means that there is none.
+ * Fills the gaps of a record with what the session knows of the same user; the given fields win.
+ * An empty avatar counts as a gap, while an empty banner means that there is none.
  */
 export function completeUser(given: KnownUser, people: People): KnownUser {
   const known = findUser(given.id, people);
@@ -19,8 +25,16 @@ export function completeUser(given: KnownUser, people: People): KnownUser {
   };
 }
 
+/** `completeUser` that follows the session. */
+export function useCompleteUser(given: KnownUser): KnownUser {
+  const people = useSessionState(
+    useShallow(({ friends, incoming, outgoing, rooms }: SessionState) => ({ friends, incoming, outgoing, rooms })),
+  );
+  return useMemo(() => completeUser(given, people), [given, people]);
+}
+
 function findUser(id: string, { friends, incoming, outgoing, rooms }: People): User | undefined {
-  const friendship = [...friends, ...incoming, ...outgoing].find(({ user }) => user.id === id);
+  const friendship = findFriendship([...friends, ...incoming, ...outgoing], id);
   return friendship?.user ?? rooms.find(({ dmPeer }) => dmPeer?.id === id)?.dmPeer;
 }
 

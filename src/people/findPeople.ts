@@ -1,14 +1,20 @@
-import type { User } from '../../protocol/records';
+import type { Friendship, RoomMember, User } from '../../protocol/records';
 
-/** A user name as somebody types it, "@" and blanks included. */
+/** A typed username without its "@" and the blanks around it. */
 export function readUsername(text: string): string {
   return text.trim().replace(/^@/, '');
 }
 
-/** By name or user name; without a query everybody. */
+/** Matches the display name or the username; an empty query matches everybody. */
 export function findPeople<Entry extends { user: User }>(people: readonly Entry[], query: string): Entry[] {
   const wanted = readUsername(query).toLowerCase();
   return people.filter(({ user }) =>
     [user.displayName, user.username].some((name) => name.toLowerCase().includes(wanted)),
   );
+}
+
+/** The friends who are not members of a room yet. */
+export function findInvitable(friends: readonly Friendship[], members: readonly RoomMember[]): Friendship[] {
+  const memberIds = new Set(members.map(({ id }) => id));
+  return friends.filter(({ user }) => !memberIds.has(user.id));
 }

@@ -25,7 +25,7 @@ export function findChanges(draft: ProfileDraft, user: OwnUser): ProfilePatch {
   return Object.fromEntries(changes);
 }
 
-/** What is wrong with it, or null. */
+/** The validation message, or null for a valid draft. */
 export function checkDraft({ displayName, username }: ProfileDraft): string | null {
   if (!displayName.trim()) return 'Ник не может быть пустым';
   return readUsername(username).length < 2 ? 'Username должен содержать минимум 2 символа' : null;

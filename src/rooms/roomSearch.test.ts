@@ -1,8 +1,8 @@
 import { describe, expect, it, vi } from 'vitest';
-import type { Room, User } from '../../protocol/records';
+import type { User } from '../../protocol/records';
 import type { Session } from '../core/session/session';
 import { createManualClock } from '../core/session/testing/manualClock';
-import { createRoomSearch, findListedRooms } from './roomSearch';
+import { createRoomSearch } from './roomSearch';
 
 const user = (username: string) => ({ username }) as User;
 
@@ -19,7 +19,7 @@ function openSearch() {
         });
       }),
   );
-  const opened = createRoomSearch({ search, surroundings: { clock } } as unknown as Session);
+  const opened = createRoomSearch({ search, surroundings: { clock } } as unknown as Session, 250);
   const shown = () => {
     const { phase, users } = opened.store.getState();
     return [phase, ...users.map(({ username }) => username)];
@@ -34,11 +34,11 @@ function openSearch() {
 
 describe('the search on the server', () => {
   it('asks once for a word that is typed quickly, and ignores late answers', async () => {
-    const { type, clock, answers, shown, settle } = openSearch();
-    for (const text of ['а', 'ан', ' анна ']) type(text);
+    const { setQuery, clock, answers, shown, settle } = openSearch();
+    for (const text of ['а', 'ан', ' анна ']) setQuery(text);
     expect(shown()).toEqual(['searching']);
     clock.pass(250);
-    type('борис');
+    setQuery('борис');
     clock.pass(250);
     expect(answers.map(({ query }) => query)).toEqual(['анна', 'борис']);
 
@@ -48,30 +48,15 @@ describe('the search on the server', () => {
   });
 
   it('keeps what it found when the next request fails, and forgets it with the query', async () => {
-    const { type, retry, clock, answers, shown, settle } = openSearch();
-    type('анна');
+    const { setQuery, retry, clock, answers, shown, settle } = openSearch();
+    setQuery('анна');
     clock.pass(250);
     await settle(() => answers[0]?.found('anna'));
     retry();
     clock.pass(250);
     await settle(() => answers[1]?.fail());
     expect(shown()).toEqual(['failed', 'anna']);
-    type(' ');
+    setQuery(' ');
     expect(shown()).toEqual(['idle']);
   });
-});
-
-it.each([
-  ['АННА', ['dm']],
-  ['@ann_m', ['dm']],
-  ['@', ['mail']],
-  ['книж', ['club']],
-  ['ничего', []],
-])('"%s" finds the chats %j', (query, ids) => {
-  const rooms = [
-    { id: 'dm', displayName: 'Анна Морозова', dmPeer: user('ann_m') },
-    { id: 'club', name: 'Книжный клуб', displayName: '', lastMessage: null },
-    { id: 'mail', displayName: 'Почта', lastMessage: { text: 'Пишите на a@b.example' } },
-  ] as Room[];
-  expect(findListedRooms(rooms, query).map(({ id }) => id)).toEqual(ids);
 });

@@ -2,11 +2,9 @@ import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { Room, User } from '../../protocol/records';
 import type { Session } from '../core/session/session';
 
-const PAUSE_MS = 250;
-
 export interface RoomSearchState {
   query: string;
-  /** From the first letter until the server has answered for the last one. */
+  /** "searching" from the first letter until the server has answered the latest query. */
   phase: 'idle' | 'searching' | 'failed';
   /** The server's answer: people, and rooms that the list may not hold yet. */
   rooms: Room[];
@@ -15,17 +13,17 @@ export interface RoomSearchState {
 
 export interface RoomSearch {
   readonly store: StoreApi<RoomSearchState>;
-  type(query: string): void;
+  setQuery(query: string): void;
   retry(): void;
 }
 
-/** Asks the server once somebody stops typing. Answers to earlier letters are too late. */
-export function createRoomSearch({ search, surroundings: { clock } }: Session): RoomSearch {
+/** A debounced search on the server. Answers to earlier queries are ignored. */
+export function createRoomSearch({ search, surroundings: { clock } }: Session, debounceMs: number): RoomSearch {
   const store = createStore<RoomSearchState>(() => ({ query: '', phase: 'idle', rooms: [], users: [] }));
-  let callOff = () => {};
+  let cancelTimer = () => {};
   let latest = 0;
 
-  const ask = async () => {
+  const runSearch = async () => {
     latest += 1;
     const request = latest;
     try {
@@ -36,25 +34,13 @@ export function createRoomSearch({ search, surroundings: { clock } }: Session): 
     }
   };
 
-  const type = (query: string) => {
-    callOff();
+  const setQuery = (query: string) => {
+    cancelTimer();
     latest += 1;
     if (!query.trim()) return store.setState({ query, phase: 'idle', rooms: [], users: [] });
     store.setState({ query, phase: 'searching' });
-    callOff = clock.after(PAUSE_MS, () => void ask());
+    cancelTimer = clock.after(debounceMs, () => void runSearch());
   };
 
-  return { store, type, retry: () => type(store.getState().query) };
-}
-
-/** Chats of the list by name, by the other person's user name, or by their last message. */
-export function findListedRooms(rooms: readonly Room[], query: string): Room[] {
-  const text = query.trim().toLowerCase();
-  const username = text.replace(/^@/, '');
-  return rooms.filter(
-    ({ displayName, name, dmPeer, lastMessage }) =>
-      (displayName || name).toLowerCase().includes(text) ||
-      (username !== '' && dmPeer?.username.toLowerCase().includes(username)) ||
-      lastMessage?.text.toLowerCase().includes(text),
-  );
+  return { store, setQuery, retry: () => setQuery(store.getState().query) };
 }

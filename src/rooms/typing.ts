@@ -1,19 +1,19 @@
-import type { ChatPolicy } from '../chat/policy';
-import { useChat } from '../chat/ui/useChat';
+import type { Room } from '../../protocol/records';
+import type { Typist } from '../core/session/state';
 import { useSessionState } from '../widgets/session/SessionProvider';
-import { useRoom } from './useRoom';
 
-/** "Анна печатает", before the moving dots; "" while nobody does. */
-export function describeTyping(names: readonly string[], isDirect: boolean, style: ChatPolicy['typingNames']): string {
+/** Several typists are counted, or listed by name. */
+export type TypingStyle = 'count' | 'list';
+
+/** "Анна печатает", without the animated dots; empty while nobody types. */
+export function typingLabel(room: Pick<Room, 'type'>, typists: readonly Typist[], style: TypingStyle): string {
+  const names = typists.map(({ name }) => name);
   if (names.length === 0) return '';
-  if (isDirect) return 'печатает';
+  if (room.type === 'dm') return 'печатает';
   if (names.length === 1) return `${names[0]} печатает`;
   return style === 'count' ? `${names.length} чел. печатают` : `${names.join(', ')} печатают`;
 }
 
-export function useTypingText(roomId: string): string {
-  const { typingNames } = useChat().getPolicy();
-  const typists = useSessionState(({ typing }) => typing[roomId]);
-  const isDirect = useRoom(roomId)?.type === 'dm';
-  return describeTyping(typists?.map(({ name }) => name) ?? [], isDirect, typingNames);
+export function useTypingLabel(room: Pick<Room, 'id' | 'type'>, style: TypingStyle): string {
+  return useSessionState(({ typing }) => typingLabel(room, typing[room.id] ?? [], style));
 }

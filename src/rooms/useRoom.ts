@@ -1,7 +1,8 @@
 import type { Room } from '../../protocol/records';
+import { findRoom } from '../core/session/state';
 import { useSessionState } from '../widgets/session/SessionProvider';
 
 /** The room as it is listed, always current; undefined once it is gone. */
-export function useRoom(roomId: string): Room | undefined {
-  return useSessionState(({ rooms }) => rooms.find(({ id }) => id === roomId));
+export function useRoom(roomId: string | null): Room | undefined {
+  return useSessionState((state) => findRoom(state, roomId));
 }

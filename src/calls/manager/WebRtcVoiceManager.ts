@@ -109,12 +109,12 @@ export class WebRtcVoiceManager {
         this.#peers.send('voice', this.#voice.microphone.voice?.getAudioTracks()[0] ?? null);
         this.setLoopback(this.#isLoopbackOn);
         this.#streamsChanged();
-        this.#micStreams.tell(this.getRawMicStream());
+        this.#micStreams.emit(this.getRawMicStream());
       },
-      onState: (isNews) => {
+      onState: (isChanged) => {
         const { muted, deafened, isListenOnly } = this.#voice.muting;
         this.#playback.setDeafened(deafened);
-        if (isNews) this.#report({ muted, deafened });
+        if (isChanged) this.#report({ muted, deafened });
         config.onLocalStateChange?.({ muted, deafened, isListenOnly });
       },
     });
@@ -289,10 +289,6 @@ export class WebRtcVoiceManager {
   }
 
   /** Gives whether the camera is on afterwards. */
-  async setCameraEnabled(on: boolean): Promise<boolean> {
-    return this.#roomId !== null && this.#localVideo.setCamera(on);
-  }
-
   async toggleCamera(): Promise<boolean> {
     return this.#roomId !== null && this.#localVideo.toggleCamera();
   }
@@ -303,10 +299,6 @@ export class WebRtcVoiceManager {
   }
 
   /** Gives whether the screen is shared afterwards. */
-  async setScreenShareEnabled(on: boolean): Promise<boolean> {
-    return this.#roomId !== null && this.#localVideo.setScreen(on);
-  }
-
   async toggleScreenShare(): Promise<boolean> {
     return this.#roomId !== null && this.#localVideo.toggleScreen();
   }

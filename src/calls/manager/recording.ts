@@ -1,9 +1,9 @@
-import type { Clock } from '../../core/session/surroundings';
+import type { Clock } from '../../core/platform';
 
 const SLICE_MS = 500;
 const BITRATE = 128_000;
 /** A recorder that never reports its end must not keep what it has. */
-const STOP_PATIENCE_MS = 2000;
+const STOP_TIMEOUT_MS = 2000;
 const FORMATS = ['audio/webm;codecs=opus', 'audio/webm', 'audio/ogg', 'audio/mp4'];
 
 interface RecordingParts {
@@ -71,9 +71,9 @@ export class Recording {
 
   async #finish(): Promise<Blob | null> {
     await new Promise<void>((resolve) => {
-      const callOff = this.#parts.clock.after(STOP_PATIENCE_MS, resolve);
+      const cancelTimer = this.#parts.clock.after(STOP_TIMEOUT_MS, resolve);
       const done = () => {
-        callOff();
+        cancelTimer();
         resolve();
       };
       this.#recorder.addEventListener('stop', done);

@@ -21,8 +21,8 @@ afterEach(() => {
 });
 
 async function load(place: DeviceListPlace = 'settings') {
-  const { loadAudioDevices } = await import('./audioDevices');
-  const { inputs, outputs } = await loadAudioDevices(place);
+  const { getAudioDevices } = await import('./audioDevices');
+  const { inputs, outputs } = await getAudioDevices(place);
   return { inputs: inputs.map(({ label }) => label), outputs: outputs.map(({ id, label }) => `${id}: ${label}`) };
 }
 

@@ -41,7 +41,7 @@ export function expectedAudioDevices(place: DeviceListPlace): AudioDevices {
 }
 
 /** What a person can speak into and hear from. Names come only once a microphone was allowed. Never fails. */
-export async function loadAudioDevices(place: DeviceListPlace): Promise<AudioDevices> {
+export async function getAudioDevices(place: DeviceListPlace): Promise<AudioDevices> {
   const { inputs, outputs } = expectedAudioDevices(place);
   const devices = await listDevices();
   return {

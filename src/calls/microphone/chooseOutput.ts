@@ -2,7 +2,7 @@ import { nativeSetAudioRoute } from '../../core/native/callAudio';
 import { announceMedia } from '../../widgets/voice/mediaEvents';
 import { audioPreferences } from '../preferences';
 
-/** For everything that is heard: calls follow the preferences, voice notes the announcement, the Android shell its own word. */
+/** Sets the output everywhere: in the preferences for calls, by an event for voice notes, and in the Android shell. */
 export function chooseOutput(outputId: string): void {
   audioPreferences.set({ outputId });
   void nativeSetAudioRoute(outputId);

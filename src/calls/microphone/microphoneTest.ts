@@ -7,7 +7,7 @@ import { type AudioPreferences, audioPreferences } from '../preferences';
 import { explainMicrophoneFailure, openMicrophone } from './openMicrophone';
 
 /** The person hears the microphone itself until the noise suppression works. */
-const PATIENCE_MS = 300;
+const READY_TIMEOUT_MS = 300;
 
 export interface MicrophoneTestState {
   isOn: boolean;
@@ -69,7 +69,7 @@ export class MicrophoneTest {
     pipeline = clean(raw);
     if (pipeline) {
       atEnd(pipeline.destroy);
-      await Promise.race([pipeline.ready, wait(PATIENCE_MS)]);
+      await Promise.race([pipeline.ready, wait(READY_TIMEOUT_MS)]);
       signal.throwIfAborted();
     }
 

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { type DeviceListPlace, expectedAudioDevices, loadAudioDevices, onAudioDevicesChange } from './audioDevices';
+import { type DeviceListPlace, expectedAudioDevices, getAudioDevices, onAudioDevicesChange } from './audioDevices';
 
 /**
  * Follows what is plugged in. Names come with the permission to use a microphone, and the Android shell doesn't tell of
@@ -10,7 +10,7 @@ export function useAudioDevices(place: DeviceListPlace, occasion: unknown) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: it changes what the platform tells
   useEffect(() => {
     let isShown = true;
-    const load = () => void loadAudioDevices(place).then((loaded) => isShown && setDevices(loaded));
+    const load = () => void getAudioDevices(place).then((loaded) => isShown && setDevices(loaded));
     load();
     const stopWatching = onAudioDevicesChange(load);
     return () => {

@@ -39,25 +39,25 @@ export async function startNoiseStage(
 async function startOnAudioThread(context: AudioContext, onVoice: OnVoice): Promise<NoiseStage | null> {
   await context.audioWorklet.addModule(processorUrl);
   const node = new AudioWorkletNode(context, 'qel-rnnoise-processor', { outputChannelCount: [1] });
-  const tell = (message: PageToProcessor, transfer: Transferable[] = []) => node.port.postMessage(message, transfer);
+  const post = (message: PageToProcessor, transfer: Transferable[] = []) => node.port.postMessage(message, transfer);
   node.port.onmessage = ({ data }: MessageEvent<ProcessorToPage>) => onVoice?.(data.vad, data.inSpeech);
 
   const worker = await takeNoiseWorker(loadDenoiserOfPage);
   if (!worker) {
-    tell({ type: 'DESTROY' });
+    post({ type: 'DESTROY' });
     return null;
   }
   const { port1, port2 } = new MessageChannel();
   worker.postMessage({ type: 'ATTACH_PORT', port: port1 } satisfies PageToWorker, [port1]);
-  tell({ type: 'ATTACH_WORKER_PORT', port: port2 }, [port2]);
+  post({ type: 'ATTACH_WORKER_PORT', port: port2 }, [port2]);
 
   return {
     node,
     isOnAudioThread: true,
-    change: (settings) => tell({ type: 'SETTINGS', settings }),
-    reset: () => tell({ type: 'RESET_MIC' }),
+    change: (settings) => post({ type: 'SETTINGS', settings }),
+    reset: () => post({ type: 'RESET_MIC' }),
     release: () => {
-      tell({ type: 'DESTROY' });
+      post({ type: 'DESTROY' });
       node.port.onmessage = null;
       node.disconnect();
       returnNoiseWorker(worker);

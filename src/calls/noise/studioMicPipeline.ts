@@ -3,7 +3,7 @@ import { type NoiseStage, startNoiseStage } from './noiseStage';
 
 const USUAL_LEVEL = 75;
 /** The microphone itself is heard while the noise suppression is on its way: nobody waits longer for it. */
-const PATIENCE_MS = 2500;
+const READY_TIMEOUT_MS = 2500;
 
 export interface StudioMicOptions {
   /** Stays open after the end. Without it the pipeline has one of its own. */
@@ -74,7 +74,7 @@ export function createStudioMicPipeline(raw: MediaStream, options: StudioMicOpti
   let isOn = options.noiseSuppression;
   let level = clampNsLevel(options.noiseSuppressionLevel);
 
-  /** Whatever was wished for while the noise suppression was loading reaches it now. */
+  /** Applies the settings that changed while the noise suppression was loading. */
   function apply(): void {
     filter.frequency.value = isOn ? 60 + 0.3 * level : 60;
     stage?.change({ enabled: isOn, strength: level / 100, muted: isMuted });
@@ -97,7 +97,7 @@ export function createStudioMicPipeline(raw: MediaStream, options: StudioMicOpti
     apply();
     if (!isOn || ended.signal.aborted || context.sampleRate !== DENOISER_RATE) return;
     starting ??= start();
-    await Promise.race([starting, new Promise((resolve) => setTimeout(resolve, PATIENCE_MS))]);
+    await Promise.race([starting, new Promise((resolve) => setTimeout(resolve, READY_TIMEOUT_MS))]);
   }
 
   return {

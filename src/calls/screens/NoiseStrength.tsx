@@ -11,13 +11,13 @@ const PRESETS = [
 const PRESETS_IN_PERCENT = PRESETS.map(({ value, label }) => ({ value, label: `${label} ${value}%` }));
 
 interface NoiseStrengthProps {
-  /** Of the slider, read aloud. */
+  /** The slider's accessible name. */
   label: string;
-  /** In settings there is room for it. The bar under a call does without, and has marks for journeys. */
+  /** For settings. Without it the control is the one of a call's bar, and carries that bar's `data-qel-` marks. */
   showsPercent?: boolean;
 }
 
-/** How much of what isn't a voice goes: three steps, or anything between. */
+/** The strength of noise suppression: three presets and a slider. */
 export function NoiseStrength({ label, showsPercent }: NoiseStrengthProps) {
   const level = useAudioPreference('noiseSuppressionLevel');
   const choose = (noiseSuppressionLevel: number) => audioPreferences.set({ noiseSuppressionLevel });

@@ -3,17 +3,17 @@ import { Slider } from '../../widgets/kit/Slider';
 import css from './VolumeSlider.module.css';
 
 interface VolumeSliderProps {
-  /** Whose volume it is, read aloud. */
+  /** The slider's accessible name. */
   label: string;
   /** Stands before the value in the tooltip. */
   title: string;
   value: number;
   onChange: (value: number) => void;
-  /** In front of it. */
+  /** An icon before the slider. */
   sign?: ReactNode;
 }
 
-/** From silence to twice as loud, with its number. */
+/** A volume from 0 to 200 %, with its value beside it. */
 export function VolumeSlider({ label, title, value, onChange, sign }: VolumeSliderProps) {
   const percent = `${value}%`;
   return (

@@ -1,12 +1,20 @@
 import type { VoiceParticipant } from '../../../protocol/calls';
+import type { KnownUser } from '../../people/completeUser';
 
 export function nameOf({ displayName, username }: VoiceParticipant): string {
   return displayName || username;
 }
 
-/** What somebody does in a call: the first that applies. */
-export function describeInCall({ deafened, muted, speaking }: VoiceParticipant, speakingText: string): string {
-  if (deafened) return 'Звук выкл';
-  if (muted) return 'Микрофон выкл';
-  return speaking ? speakingText : 'В эфире';
+/** Enough of a user record to open the participant's profile. */
+export function userOf(participant: VoiceParticipant): KnownUser {
+  const { userId, username, displayName, avatarUrl, avatarOriginalUrl, frameId } = participant;
+  return {
+    id: userId,
+    username,
+    displayName,
+    avatarUrl,
+    avatarOriginalUrl,
+    online: true,
+    ...(frameId && { profileStyle: { frameId } }),
+  };
 }

@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 
 const TICK_MS = 500;
 
-/** Whole seconds since then; 0 without a beginning. */
+/** Whole seconds since `startedAt`, or 0 without one. It reads the clock, so a background tab does not lag. */
 export function useSecondsSince(startedAt: number | null): number {
   const [now, setNow] = useState(Date.now);
   useEffect(() => {

@@ -1,11 +1,11 @@
-import { Failure } from '../../core/failure';
-import type { Clock } from '../../core/session/surroundings';
+import { Unreachable } from '../../core/failure';
+import type { Clock } from '../../core/platform';
 import type { WebRtcVoiceManager } from '../manager/WebRtcVoiceManager';
 
 export const NOT_CONNECTED = 'Нет подключения к серверу';
 
 /** How long the server may take to answer a join, with a connection that is on its way back included. */
-const ANSWER_PATIENCE_MS = 10_000;
+const ANSWER_TIMEOUT_MS = 10_000;
 
 /** What a call asks of the machinery behind it. */
 export type CallManager = Pick<
@@ -30,7 +30,7 @@ export type CallManager = Pick<
   | 'stopRecording'
 >;
 
-/** One stay in a room's call, from the wish to join to the end. */
+/** One stay in a room's call, from the request to join to the end. */
 export class Call {
   readonly roomId: string;
   /** Settles with the join, or as soon as it is given up. */
@@ -71,14 +71,14 @@ export class Call {
   }
 
   async #untilAnswered(): Promise<void> {
-    let callOff = () => {};
-    const tooLate = new Promise<never>((_resolve, reject) => {
-      callOff = this.#clock.after(ANSWER_PATIENCE_MS, () => reject(new Failure(NOT_CONNECTED)));
+    let cancelTimer = () => {};
+    const timeout = new Promise<never>((_resolve, reject) => {
+      cancelTimer = this.#clock.after(ANSWER_TIMEOUT_MS, () => reject(new Unreachable(NOT_CONNECTED)));
     });
     try {
-      await Promise.race([this.#answered, tooLate]);
+      await Promise.race([this.#answered, timeout]);
     } finally {
-      callOff();
+      cancelTimer();
     }
   }
 }

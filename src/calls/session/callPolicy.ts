@@ -1,4 +1,4 @@
-/** Where the layouts treat a call differently. The one `CallSession` reads this record. */
+/** Where the layouts treat a call differently. The one `VoiceEngine` reads this record. */
 export interface CallPolicy {
   /** Muted and deafened outlive the call, as a choice for the next one. */
   keepsChoices: boolean;

@@ -5,7 +5,7 @@ import type { LocalVideoState } from '../manager/video/localVideo';
 import type { RemoteVideo } from '../manager/video/remoteVideos';
 
 /** The one call this device can be in. Who takes part stands in the room's own record. */
-export interface CallState extends LocalCallState, LocalVideoState {
+export interface VoiceEngineState extends LocalCallState, LocalVideoState {
   roomId: string | null;
   connecting: boolean;
   joined: boolean;
@@ -27,7 +27,7 @@ export interface CallState extends LocalCallState, LocalVideoState {
   isInputSubstituted: boolean;
 }
 
-export const outsideOfCall: CallState = {
+export const outsideOfCall: VoiceEngineState = {
   roomId: null,
   connecting: false,
   joined: false,
@@ -52,7 +52,7 @@ export const outsideOfCall: CallState = {
 };
 
 /** The others know that this device is in the call. */
-export const isOnAir = ({ joined, reconnecting }: CallState): boolean => joined && !reconnecting;
+export const isOnAir = ({ joined, reconnecting }: VoiceEngineState): boolean => joined && !reconnecting;
 
 /** Written by `voice` alone. It stands apart for those who must know of a call before calls are loaded. */
-export const callStore = createStore<CallState>(() => outsideOfCall);
+export const callStore = createStore<VoiceEngineState>(() => outsideOfCall);

@@ -1,15 +1,15 @@
 import { expect, it } from 'vitest';
 
-const said: unknown[] = [];
+const calls: unknown[] = [];
 let listed = { routes: [] as { id: string; label: string }[], active: 'speaker' };
 const list = (active: string, ...ids: string[]) => ({ active, routes: ids.map((id) => ({ id, label: id })) });
 
 // The shell puts itself on the window before anything is loaded.
-const say = async (word: unknown) => void said.push(word);
-const QelCall = { getAudioRoutes: async () => listed, startCall: say, endCall: () => say('end') };
+const record = async (call: unknown) => void calls.push(call);
+const QelCall = { getAudioRoutes: async () => listed, startCall: record, endCall: () => record('end') };
 Object.assign(globalThis, { qelShell: { platform: 'android', plugins: { QelCall } } });
 const { createShellCall } = await import('./shellCall');
-const { loadAudioDevices } = await import('../microphone/audioDevices');
+const { getAudioDevices } = await import('../microphone/audioDevices');
 const { audioPreferences } = await import('../preferences');
 
 it.each([
@@ -20,13 +20,13 @@ it.each([
 ])('%s with %o is heard from %s', async (chosen, routes, used) => {
   listed = routes;
   expect(await createShellCall().start(chosen)).toBe(used);
-  expect(said.pop()).toEqual({ route: used });
+  expect(calls.pop()).toEqual({ route: used });
 });
 
 it('headphones that went away during a call are not chosen any more', async () => {
   audioPreferences.set({ outputId: 'bluetooth' });
   listed = list('earpiece', 'speaker', 'earpiece');
-  expect((await loadAudioDevices('call')).outputs).toEqual(listed.routes);
+  expect((await getAudioDevices('call')).outputs).toEqual(listed.routes);
   expect(audioPreferences.getState().outputId).toBe('earpiece');
 });
 
@@ -35,5 +35,5 @@ it('the end of one call does not overtake the beginning of the next', async () =
   void shell.start('speaker');
   shell.end();
   await shell.start('earpiece');
-  expect(said).toEqual([{ route: 'speaker' }, 'end', { route: 'earpiece' }]);
+  expect(calls).toEqual([{ route: 'speaker' }, 'end', { route: 'earpiece' }]);
 });

@@ -10,19 +10,19 @@ export interface ShellCall {
 export function createShellCall(): ShellCall {
   // One after the other: the end of one call must not overtake the beginning of the next.
   let last: Promise<unknown> = Promise.resolve();
-  const inTurn = <Result>(work: () => Promise<Result>): Promise<Result> => {
+  const enqueue = <Result>(work: () => Promise<Result>): Promise<Result> => {
     const turn = last.then(work);
     last = turn;
     return turn;
   };
   return {
     start: (route) =>
-      inTurn(async () => {
+      enqueue(async () => {
         const usable = findRoute(route, await nativeGetAudioRoutes());
         await nativeCallStart(usable);
         return usable;
       }),
-    end: () => void inTurn(nativeCallEnd),
+    end: () => void enqueue(nativeCallEnd),
   };
 }
 

@@ -1,14 +1,14 @@
 import { useStore } from 'zustand';
 import type { Room } from '../../../protocol/records';
-import { useSessionState } from '../../widgets/session/SessionProvider';
-import { type CallState, callStore } from './callState';
+import { useRoom } from '../../rooms/useRoom';
+import { callStore, type VoiceEngineState } from './callState';
 import { voice } from './voice';
 
 /** From this level on somebody counts as speaking. */
 const HEARD_FROM = 12;
 
 /** A slice of the running call. */
-export function useVoice<Slice>(select: (state: CallState) => Slice): Slice {
+export function useVoice<Slice>(select: (state: VoiceEngineState) => Slice): Slice {
   return useStore(callStore, select);
 }
 
@@ -23,6 +23,5 @@ export function useMicLevel(): number {
 
 /** The room of the running call, as long as the list holds it. */
 export function useCallRoom(): Room | undefined {
-  const roomId = useVoice((state) => state.roomId);
-  return useSessionState(({ rooms }) => rooms.find(({ id }) => id === roomId));
+  return useRoom(useVoice((state) => state.roomId));
 }

@@ -3,24 +3,24 @@ import { saveFile } from '../../core/native/saveFile';
 import { isNativeScreenShareSupported } from '../../core/native/screenShare';
 import { isNative } from '../../core/native/shell';
 import { browserSession } from '../../core/session/browserSession';
-import { wide } from '../../core/session/policy';
 import { showNotice } from '../../widgets/notices/notices';
 import { registerCallAids } from '../../widgets/recorder/callAids';
 import { audioPreferences } from '../preferences';
 import { compactCalls, wideCalls } from './callPolicy';
-import { CallSession } from './callSession';
 import { callStore } from './callState';
 import { createShellCall } from './shellCall';
+import { VoiceEngine } from './VoiceEngine';
 
+const POLICIES = { compact: compactCalls, wide: wideCalls };
 const URL_LIFETIME_MS = 30_000;
 
 const loadMachinery = () => import('./machinery');
 
 /** The page's one call. It outlives screens and layouts. */
-export const voice = new CallSession(browserSession, {
+export const voice = new VoiceEngine(browserSession, {
   store: callStore,
   preferences: audioPreferences,
-  getPolicy: () => (browserSession.getPolicy() === wide ? wideCalls : compactCalls),
+  getPolicy: () => POLICIES[browserSession.getPolicy().layout],
   loadManager: async () => {
     const { WebRtcVoiceManager, createStudioMicPipeline, acquireNativeScreenStream } = await loadMachinery();
     return (config) =>
@@ -47,13 +47,13 @@ onNativeCallHangup(() => voice.leave());
 
 registerCallAids({
   createMicPipeline: async (raw, options) => (await loadMachinery()).createStudioMicPipeline(raw, options),
-  muteCalls: () => voice.hush(),
+  muteCalls: () => voice.muteTemporarily(),
 });
 
 /** Until then the screens have what they need first. */
 const PREPARE_AFTER_MS = 3000;
 
-/** Fetches several megabytes, so that the first call begins at once and with clean sound. The returned function calls it off. */
+/** Fetches several megabytes, so that the first call begins at once and with clean sound. The returned function cancels it. */
 export function prepareCalls(): () => void {
   const prepare = async () => {
     const { prepareNoiseSuppression } = await loadMachinery();

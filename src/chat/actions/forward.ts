@@ -1,36 +1,37 @@
 import type { Message, Room } from '../../../protocol/records';
 import { nameRoom } from '../../widgets/forward/describe';
+import type { ForwardResult } from '../../widgets/forward/targets';
 import type { ChatContext } from '../context';
 import type { TransferQueue } from '../writing/transferQueue';
-import { type ForwardResult, forwardToRooms } from './forwardToRooms';
+import { forwardToRooms } from './forwardToRooms';
 
-/** `onForwardMany` of the `ForwardModal`. Files show among the room's transfers and can be cancelled there. */
+/** Forwards a message and announces the success. A file appears among the room's uploads, where it can be cancelled. */
 export type Forward = (message: Message, rooms: Room[]) => Promise<ForwardResult>;
 
-export function createForward(context: ChatContext, queue: TransferQueue): Forward {
-  const { session, getPolicy } = context;
+const NOTHING_SENT: ForwardResult = { reached: 0, missed: [], failure: '' };
 
-  const copyFile = (message: Message, rooms: Room[]) => {
+export function createForward(context: ChatContext, queue: TransferQueue): Forward {
+  const forwardFile = (message: Message, rooms: Room[]) => {
     const { fileName, fileSize } = message;
-    const subject = { kind: 'forward', fileName, fileSize, place: 1, count: rooms.length } as const;
-    return queue.add('elsewhere', subject, (signal, report) =>
-      forwardToRooms(session, message, rooms, {
+    const subject = { kind: 'forward', fileName, fileSize, place: 0, count: rooms.length } as const;
+    const result = queue.add('forwarded', subject, (signal, report) =>
+      forwardToRooms(context, message, rooms, {
         signal,
         onProgress: (place, progress) => report({ place, progress }),
       }),
     );
+    // Only a cancel while it is still queued rejects, and that is no failure.
+    return result.catch(() => NOTHING_SENT);
   };
 
   return async (message, rooms) => {
-    if (rooms.length === 0) return { reached: 0, missed: [], failure: '' };
-    // Cancelled before its turn came: nothing went wrong.
-    const nothing: ForwardResult = { reached: 0, missed: [], failure: '' };
-    const result = await (message.fileUrl
-      ? copyFile(message, rooms).catch(() => nothing)
-      : forwardToRooms(session, message, rooms));
-    const reached = rooms.filter((room) => !result.missed.includes(room)).slice(0, result.reached);
-    if (reached.length > 0 && !result.failure)
-      context.tell(getPolicy().texts.forwarded(reached.map(nameRoom)), 'success');
+    if (rooms.length === 0) return NOTHING_SENT;
+    const result = await (message.fileUrl ? forwardFile(message, rooms) : forwardToRooms(context, message, rooms));
+    if (result.reached > 0 && !result.failure) {
+      // After a cancel, only the first rooms have their copy.
+      const names = rooms.slice(0, result.reached).map(nameRoom);
+      context.showNotice(context.getPolicy().texts.forwarded(names), 'success');
+    }
     return result;
   };
 }

@@ -5,6 +5,7 @@ import { createAbortError, Failure } from '../../core/failure';
 import type { Session } from '../../core/session/session';
 import type { SessionState } from '../../core/session/state';
 import { standInSession } from '../../widgets/testing/standInSession';
+import { compactChat, wideChat } from '../policy';
 import { forwardToRooms } from './forwardToRooms';
 
 const rooms = ['a', 'b', 'c'].map((id) => ({ id, name: id.toUpperCase() }) as Room);
@@ -17,22 +18,22 @@ const photo = normalizeMessage({
   forwardedFrom: 'Лев',
 });
 
-function startSession(connected: boolean, state: Partial<SessionState> = {}) {
+function startSession(connected: boolean, state: Partial<SessionState> = {}, policy = compactChat) {
   const release = vi.fn();
   const openFile = vi.fn(async () => ({ url: 'blob:1', blob: new Blob(['jpg']), release }));
   const sendMedia = vi.fn<Session['sendMedia']>(async () => undefined);
   const sendText = vi.fn<Session['sendText']>(async () => undefined);
   const session = standInSession({ connected, ...state }, { openFile, sendMedia, sendText });
-  return { session, openFile, release, sendMedia, sendText };
+  return { context: { session, getPolicy: () => policy }, openFile, release, sendMedia, sendText };
 }
 
 test('a file is opened once, and a room that refuses it is named while the others get theirs', async () => {
-  const { session, openFile, release, sendMedia } = startSession(true);
+  const { context, openFile, release, sendMedia } = startSession(true);
   sendMedia.mockImplementation(async (roomId) => {
     if (roomId === 'b') throw new Failure('Нет ключа');
   });
 
-  const result = await forwardToRooms(session, photo, rooms);
+  const result = await forwardToRooms(context, photo, rooms);
 
   expect(result).toEqual({ reached: 2, missed: [rooms[1]], failure: 'Не удалось переслать в «B». Нет ключа' });
   expect(openFile).toHaveBeenCalledOnce();
@@ -44,26 +45,26 @@ test('a file is opened once, and a room that refuses it is named while the other
 });
 
 test('without a connection nobody waits for every single room', async () => {
-  const { session, sendMedia } = startSession(false);
+  const { context, sendMedia } = startSession(false);
   sendMedia.mockRejectedValue(new Failure('Нет подключения к серверу'));
-  const { missed, failure } = await forwardToRooms(session, photo, rooms);
+  const { missed, failure } = await forwardToRooms(context, photo, rooms);
   expect(sendMedia).toHaveBeenCalledOnce();
   expect(missed).toEqual(rooms);
   expect(failure).toContain('«A», «B», «C»');
 });
 
 test('cancelling ends it silently', async () => {
-  const { session, sendMedia } = startSession(true);
+  const { context, sendMedia } = startSession(true);
   sendMedia.mockResolvedValueOnce().mockRejectedValueOnce(createAbortError());
-  expect(await forwardToRooms(session, photo, rooms)).toEqual({ reached: 1, missed: [], failure: '' });
+  expect(await forwardToRooms(context, photo, rooms)).toEqual({ reached: 1, missed: [], failure: '' });
   expect(sendMedia).toHaveBeenCalledTimes(2);
 });
 
 test('a poll is asked anew: open, without votes, under an id of its own', async () => {
-  const { session, sendText } = startSession(true);
+  const { context, sendText } = startSession(true);
   const options = [{ id: 'x', text: 'Да', votes: ['me'], votesCount: 1, votedByMe: true }];
   const pollData = { id: 'old', question: 'Едем?', options, isMultiple: true, totalVotes: 1, closed: true };
-  await forwardToRooms(session, normalizeMessage({ type: 'poll', pollData }), rooms.slice(0, 1));
+  await forwardToRooms(context, normalizeMessage({ type: 'poll', pollData }), rooms.slice(0, 1));
 
   const [roomId, text, sent] = sendText.mock.calls[0] ?? [];
   expect([roomId, text, sent?.type, sent?.forwardedFrom]).toEqual(['a', '📊 Едем?', 'poll', 'Пользователь']);
@@ -79,25 +80,27 @@ test('a poll is asked anew: open, without votes, under an id of its own', async 
 
 test('a poll never goes into a direct chat', async () => {
   const direct = { id: 'dm', name: 'Лев', type: 'dm' } as Room;
-  const { session, sendText } = startSession(true, { rooms: [direct] });
+  const { context, sendText } = startSession(true, { rooms: [direct] });
   const poll = normalizeMessage({ type: 'poll', pollData: { question: 'Едем?', options: [] } });
-  const { failure } = await forwardToRooms(session, poll, [direct]);
+  const { failure } = await forwardToRooms(context, poll, [direct]);
   expect(failure).toContain('Опросы нельзя отправлять в личные сообщения');
   expect(sendText).not.toHaveBeenCalled();
 });
 
 test.each([
-  { step: 'openFile', isDev: false, text: 'Не удалось загрузить вложение для пересылки' },
-  { step: 'openFile', isDev: true, text: 'Не удалось расшифровать вложение для пересылки' },
-  { step: 'sendMedia', isDev: false, text: 'Ошибка пересылки' },
-] as const)('a raw error of $step reads "$text"', async ({ step, isDev, text }) => {
-  const started = startSession(true, { user: { isDev } as OwnUser });
+  { step: 'openFile', isDev: false, text: 'Не удалось загрузить вложение для пересылки', policy: compactChat },
+  { step: 'openFile', isDev: true, text: 'Не удалось расшифровать вложение для пересылки', policy: compactChat },
+  { step: 'sendMedia', isDev: false, text: 'Ошибка пересылки', policy: compactChat },
+  { step: 'openFile', isDev: false, text: 'Не удалось загрузить медиа', policy: wideChat },
+  { step: 'sendMedia', isDev: false, text: 'Не удалось переслать сообщение', policy: wideChat },
+] as const)('a raw error of $step reads "$text"', async ({ step, isDev, text, policy }) => {
+  const started = startSession(true, { user: { isDev } as OwnUser }, policy);
   started[step].mockRejectedValue(new TypeError('fetch failed'));
-  expect((await forwardToRooms(started.session, photo, rooms)).failure).toContain(text);
+  expect((await forwardToRooms(started.context, photo, rooms)).failure).toContain(text);
 });
 
 test('a file that is gone arrives as its name', async () => {
-  const { session, sendText } = startSession(true);
-  await forwardToRooms(session, { ...photo, fileUrl: '', text: '' }, rooms.slice(0, 1));
+  const { context, sendText } = startSession(true);
+  await forwardToRooms(context, { ...photo, fileUrl: '', text: '' }, rooms.slice(0, 1));
   expect(sendText).toHaveBeenCalledWith('a', 'озеро.jpg', expect.anything());
 });

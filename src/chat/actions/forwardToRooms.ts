@@ -1,9 +1,10 @@
 import type { Message, Room } from '../../../protocol/records';
 import { describeError, Failure, isAbortError } from '../../core/failure';
-import type { Session } from '../../core/session/session';
 import type { UploadProgress } from '../../core/transfer/transfer';
 import { nameRoom, nameSender } from '../../widgets/forward/describe';
+import type { ForwardResult } from '../../widgets/forward/targets';
 import { freshPoll } from '../../widgets/poll/newPoll';
+import type { ChatContext } from '../context';
 import { sendPoll } from './sendPoll';
 
 export interface ForwardOptions {
@@ -12,48 +13,43 @@ export interface ForwardOptions {
   onProgress?: (place: number, progress: UploadProgress) => void;
 }
 
-export interface ForwardResult {
-  /** How many chats have their copy. */
-  reached: number;
-  /** Chats that got no copy. */
-  missed: Room[];
-  /** Names them and says why; empty when nothing went wrong, also after cancelling. */
-  failure: string;
-}
+type ForwardContext = Pick<ChatContext, 'session' | 'getPolicy'>;
 
 /**
  * Copies a message into rooms, one after the other. It never throws: a room that refuses its copy doesn't keep
  * the others from theirs, and cancelling ends it silently.
  */
 export async function forwardToRooms(
-  session: Session,
+  context: ForwardContext,
   message: Message,
   rooms: readonly Room[],
   { signal, onProgress }: ForwardOptions = {},
 ): Promise<ForwardResult> {
   // Fetched and decrypted once, whatever the number of rooms; each gets a container under its own key.
-  const file = hasFile(message) ? readFile(session, message) : null;
+  const file = hasFile(message) ? getPlainMedia(context, message) : null;
   const missed: Room[] = [];
   let reason: unknown;
-
   let reached = 0;
 
   for (const [index, room] of rooms.entries()) {
     try {
       const reportUpload = (progress: UploadProgress) => onProgress?.(index + 1, progress);
-      await forwardMessageToRoom(session, message, room, await file, { signal, onProgress: reportUpload });
+      await forwardMessageToRoom(context, message, room, await file, { signal, onProgress: reportUpload });
       reached += 1;
     } catch (error) {
       if (signal?.aborted || isAbortError(error)) return { reached, missed: [], failure: '' };
       reason ??= error;
       missed.push(room);
-      if (session.store.getState().connected) continue;
+      if (context.session.store.getState().connected) continue;
       // Without a connection nobody else can be reached either.
       missed.push(...rooms.slice(index + 1));
       break;
     }
   }
-  return { reached, missed, failure: missed.length > 0 ? describeFailure(missed, reason) : '' };
+  if (missed.length === 0) return { reached, missed, failure: '' };
+  const names = missed.map((room) => `«${nameRoom(room)}»`).join(', ');
+  const why = describeError(reason, context.getPolicy().texts.notForwarded);
+  return { reached, missed, failure: `Не удалось переслать в ${names}. ${why}` };
 }
 
 interface CopyOptions {
@@ -62,15 +58,16 @@ interface CopyOptions {
 }
 
 function forwardMessageToRoom(
-  session: Session,
+  context: ForwardContext,
   message: Message,
   room: Room,
   file: Blob | null,
   { signal, onProgress }: CopyOptions,
 ): Promise<void> {
+  const { session } = context;
   const { type, text, pollData, fileMime, duration } = message;
   const forwardedFrom = nameSender(message);
-  if (pollData) return sendPoll(session, room.id, freshPoll(pollData), { forwardedFrom, signal });
+  if (pollData) return sendPoll(context, room.id, freshPoll(pollData), { forwardedFrom, signal });
   if (!file) return session.sendText(room.id, text || message.fileName, { forwardedFrom, signal });
 
   const kind = type === 'voice' || type === 'video_note' ? type : 'file';
@@ -90,17 +87,17 @@ function forwardMessageToRoom(
 
 const DEFAULT_NAMES = { file: 'file', voice: 'voice_note.webm', video_note: 'video_circle.webm' };
 
-const NOT_LOADED = 'Не удалось загрузить вложение для пересылки';
-const NOT_DECRYPTED = 'Не удалось расшифровать вложение для пересылки';
-
 function hasFile({ type, fileUrl }: Message): boolean {
   return fileUrl !== '' && (type === 'file' || type === 'voice' || type === 'video_note');
 }
 
-async function readFile(session: Session, message: Message): Promise<Blob> {
+/** The decrypted file of a message. */
+async function getPlainMedia({ session, getPolicy }: ForwardContext, message: Message): Promise<Blob> {
+  const { texts } = getPolicy();
+  const isDev = session.store.getState().user?.isDev ?? false;
   const lease = await session.openFile(message).catch((error) => {
     if (isAbortError(error)) throw error;
-    throw new Failure(session.store.getState().user?.isDev ? NOT_DECRYPTED : NOT_LOADED);
+    throw new Failure(texts.forwardedFileNotOpened(isDev));
   });
   try {
     if (lease.blob) return lease.blob;
@@ -108,13 +105,8 @@ async function readFile(session: Session, message: Message): Promise<Blob> {
     if (!answer.ok) throw new Error(`HTTP ${answer.status}`);
     return await answer.blob();
   } catch {
-    throw new Failure('Не удалось загрузить файл для пересылки');
+    throw new Failure(texts.forwardedFileNotRead(isDev));
   } finally {
     lease.release();
   }
-}
-
-function describeFailure(missed: readonly Room[], reason: unknown): string {
-  const names = missed.map((room) => `«${nameRoom(room)}»`).join(', ');
-  return `Не удалось переслать в ${names}. ${describeError(reason, 'Ошибка пересылки')}`;
 }

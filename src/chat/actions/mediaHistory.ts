@@ -26,16 +26,16 @@ export interface MediaHistory {
   readonly store: StoreApi<MediaHistoryState>;
   readonly notes: NoteChain;
   readonly photos: Photos;
-  /** While the room's details are open; the returned function when they close. */
+  /** Loads the lists and keeps them current. Returns the unsubscribe. */
   open(): () => void;
   retry(): void;
 }
 
-const LATEST = 200;
-const NOTHING: MediaLists = { photos: [], videos: [], notes: [], files: [] };
+const HISTORY_LIMIT = 200;
+const EMPTY_LISTS: MediaLists = { photos: [], videos: [], notes: [], files: [] };
 
 /** Stickers, texts and polls are in none of the lists. */
-export function sortMedia(messages: readonly Message[]): MediaLists {
+function sortMedia(messages: readonly Message[]): MediaLists {
   const lists = { photos: [] as Message[], videos: [] as Message[], notes: [] as Message[], files: [] as Message[] };
   for (const message of messages) {
     if (message.type === 'voice' || message.type === 'video_note') lists.notes.push(message);
@@ -50,9 +50,9 @@ export function sortMedia(messages: readonly Message[]): MediaLists {
 
 export function createMediaHistory(context: ChatContext, roomId: string, list: MessageList): MediaHistory {
   const { session, getPolicy } = context;
-  const store = createStore<MediaHistoryState>(() => ({ phase: 'loading', ...NOTHING }));
+  const store = createStore<MediaHistoryState>(() => ({ phase: 'loading', ...EMPTY_LISTS }));
   let messages: Message[] = [];
-  /** Changes with each opening: an answer for an earlier one is too late. */
+  /** Changes with each opening: answers for an earlier one are ignored. */
   let visit = 0;
   const notes = createNoteChain(context, { kind: 'history', roomId, getMessages: () => messages });
   const photos = createPhotos(context, () => messages);
@@ -69,7 +69,7 @@ export function createMediaHistory(context: ChatContext, roomId: string, list: M
     missed.add(changes);
     store.setState(({ phase }) => ({ phase: phase === 'ready' ? phase : 'loading' }));
     try {
-      const page = await session.loadMessages(roomId, { limit: LATEST });
+      const page = await session.loadMessages(roomId, { limit: HISTORY_LIMIT });
       if (current === visit) show(changes.reduce((known, change) => applyChange(known, roomId, change), page.messages));
     } catch {
       if (current === visit && store.getState().phase !== 'ready') store.setState({ phase: 'failed' });
@@ -79,7 +79,7 @@ export function createMediaHistory(context: ChatContext, roomId: string, list: M
   };
   const followChange = (change: MessageChange) => {
     for (const changes of missed) changes.push(change);
-    // Without a page, one live message would stand as the whole history.
+    // Before the first page, a live message would look like the whole history.
     if (store.getState().phase !== 'ready') return;
     const changed = applyChange(messages, roomId, change);
     if (changed !== messages) show(changed);

@@ -1,13 +1,14 @@
 import { describe, expect, test, vi } from 'vitest';
 import type { Message, PollData } from '../../../protocol/records';
 import { PLACEHOLDERS } from '../../core/crypto/texts';
-import { Failure } from '../../core/failure';
+import { Failure, ServerRefusal, Unreachable } from '../../core/failure';
+import { wide } from '../../core/session/policy';
 import type { Session } from '../../core/session/session';
 import { attachmentKind } from '../attachmentKind';
 import { compactChat, wideChat } from '../policy';
-import { describePinnedMessage, quoteMessage } from '../quote';
+import { buildReplyRef, describePinnedMessage } from '../quote';
 import { me, openConversation, write } from '../testing/testConversation';
-import { offerActions } from './messageActions';
+import { type MessageActions, offerActions } from './messageActions';
 
 const mine = { senderId: 'me' };
 const sticker: Partial<Message> = { type: 'file', text: '', fileName: 'qel_sticker_1.webp', fileUrl: '/uploads/1' };
@@ -48,13 +49,49 @@ describe('a message offers', () => {
   });
 });
 
-test('one pin changes at a time, and a refusal is told', async () => {
+test('one pin changes at a time, and a refusal is shown', async () => {
   const pinMessage = vi.fn<Session['pinMessage']>(() => Promise.reject(new Failure('Только для участников')));
   const { conversation, notices } = openConversation({ pinMessage });
-  await Promise.all([conversation.actions.togglePin('1'), conversation.actions.togglePin('2')]);
+  await Promise.all([conversation.actions.togglePinMessage('1'), conversation.actions.togglePinMessage('2')]);
   expect(pinMessage.mock.calls).toEqual([['room', '1']]);
   expect(notices).toEqual(['Только для участников']);
   expect(conversation.actions.store.getState().isPinBusy).toBe(false);
+});
+
+test.each<[(actions: MessageActions) => Promise<void>, string, string]>([
+  [
+    (actions) => actions.togglePinMessage('1'),
+    'Не удалось обновить закрепление',
+    'Ошибка соединения при закреплении сообщения',
+  ],
+  [(actions) => actions.unpinPinnedMessage(), 'Не удалось открепить сообщение', 'Ошибка соединения при откреплении'],
+  [
+    (actions) => actions.deleteMessageForEveryone('1'),
+    'Не удалось удалить сообщение',
+    'Ошибка соединения при удалении сообщения',
+  ],
+  [
+    (actions) => actions.submitPollVote('p', 'o', '1'),
+    'Не удалось проголосовать в опросе',
+    'Ошибка соединения при голосовании в опросе',
+  ],
+  [
+    (actions) => actions.submitPollClose(write('1')),
+    'Не удалось закрыть опрос',
+    'Ошибка соединения при закрытии опроса',
+  ],
+])('the wide layout words a refusal and a lost connection differently: %#', async (act, refused, unreachable) => {
+  const fail = vi
+    .fn<() => Promise<never>>()
+    .mockRejectedValueOnce(new ServerRefusal('Ошибка сервера (500)', 500, false))
+    .mockRejectedValueOnce(new Unreachable('Нет связи'));
+  const { conversation, notices } = openConversation(
+    { pinMessage: fail, unpinMessage: fail, deleteMessage: fail, votePoll: fail, closePoll: fail },
+    { policy: wide },
+  );
+  await act(conversation.actions);
+  await act(conversation.actions);
+  expect(notices).toEqual([refused, unreachable]);
 });
 
 test.each([
@@ -68,8 +105,8 @@ test.each([
   [{ type: 'poll' as const, text: '' }, '📊 Опрос', '📊 Опрос', 'Сообщение'],
 ])('%j is quoted in a few words', (fields, compactText, wideText, pinned) => {
   const message = write('Привет', fields);
-  expect(quoteMessage(message, 'kind first').text).toBe(compactText);
-  expect(quoteMessage(message, 'text first').text).toBe(wideText);
+  expect(buildReplyRef(message, 'kind first').text).toBe(compactText);
+  expect(buildReplyRef(message, 'text first').text).toBe(wideText);
   expect(describePinnedMessage(message)).toBe(pinned);
 });
 

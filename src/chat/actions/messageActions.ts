@@ -1,13 +1,14 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { Message, PollData, Room, User } from '../../../protocol/records';
-import { describeError, Failure, isAbortError } from '../../core/failure';
+import { describeError, Failure, type FailureTexts, isAbortError } from '../../core/failure';
+import { findRoom } from '../../core/session/state';
 import { isStickerMessage } from '../../core/session/stickerMessage';
 import { isReadable } from '../../widgets/forward/targets';
 import type { ChatContext } from '../context';
 import type { ChatPolicy } from '../policy';
 import { sendPoll } from './sendPoll';
 
-/** What can be done with a message, besides answering, reacting and pinning, which always can. */
+/** What can be done with a message, besides replying, reacting and pinning, which are always possible. */
 export interface MessageOffer {
   edit: boolean;
   forward: boolean;
@@ -19,20 +20,20 @@ export interface MessageOffer {
 }
 
 export interface MessageActions {
-  /** One pin change at a time. */
+  /** Only one pin request runs at a time. */
   readonly store: StoreApi<{ isPinBusy: boolean }>;
   offer(message: Message): MessageOffer;
-  toggleReaction(messageId: string, emoji: string): Promise<void>;
+  toggleReactionOptimistic(messageId: string, emoji: string): Promise<void>;
   /** For the poll's dialog, which shows a failure itself and keeps what was typed. */
   createPoll(poll: PollData, signal?: AbortSignal): Promise<void>;
-  vote(pollId: string, optionId: string, messageId: string): Promise<void>;
-  closePoll(message: Message): Promise<void>;
+  submitPollVote(pollId: string, optionId: string, messageId: string): Promise<void>;
+  submitPollClose(message: Message): Promise<void>;
   copyText(message: Message): Promise<void>;
   /** Unpins the message if it is the pinned one. */
-  togglePin(messageId: string): Promise<void>;
-  unpin(): Promise<void>;
-  /** At once: a layout that asks first does so before. */
-  deleteMessage(messageId: string): Promise<void>;
+  togglePinMessage(messageId: string): Promise<void>;
+  unpinPinnedMessage(): Promise<void>;
+  /** Deletes at once. A confirmation is up to the layout. */
+  deleteMessageForEveryone(messageId: string): Promise<void>;
 }
 
 export function offerActions(
@@ -44,9 +45,9 @@ export function offerActions(
   const { type, fileUrl, text, pollData } = message;
   const isOwn = message.senderId === user.id;
   const canRead = isReadable(message);
-  const hasWords = type === 'text' || (type === 'file' && !isStickerMessage(message));
+  const hasEditableText = type === 'text' || (type === 'file' && !isStickerMessage(message));
   return {
-    edit: isOwn && canRead && hasWords,
+    edit: isOwn && canRead && hasEditableText,
     forward: canRead,
     copy: canRead && text !== '',
     save: fileUrl !== '' && (type === 'file' || notesDownloadable),
@@ -58,66 +59,70 @@ export function offerActions(
 export function createMessageActions(context: ChatContext, roomId: string): MessageActions {
   const { session, device, getPolicy } = context;
   const store = createStore(() => ({ isPinBusy: false }));
-  const findRoom = () => session.store.getState().rooms.find(({ id }) => id === roomId);
+  const getRoom = () => findRoom(session.store.getState(), roomId);
 
-  const attempt = async (work: () => Promise<void>, failure: string | undefined, success?: string) => {
+  const run = async (work: () => Promise<void>, failure: FailureTexts | undefined, success?: string) => {
     try {
       await work();
-      context.tell(success, 'success');
+      context.showNotice(success, 'success');
     } catch (error) {
-      context.tellFailure(error, failure);
+      context.showFailure(error, failure);
     }
   };
-  const changePin = async (work: () => Promise<void>, failure: string, success: string) => {
+  const changePin = async (change: () => Promise<void>, failure: FailureTexts) => {
     if (store.getState().isPinBusy) return;
     store.setState({ isPinBusy: true });
-    await attempt(work, failure, success);
+    await run(change, failure);
     store.setState({ isPinBusy: false });
   };
-  const unpin = (failure: string) => changePin(() => session.unpinMessage(roomId), failure, 'Сообщение откреплено');
+  const pin = async (messageId: string) => {
+    await session.pinMessage(roomId, messageId);
+    context.showNotice('Сообщение закреплено', 'success');
+  };
+  const unpin = async () => {
+    await session.unpinMessage(roomId);
+    context.showNotice('Сообщение откреплено', 'info');
+  };
 
   return {
     store,
     offer: (message) =>
-      offerActions(message, session.store.getState().user ?? { id: '', isDev: false }, findRoom(), getPolicy()),
+      offerActions(message, session.store.getState().user ?? { id: '', isDev: false }, getRoom(), getPolicy()),
 
-    toggleReaction: (messageId, emoji) =>
-      attempt(() => session.toggleReaction(messageId, emoji), getPolicy().texts.reactionRefused),
+    toggleReactionOptimistic: (messageId, emoji) =>
+      run(() => session.toggleReaction(messageId, emoji), getPolicy().texts.reactionRefused),
 
     createPoll: async (poll, signal) => {
       const { pollNotCreated, pollCreated } = getPolicy().texts;
       try {
-        await sendPoll(session, roomId, poll, { signal });
+        await sendPoll(context, roomId, poll, { signal });
       } catch (error) {
         throw isAbortError(error) ? error : new Failure(describeError(error, pollNotCreated));
       }
-      context.tell(pollCreated, 'success');
+      context.showNotice(pollCreated, 'success');
     },
-    vote: (pollId, optionId, messageId) =>
-      attempt(() => session.votePoll(pollId, optionId, { messageId, roomId }), getPolicy().texts.notVoted),
-    closePoll: ({ id, pollData }) => {
-      const close = () => session.closePoll(pollData?.id || id, { messageId: id, roomId });
-      return attempt(close, 'Не удалось закрыть опрос', getPolicy().texts.pollClosed);
+    submitPollVote: (pollId, optionId, messageId) =>
+      run(() => session.votePoll(pollId, optionId, { messageId, roomId }), getPolicy().texts.notVoted),
+    submitPollClose: ({ id, pollData }) => {
+      const { pollNotClosed, pollClosed } = getPolicy().texts;
+      return run(() => session.closePoll(pollData?.id || id, { messageId: id, roomId }), pollNotClosed, pollClosed);
     },
 
     copyText: async ({ text }) => {
       const isCopied = await device.copyText(text);
-      if (isCopied) context.tell('Текст скопирован', 'success');
-      else context.tell('Не удалось скопировать текст', 'error');
+      if (isCopied) context.showNotice('Текст скопирован', 'success');
+      else context.showNotice('Не удалось скопировать текст', 'error');
     },
 
-    togglePin: (messageId) => {
-      const { pinNotChanged } = getPolicy().texts;
-      if (findRoom()?.pinnedMessageId === messageId) return unpin(pinNotChanged);
-      return changePin(() => session.pinMessage(roomId, messageId), pinNotChanged, 'Сообщение закреплено');
+    togglePinMessage: (messageId) => {
+      const isPinned = getRoom()?.pinnedMessageId === messageId;
+      return changePin(isPinned ? unpin : () => pin(messageId), getPolicy().texts.pinNotChanged);
     },
-    unpin: () => unpin('Не удалось открепить сообщение'),
+    unpinPinnedMessage: () => changePin(unpin, getPolicy().texts.notUnpinned),
 
-    deleteMessage: (messageId) =>
-      attempt(
-        () => session.deleteMessage(messageId, roomId),
-        'Не удалось удалить сообщение',
-        getPolicy().texts.deleted,
-      ),
+    deleteMessageForEveryone: (messageId) => {
+      const { notDeleted, deleted } = getPolicy().texts;
+      return run(() => session.deleteMessage(messageId, roomId), notDeleted, deleted);
+    },
   };
 }

@@ -3,13 +3,13 @@ import type { Room, RoomMember } from '../../../protocol/records';
 import { Failure } from '../../core/failure';
 import type { Session } from '../../core/session/session';
 import { me, openConversation } from '../testing/testConversation';
-import { roomRights } from './roomActions';
+import { describeKick, roomRights } from './roomActions';
 
 test.each([
-  ['dm', 'anna', false, 'canDelete'],
+  ['dm', 'anna', false, 'canDeleteRoom'],
   ['text', 'anna', false, 'isGroup'],
-  ['text', 'me', false, 'isGroup canManage canDelete'],
-  ['text', 'anna', true, 'isGroup canManage canDelete'],
+  ['text', 'me', false, 'isGroup canManageGroup canDeleteRoom'],
+  ['text', 'anna', true, 'isGroup canManageGroup canDeleteRoom'],
   // A notebook that nobody can lose by a wrong tap.
   ['saved', 'me', true, ''],
 ] as const)('in a "%s" room of %s (developer: %s) one may: %s', (type, createdBy, isDev, expected) => {
@@ -28,7 +28,7 @@ test('members are loaded anew when they change, but not for somebody who is leav
   const roomMembers = vi.fn<Session['roomMembers']>(async () => [anna]);
   const leaveRoom = vi.fn<Session['leaveRoom']>(async () => undefined);
   leaveRoom.mockRejectedValueOnce(new Failure('Нет связи'));
-  const { conversation, notices, settle } = openConversation(
+  const { conversation, settle } = openConversation(
     {
       roomMembers,
       leaveRoom,
@@ -47,24 +47,21 @@ test('members are loaded anew when they change, but not for somebody who is leav
   expect(roomMembers).toHaveBeenCalledTimes(2);
   expect(roomActions.store.getState()).toEqual({ phase: 'ready', members: [anna] });
 
-  expect(await roomActions.leave()).toBe(false);
+  await expect(roomActions.leaveGroupRoom()).rejects.toThrow('Нет связи');
   change('room');
   expect(roomMembers).toHaveBeenCalledTimes(3);
-  expect(await roomActions.leave()).toBe(true);
+  await roomActions.leaveGroupRoom();
   change('room');
   expect(roomMembers).toHaveBeenCalledTimes(3);
-  expect(notices).toEqual(['Нет связи', 'Вы покинули группу']);
 });
 
-test('whoever removes a member hears whether the key could be changed', async () => {
+test('a kick is a success only once the key has changed', async () => {
   const kickMember = vi.fn<Session['kickMember']>(async () => ({ keyRotated: true }));
   kickMember.mockResolvedValueOnce({ keyRotated: false });
-  const { conversation, notices } = openConversation({ kickMember, roomMembers: async () => [] }, { user: me });
-  const boris = { id: 'boris' } as RoomMember;
-  expect(await conversation.roomActions.kick(boris)).toBe(true);
-  expect(await conversation.roomActions.kick(boris)).toBe(true);
-  expect(notices).toEqual([
-    'Участник удалён, но ключ беседы ещё не сменён. Повторим при подключении.',
-    'Участник исключён',
+  const { conversation } = openConversation({ kickMember, roomMembers: async () => [] }, { user: me });
+  const kick = async () => describeKick(await conversation.roomActions.kickRoomMember('boris'), 'Участник исключён');
+  expect([await kick(), await kick()]).toEqual([
+    { text: 'Участник удалён, но ключ беседы ещё не сменён. Повторим при подключении.', tone: 'error' },
+    { text: 'Участник исключён', tone: 'success' },
   ]);
 });

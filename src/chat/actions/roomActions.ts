@@ -1,15 +1,17 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
-import type { Friendship, Room, RoomMember, User } from '../../../protocol/records';
+import type { Room, RoomMember, User } from '../../../protocol/records';
 import { ROTATION_OWED_TEXT } from '../../core/session/keys/rotation';
-import type { Phase } from '../../core/session/state';
+import { findRoom, type Phase } from '../../core/session/state';
+import { isGroupRoom } from '../../rooms/findRooms';
+import type { Notice } from '../../widgets/notices/notices';
 import { type ChatContext, onReconnect } from '../context';
 
-/** What a person may do with a room. */
+/** What a user may do with a room. */
 export interface RoomRights {
-  /** Members, invitations and leaving. */
+  /** It has members and invitations, and can be left. */
   isGroup: boolean;
-  canManage: boolean;
-  canDelete: boolean;
+  canManageGroup: boolean;
+  canDeleteRoom: boolean;
 }
 
 export interface RoomMembersState {
@@ -17,123 +19,101 @@ export interface RoomMembersState {
   members: readonly RoomMember[];
 }
 
-/** What happened is told in a notice; all answer whether it worked. */
+export interface KickOutcome {
+  /** False while the change of the room's key is still pending. */
+  keyRotated: boolean;
+}
+
+/** The operations show nothing and throw on failure: the screen runs them with `useAction` and its own texts. */
 export interface RoomActions {
   readonly store: StoreApi<RoomMembersState>;
-  /** While the room's details are open; the returned function when they close. */
+  /** Loads the members and keeps them current. Returns the unsubscribe. */
   open(): () => void;
   retry(): void;
-  invite(user: User): Promise<boolean>;
-  rename(name: string): Promise<boolean>;
-  uploadAvatar(picture: File): Promise<boolean>;
-  kick(member: RoomMember): Promise<boolean>;
-  /** `failure` replaces the usual text for an error without words of its own. */
-  leave(failure?: string): Promise<boolean>;
-  deleteRoom(failure?: string): Promise<boolean>;
+  /** Like a kick, it resolves after the members were reloaded. */
+  inviteFriendToRoom(user: User): Promise<void>;
+  submitRoomRename(name: string): Promise<void>;
+  uploadRoomAvatar(picture: File): Promise<void>;
+  kickRoomMember(memberId: string): Promise<KickOutcome>;
+  leaveGroupRoom(): Promise<void>;
+  deleteRoomPermanently(): Promise<void>;
 }
 
-/** Saved messages are one's own notebook: deleted or left, all notes would be gone. */
-export function roomRights({ type, createdBy }: Room, user: Pick<User, 'id' | 'isDev'>): RoomRights {
-  const isGroup = type === 'text' || type === 'voice';
-  const canManage = isGroup && (user.isDev || createdBy === user.id);
-  return { isGroup, canManage, canDelete: type === 'dm' || canManage };
+/** Saved messages can be neither left nor deleted: one wrong tap would lose all notes. */
+export function roomRights(room: Room, user: Pick<User, 'id' | 'isDev'>): RoomRights {
+  const isGroup = isGroupRoom(room);
+  const canManageGroup = isGroup && (user.isDev || room.createdBy === user.id);
+  return { isGroup, canManageGroup, canDeleteRoom: room.type === 'dm' || canManageGroup };
 }
 
-export function findInvitable(friends: readonly Friendship[], members: readonly RoomMember[]): Friendship[] {
-  return friends.filter(({ user }) => !members.some(({ id }) => id === user.id));
+/** Until the key has changed, the removed member still has the current one: that is a warning, not a success. */
+export function describeKick({ keyRotated }: KickOutcome, successText: string): Notice {
+  return keyRotated ? { text: successText, tone: 'success' } : { text: ROTATION_OWED_TEXT, tone: 'error' };
 }
 
-export function createRoomActions(context: ChatContext, roomId: string): RoomActions {
-  const { session } = context;
+export function createRoomActions({ session }: ChatContext, roomId: string): RoomActions {
   const store = createStore<RoomMembersState>(() => ({ phase: 'loading', members: [] }));
-  let request = 0;
-  let isGoing = false;
+  let latestRequest = 0;
+  /** The server would refuse the member list to somebody who has just left. */
+  let isLeaving = false;
 
-  const findRoom = () => session.store.getState().rooms.find(({ id }) => id === roomId);
-  const isDirect = () => findRoom()?.type === 'dm';
-
-  const load = async () => {
-    const room = findRoom();
-    const user = session.store.getState().user;
-    if (!room || !user || isGoing || !roomRights(room, user).isGroup) return;
-    request += 1;
-    const current = request;
+  const loadRoomMembers = async () => {
+    const room = findRoom(session.store.getState(), roomId);
+    if (!room || !isGroupRoom(room) || isLeaving) return;
+    const request = ++latestRequest;
     try {
       const members = await session.roomMembers(roomId);
-      if (current === request) store.setState({ phase: 'ready', members });
+      if (request === latestRequest) store.setState({ phase: 'ready', members });
     } catch {
-      if (current === request && store.getState().phase !== 'ready') store.setState({ phase: 'failed' });
+      if (request === latestRequest && store.getState().phase !== 'ready') store.setState({ phase: 'failed' });
     }
   };
 
-  const attempt = async <Result>(
-    work: () => Promise<Result>,
-    success: string | ((result: Result) => string),
-    failure: string,
-  ) => {
+  const changeMembers = async <Outcome>(change: Promise<Outcome>): Promise<Outcome> => {
     try {
-      const result = await work();
-      context.tell(typeof success === 'string' ? success : success(result), 'success');
-      return true;
+      const outcome = await change;
+      await loadRoomMembers();
+      return outcome;
     } catch (error) {
-      context.tellFailure(error, failure);
-      return false;
+      // A refusal may mean that the list is out of date.
+      void loadRoomMembers();
+      throw error;
     }
   };
-  const go = async (...[work, success, failure]: Parameters<typeof attempt>) => {
-    isGoing = true;
-    isGoing = await attempt(work, success, failure);
-    return isGoing;
+
+  const exitRoom = async (exit: () => Promise<void>) => {
+    isLeaving = true;
+    try {
+      await exit();
+    } catch (error) {
+      isLeaving = false;
+      throw error;
+    }
   };
 
   return {
     store,
     open: () => {
-      void load();
-      const stopWaiting = onReconnect(session, () => void load());
-      const stopListening = session.onMembersChange((changed) => {
-        if (changed === roomId) void load();
+      void loadRoomMembers();
+      const stopOnReconnect = onReconnect(session, () => void loadRoomMembers());
+      const stopOnChange = session.onMembersChange((changedRoomId) => {
+        if (changedRoomId === roomId) void loadRoomMembers();
       });
       return () => {
-        stopWaiting();
-        stopListening();
+        stopOnReconnect();
+        stopOnChange();
       };
     },
     retry: () => {
       store.setState({ phase: 'loading' });
-      void load();
+      void loadRoomMembers();
     },
 
-    invite: async (user) => {
-      const invite = () => session.inviteToRoom(roomId, user);
-      const isInvited = await attempt(invite, `Друг @${user.username} добавлен в беседу`, 'Ошибка приглашения');
-      await load();
-      return isInvited;
-    },
-    rename: async (name) => {
-      const rename = () => session.renameRoom(roomId, name.trim());
-      return name.trim() !== '' && attempt(rename, 'Название группы обновлено', 'Ошибка переименования');
-    },
-    uploadAvatar: (picture) => {
-      const upload = () => session.uploadRoomAvatar(roomId, picture);
-      return attempt(upload, 'Аватарка беседы обновлена', 'Ошибка загрузки аватарки');
-    },
-    kick: async ({ id }) => {
-      const isGone = await attempt(
-        () => session.kickMember(roomId, id),
-        ({ keyRotated }) => (keyRotated ? 'Участник исключён' : ROTATION_OWED_TEXT),
-        'Ошибка исключения',
-      );
-      await load();
-      return isGone;
-    },
-    leave: (failure = 'Ошибка выхода из группы') => go(() => session.leaveRoom(roomId), 'Вы покинули группу', failure),
-    deleteRoom: (failure) => {
-      // Afterwards the room is no longer there to ask.
-      const [success, usualFailure] = isDirect()
-        ? ['Диалог удалён', 'Ошибка удаления диалога']
-        : ['Группа удалена', 'Ошибка удаления группы'];
-      return go(() => session.deleteRoom(roomId), success, failure ?? usualFailure);
-    },
+    inviteFriendToRoom: (user) => changeMembers(session.inviteToRoom(roomId, user)),
+    submitRoomRename: (name) => session.renameRoom(roomId, name.trim()),
+    uploadRoomAvatar: (picture) => session.uploadRoomAvatar(roomId, picture),
+    kickRoomMember: (memberId) => changeMembers(session.kickMember(roomId, memberId)),
+    leaveGroupRoom: () => exitRoom(() => session.leaveRoom(roomId)),
+    deleteRoomPermanently: () => exitRoom(() => session.deleteRoom(roomId)),
   };
 }

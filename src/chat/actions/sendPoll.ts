@@ -1,15 +1,16 @@
 import type { PollData } from '../../../protocol/records';
 import { Failure } from '../../core/failure';
-import type { SendTextOptions, Session } from '../../core/session/session';
+import type { SendTextOptions } from '../../core/session/session';
+import { findRoom } from '../../core/session/state';
+import type { ChatContext } from '../context';
 
-/** Sends a poll as a message. Its text stands in for it where no poll is drawn. */
+/** Sends a new or forwarded poll. The message's text is shown wherever no poll is drawn, as in the list of rooms. */
 export async function sendPoll(
-  session: Pick<Session, 'sendText' | 'store'>,
+  { session, getPolicy }: Pick<ChatContext, 'session' | 'getPolicy'>,
   roomId: string,
   pollData: PollData,
   options?: Pick<SendTextOptions, 'forwardedFrom' | 'signal'>,
 ): Promise<void> {
-  const room = session.store.getState().rooms.find(({ id }) => id === roomId);
-  if (room?.type === 'dm') throw new Failure('Опросы нельзя отправлять в личные сообщения');
+  if (findRoom(session.store.getState(), roomId)?.type === 'dm') throw new Failure(getPolicy().texts.pollInDirectChat);
   return session.sendText(roomId, `📊 ${pollData.question}`, { ...options, type: 'poll', pollData });
 }

@@ -6,10 +6,10 @@ import { autoDecryptLimit } from '../../core/transfer/mediaTypes';
 import { attachmentKind, nameForSaving } from '../attachmentKind';
 import type { ChatContext } from '../context';
 import type { FileOrigin } from '../policy';
-import type { LoadOrder } from './loadOrder';
+import type { LoadQueue } from './loadQueue';
 
 export interface AttachmentsState {
-  /** Percent by message id, while a file loads that somebody asked for. */
+  /** Percent by message id, while a file is loading after a tap. */
   loading: Readonly<Record<string, number>>;
   /** Files that don't load by themselves, but were asked for during this visit. */
   wanted: ReadonlySet<string>;
@@ -20,7 +20,7 @@ export interface AttachmentsState {
 export type OpenedFile =
   | { phase: 'loading'; percent: number }
   | { phase: 'ready'; url: string }
-  /** With a button "Повторить". */
+  /** Shown with the button "Повторить". */
   | { phase: 'failed' };
 
 /** In px of the file itself. */
@@ -32,31 +32,31 @@ export interface PictureSize {
 /** The files of the room's messages. */
 export interface Attachments {
   readonly store: StoreApi<AttachmentsState>;
-  /** How large pictures and films turned out to be, by message id: their rows keep the place while the file is away. */
+  /** Measured sizes of pictures and videos by message id, so a row keeps its height while its file is closed. */
   readonly sizes: Map<string, PictureSize>;
-  /** For `useAttachment`: tells how opening goes until the returned function closes the file. */
-  open(message: Message, tell: (file: OpenedFile) => void): () => void;
+  /** For `useAttachment`: reports each phase until the returned function closes the file. */
+  open(message: Message, onChange: (file: OpenedFile) => void): () => void;
   /** The tap on a file that doesn't load by itself. */
-  load(message: Message, origin?: FileOrigin): Promise<void>;
+  loadAttachmentOnTap(message: Message, origin?: FileOrigin): Promise<void>;
   /** Puts the file on the device, loading it first where needed. */
-  save(message: Message, origin?: FileOrigin): Promise<void>;
+  downloadAttachment(message: Message, origin?: FileOrigin): Promise<void>;
 }
 
 export interface OwnedAttachments extends Attachments {
   leave(): void;
 }
 
-/** What becomes of a file when it has arrived. */
+/** What to do with a file once it is loaded. */
 interface FileRequest {
   origin: FileOrigin;
   shows: boolean;
   saves: boolean;
 }
 
-/** The browser copies large files from their address for a while. */
+/** A large file's URL must stay valid while the browser is still saving it. */
 const SAVING_MS = 10 * 60_000;
 
-export function createAttachments(context: ChatContext, order: LoadOrder): OwnedAttachments {
+export function createAttachments(context: ChatContext, queue: LoadQueue): OwnedAttachments {
   const { session, device, getPolicy } = context;
   const { clock } = session.surroundings;
   const store = createStore<AttachmentsState>(() => ({ loading: {}, wanted: new Set(), oversized: new Map() }));
@@ -76,7 +76,7 @@ export function createAttachments(context: ChatContext, order: LoadOrder): Owned
     store.setState({ wanted });
   };
 
-  /** One load at a time: a further tap only adds to what becomes of the file. */
+  /** A file loads once: a second tap is merged into the pending request. */
   const fetchFile = async (message: Message, request: FileRequest) => {
     const running = pending.get(message.id);
     if (running) {
@@ -93,7 +93,7 @@ export function createAttachments(context: ChatContext, order: LoadOrder): Owned
       if (request.saves) await saveOpened(message, lease, request.origin);
       else lease.release();
     } catch (error) {
-      context.tellFailure(error, getPolicy().texts.fileNotLoaded(request.origin, isDev()));
+      context.showFailure(error, getPolicy().texts.fileNotLoaded(request, isDev()));
     } finally {
       pending.delete(message.id);
       showPercent(message.id, null);
@@ -102,9 +102,10 @@ export function createAttachments(context: ChatContext, order: LoadOrder): Owned
 
   const saveOpened = async (message: Message, lease: FileLease, origin: FileOrigin) => {
     try {
-      context.tell(await device.saveFile(lease.url, nameForSaving(message, clock.now())), 'success');
+      const savedText = await device.saveFile(lease.url, nameForSaving(message, clock.now()));
+      if (getPolicy().announcesSavedFile) context.showNotice(savedText, 'success');
     } catch (error) {
-      context.tellFailure(error, getPolicy().texts.notSaved(origin));
+      context.showFailure(error, getPolicy().texts.notSaved(origin));
     } finally {
       clock.after(SAVING_MS, lease.release);
     }
@@ -114,7 +115,7 @@ export function createAttachments(context: ChatContext, order: LoadOrder): Owned
     store,
     sizes: new Map(),
 
-    open: (message, tell) => {
+    open: (message, onChange) => {
       let lease = session.openCachedFile(message);
       if (!lease && store.getState().wanted.has(message.id)) {
         // The cache has dropped it: a file this large isn't downloaded again without another tap.
@@ -124,33 +125,33 @@ export function createAttachments(context: ChatContext, order: LoadOrder): Owned
       let isClosed = false;
       const load = async () => {
         try {
-          const onProgress = (percent: number) => !isClosed && tell({ phase: 'loading', percent });
+          const onProgress = (percent: number) => !isClosed && onChange({ phase: 'loading', percent });
           const opened = await session.openFile(message, { onProgress, maxBytes: autoDecryptLimit(message) });
           if (isClosed) return opened.release();
           lease = opened;
-          tell({ phase: 'ready', url: opened.url });
+          onChange({ phase: 'ready', url: opened.url });
         } catch (error) {
           if (error instanceof FileTooLarge) {
             store.setState(({ oversized }) => ({ oversized: new Map(oversized).set(message.id, error.size) }));
-          } else if (!isClosed) tell({ phase: 'failed' });
+          } else if (!isClosed) onChange({ phase: 'failed' });
         }
       };
-      tell(lease ? { phase: 'ready', url: lease.url } : { phase: 'loading', percent: 0 });
-      const callOff = lease ? undefined : order.add(message.createdAt, load);
+      onChange(lease ? { phase: 'ready', url: lease.url } : { phase: 'loading', percent: 0 });
+      const cancelLoad = lease ? undefined : queue.add(message.createdAt, load);
       return () => {
         isClosed = true;
-        callOff?.();
+        cancelLoad?.();
         lease?.release();
       };
     },
 
-    load: (message, origin = 'message') =>
+    loadAttachmentOnTap: (message, origin = 'message') =>
       fetchFile(message, { origin, shows: true, saves: getPolicy().loadAlsoSaves.includes(attachmentKind(message)) }),
 
-    save: async (message, origin = 'message') => {
+    downloadAttachment: async (message, origin = 'message') => {
       const cached = session.openCachedFile(message);
       if (cached) return saveOpened(message, cached, origin);
-      context.tell(getPolicy().texts.saving?.(isDev()));
+      context.showNotice(getPolicy().texts.saving?.(isDev()));
       await fetchFile(message, { origin, shows: false, saves: true });
     },
 

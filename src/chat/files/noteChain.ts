@@ -1,5 +1,6 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { Message } from '../../../protocol/records';
+import { findRoom } from '../../core/session/state';
 import { globalVoicePlayer } from '../../widgets/voice/globalVoicePlayer';
 import { announceMedia } from '../../widgets/voice/mediaEvents';
 import { listVoiceNotes, type VoiceNoteList } from '../../widgets/voice/voiceQueue';
@@ -8,17 +9,16 @@ import type { ChatContext } from '../context';
 /** Voice notes of a list play one after the other. */
 export interface NoteChain {
   readonly playbackContext: string;
-  /** The note whose turn has come before its player is there. */
+  /** The pending note: it starts as soon as its player is mounted. */
   readonly store: StoreApi<{ nextId: string | null }>;
-  /** A player for this note is on the page; the returned function when it leaves. */
-  joins(messageId: string): () => void;
-  /** A voice note was started: the bar learns what follows it. */
-  plays(): void;
-  /** Some of it has played. For round video notes too. */
-  heard(message: Message): void;
-  ended(message: Message, wasEarpiece: boolean): void;
-  tookTurn(): void;
-  /** The list is no longer shown: its pending note must not start at the next opening. */
+  /** Call when a note's player mounts. Returns the unregister. */
+  registerPlayer(messageId: string): () => void;
+  /** Call when a note starts: hands the list's notes to the global player. */
+  queueRoomVoiceNotes(): void;
+  /** For round video notes too. */
+  markListened(message: Message): void;
+  playNextVoiceNote(ended: Message, wasEarpiece: boolean): void;
+  /** Call when the pending note has started, or its list is closed: it must not start at the next visit. */
   cancelPending(): void;
 }
 
@@ -32,25 +32,24 @@ export function createNoteChain({ session }: ChatContext, { kind, roomId, getMes
   const playbackContext = `${kind}:${roomId}`;
   const store = createStore<{ nextId: string | null }>(() => ({ nextId: null }));
   const players = new Set<string>();
-  const clearPending = () => store.setState({ nextId: null });
 
   return {
     playbackContext,
     store,
-    joins: (messageId) => {
+    registerPlayer: (messageId) => {
       players.add(messageId);
       return () => players.delete(messageId);
     },
-    plays: () => {
-      const roomName = session.store.getState().rooms.find(({ id }) => id === roomId)?.displayName ?? '';
+    queueRoomVoiceNotes: () => {
+      const roomName = findRoom(session.store.getState(), roomId)?.displayName ?? '';
       const list = { kind, roomId, roomName, messages: [...getMessages()] };
       globalVoicePlayer.setQueue(playbackContext, listVoiceNotes(session, list));
     },
-    heard: ({ id }) => session.markMessageListened(id, roomId),
-    ended: ({ id }, wasEarpiece) => {
+    markListened: ({ id }) => session.markMessageListened(id, roomId),
+    playNextVoiceNote: ({ id }, wasEarpiece) => {
       const messages = getMessages();
-      const place = messages.findIndex((message) => message.id === id);
-      const next = place < 0 ? undefined : messages.slice(place + 1).find(({ type }) => type === 'voice');
+      const index = messages.findIndex((message) => message.id === id);
+      const next = index < 0 ? undefined : messages.slice(index + 1).find(({ type }) => type === 'voice');
       if (!next) return;
       if (players.has(next.id)) {
         return announceMedia('qel:voice-autoplay', { messageId: next.id, playbackContext, wasEarpiece });
@@ -58,7 +57,6 @@ export function createNoteChain({ session }: ChatContext, { kind, roomId, getMes
       store.setState({ nextId: next.id });
       reveal?.(next.id);
     },
-    tookTurn: clearPending,
-    cancelPending: clearPending,
+    cancelPending: () => store.setState({ nextId: null }),
   };
 }

@@ -11,7 +11,7 @@ export interface ShownPhotos {
   index: number;
 }
 
-/** The photos of a list, to leaf through. */
+/** The photos of a list, for the viewer. */
 export interface Photos {
   readonly store: StoreApi<ShownPhotos>;
   show(message: Message): void;
@@ -26,7 +26,7 @@ export function createPhotos(context: ChatContext, getMessages: () => readonly M
   const { session, device, getPolicy } = context;
   const store = createStore<ShownPhotos>(() => CLOSED);
 
-  /** A swipe must not download what its card would offer for a tap. */
+  /** Swiping in the viewer must not download a photo that is too large to load without a tap. */
   const isAvailable = (photo: Message) => {
     if (shouldAutoDecryptAttachment(photo)) return true;
     const cached = session.openCachedFile(photo);
@@ -53,12 +53,10 @@ export function createPhotos(context: ChatContext, getMessages: () => readonly M
     close: () => store.setState(CLOSED),
     save: async ({ url, fileName }) => {
       try {
-        context.tell(
-          await device.saveFile(url, fileName ?? `photo_${session.surroundings.clock.now()}.png`),
-          'success',
-        );
+        const savedText = await device.saveFile(url, fileName ?? `photo_${session.surroundings.clock.now()}.png`);
+        if (getPolicy().announcesSavedFile) context.showNotice(savedText, 'success');
       } catch (error) {
-        context.tellFailure(error, getPolicy().texts.notSaved('message'));
+        context.showFailure(error, getPolicy().texts.notSaved('message'));
       }
     },
   };

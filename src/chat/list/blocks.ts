@@ -1,8 +1,8 @@
 const BLOCK_SIZE = 25;
 
 /**
- * Finds a block for each message. Those that have one keep it; newcomers join the block before them while it
- * has room, and always one that they fall into the middle of.
+ * Assigns a block to each message. A message keeps the block it has. A new one joins the preceding block if that
+ * isn't full, or if the message lies in the middle of it; otherwise it starts a new block.
  */
 export function assignBlocks(known: readonly (number | undefined)[], firstNewKey: number): number[] {
   const following = findFollowing(known);
@@ -26,7 +26,7 @@ export function assignBlocks(known: readonly (number | undefined)[], firstNewKey
   });
 }
 
-/** For each place, the next block that is known already. */
+/** For each index, the next block that is already assigned. */
 function findFollowing(known: readonly (number | undefined)[]): (number | undefined)[] {
   let next: number | undefined;
   return known

@@ -12,7 +12,7 @@ export function isWithin(time: number, { start, end }: Day): boolean {
   return time >= start && time < end;
 }
 
-// Making one takes longer than using it a hundred times.
+// Creating a formatter costs more than a hundred uses.
 const dayAndMonth = new Intl.DateTimeFormat('ru-RU', { day: 'numeric', month: 'long' });
 const withYear = new Intl.DateTimeFormat('ru-RU', { day: 'numeric', month: 'long', year: 'numeric' });
 

@@ -2,9 +2,9 @@ import { useStore } from 'zustand';
 import { useShallow } from 'zustand/react/shallow';
 import { createStore, type StoreApi } from 'zustand/vanilla';
 
-/** What makes rows stand out for a while. Apart from everything else, so that thousands of rows listen only to this. */
+/** What highlights rows for a while. A store of its own, because thousands of rows subscribe to it. */
 export interface Marks {
-  /** Somebody just jumped there. */
+  /** The target of the latest jump. */
   jumpedToId: string | null;
   /** What was searched for, and the messages that have it. */
   query: string;

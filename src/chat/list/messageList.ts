@@ -19,7 +19,7 @@ export interface MessageListState {
 export interface MessageList {
   readonly store: StoreApi<MessageListState>;
   find(messageId: string): Message | undefined;
-  loadOlder(): Promise<void>;
+  loadOlderMessages(): Promise<void>;
   retry(): void;
 }
 
@@ -52,11 +52,11 @@ export function createMessageList(context: ChatContext): MessageList & { show(op
       );
     },
 
-    loadOlder: async () => {
+    loadOlderMessages: async () => {
       try {
         await session.loadOlderMessages();
       } catch (error) {
-        context.tellFailure(error, context.getPolicy().texts.olderNotLoaded);
+        context.showFailure(error, context.getPolicy().texts.olderNotLoaded);
       }
     },
     retry: () => void session.reloadOpenRoom(),

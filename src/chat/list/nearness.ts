@@ -1,11 +1,11 @@
-/** Tells parts of a scrolling list whether they are near what can be seen. */
+/** Reports to parts of a scrolling list whether they are near the viewport. */
 export interface Nearness {
-  /** Says nothing until the list is there. */
-  watch(element: Element, tell: (isNear: boolean) => void): () => void;
+  /** Reports nothing until the list is attached. */
+  watch(element: Element, onChange: (isNear: boolean) => void): () => void;
   attach(scroller: Element): () => void;
 }
 
-/** Beyond the edge, in heights of the list: further than anybody flings at once. */
+/** In heights of the viewport: more than one fling scrolls. */
 const MARGIN = '200%';
 
 export function createNearness(): Nearness {
@@ -13,8 +13,8 @@ export function createNearness(): Nearness {
   let observer: IntersectionObserver | null = null;
 
   return {
-    watch: (element, tell) => {
-      watched.set(element, tell);
+    watch: (element, onChange) => {
+      watched.set(element, onChange);
       observer?.observe(element);
       return () => {
         watched.delete(element);
@@ -38,9 +38,9 @@ export function createNearness(): Nearness {
   };
 }
 
-/** Such a place counts as near wherever it is: music plays on, and turning the phone moves the list under a full screen. */
-export function hasActivePlayer(place: Element): boolean {
-  const players = place.querySelectorAll<HTMLMediaElement & { webkitDisplayingFullscreen?: boolean }>('audio, video');
+/** Such an element always counts as near: music must go on, and rotating the phone scrolls the list behind a full-screen video. */
+export function hasActivePlayer(element: Element): boolean {
+  const players = element.querySelectorAll<HTMLMediaElement & { webkitDisplayingFullscreen?: boolean }>('audio, video');
   return [...players].some(
     (player) => !player.paused || player === document.fullscreenElement || player.webkitDisplayingFullscreen,
   );

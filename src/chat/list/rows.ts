@@ -8,17 +8,17 @@ export interface Row {
   isOwn: boolean;
   /** Stands above the first message of each day: "Сегодня", "Вчера", "5 марта". */
   day: string | null;
-  /** Goes on what the same person said just before: no name, no picture, little space. */
+  /** Continues the same sender's previous message: no name, no avatar, a smaller gap. */
   isGrouped: boolean;
 }
 
-/** Rows that are drawn together. A message never changes its block, so that a player in it lives on. */
+/** Rows that are drawn together. A message never changes its block, so its player is never remounted. */
 export interface RowBlock {
   key: number;
   rows: readonly Row[];
 }
 
-/** All rows of a room as they looked on one day. */
+/** All rows of a room. The day separators are valid for `today`. */
 export interface Arrangement {
   blocks: readonly RowBlock[];
   today: Day;
@@ -29,7 +29,7 @@ export const NOTHING_ARRANGED: Arrangement = { blocks: [], today: { start: 0, en
 const GROUP_WITHIN_MS = 300_000;
 
 /**
- * Arranges the loaded messages, oldest first. Whatever looks as it did before stays the same record: with
+ * Arranges the loaded messages, oldest first. Unchanged rows and blocks keep their identity: with
  * thousands of messages, a new one costs little more than its own row.
  */
 export function arrangeRows(
@@ -78,7 +78,7 @@ export function arrangeRows(
   return { today, blocks: isSameList(before.blocks, blocks) ? before.blocks : blocks };
 }
 
-/** The blocks at the front in which nothing changed; the last of them may still grow. */
+/** The leading blocks in which nothing changed. The final block never counts, since it may grow. */
 function keepUntouched(before: readonly RowBlock[], messages: readonly Message[]) {
   const blocks: RowBlock[] = [];
   let count = 0;

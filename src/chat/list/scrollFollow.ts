@@ -8,9 +8,9 @@ import { createNearness, type Nearness } from './nearness';
 import { countUnseen, isAtEnd, type ScrollMetrics } from './scrollPosition';
 
 export interface FollowState {
-  /** The reader is away from the end: the button "Вниз" shows. */
+  /** The reader is away from the end: the jump button is shown. */
   isAway: boolean;
-  /** What others wrote since then: its badge. */
+  /** Messages from others since then, for the button's badge. */
   unseen: number;
 }
 
@@ -20,11 +20,11 @@ export interface Follow {
   readonly nearness: Nearness;
   /** The `ref` of the scrolling element; its only child holds the list and everything above and below it. */
   attach(scroller: HTMLElement | null): (() => void) | undefined;
-  scrollToEnd(): void;
+  scrollToBottom(): void;
   /** Stops following the end: a row is about to grow because the reader wants to read it. */
   stay(): void;
-  /** A tap on a quotation or on the pinned line. */
-  jumpTo(messageId: string, from: 'quote' | 'pin'): void;
+  /** Scrolls to a quoted or pinned message and highlights it briefly. */
+  jumpToMessage(messageId: string, from: 'quote' | 'pin'): void;
   /** Brings a loaded message into the middle, also one that has just arrived. */
   reveal(messageId: string): void;
 }
@@ -48,28 +48,28 @@ export function createFollow(context: ChatContext, list: MessageList, marks: Sto
   /** As last laid out. */
   let heights: Omit<ScrollMetrics, 'scrollTop'> = { scrollHeight: 0, clientHeight: 0 };
   let lastSeen: MessagePlace | null = null;
-  let endRing = () => {};
+  let cancelRingTimer = () => {};
   /** Banners above the list push it down. */
-  let place = 0;
+  let offsetTop = 0;
   /** A row that must not move while older ones appear above it. */
-  let held: { row: HTMLElement; top: number } | null = null;
+  let anchor: { row: HTMLElement; top: number } | null = null;
 
   const moveTo = (top: number) => {
     if (!scroller) return;
     scroller.scrollTop = top;
     scrollTop = scroller.scrollTop;
   };
-  /** Only the last stretch of a long way is seen. */
+  /** Scrolls smoothly. Of a long distance only the last screenful is animated. */
   const glideTo = (target: number) => {
     if (!scroller) return;
     const { scrollHeight, clientHeight } = scroller;
     const top = Math.max(0, Math.min(target, scrollHeight - clientHeight));
-    // Told at once, or the next picture to arrive would pull the list back.
+    // Set before the animation, or a picture that loads meanwhile would pull the list back to the end.
     setAtEnd(scrollHeight - top - clientHeight < getPolicy().nearBottomPx);
     const distance = top - scroller.scrollTop;
     if (Math.abs(distance) > 2 * clientHeight) moveTo(top - Math.sign(distance) * clientHeight);
-    const isCalm = matchMedia('(prefers-reduced-motion: reduce)').matches;
-    scroller.scrollTo({ top, behavior: isCalm ? 'instant' : 'smooth' });
+    const reducesMotion = matchMedia('(prefers-reduced-motion: reduce)').matches;
+    scroller.scrollTo({ top, behavior: reducesMotion ? 'instant' : 'smooth' });
   };
   const setAtEnd = (next: boolean) => {
     if (next === !store.getState().isAway) return;
@@ -77,39 +77,40 @@ export function createFollow(context: ChatContext, list: MessageList, marks: Sto
     store.setState(next ? AT_END : { isAway: true, unseen: 0 });
   };
 
-  const onScroll = () => {
+  const onMessageListScroll = () => {
     if (!scroller) return;
     const before = { scrollTop, ...heights, isAtEnd: !store.getState().isAway };
     setAtEnd(isAtEnd(scroller, before, getPolicy().nearBottomPx));
     scrollTop = scroller.scrollTop;
     const { phase, hasMore, isLoadingOlder } = list.store.getState();
-    if (scrollTop < LOAD_OLDER_WITHIN_PX && phase === 'ready' && hasMore && !isLoadingOlder) void list.loadOlder();
+    if (scrollTop < LOAD_OLDER_WITHIN_PX && phase === 'ready' && hasMore && !isLoadingOlder)
+      void list.loadOlderMessages();
   };
 
   /** Runs after layout and before anything is painted: nobody sees the list jump. */
   const onResize = () => {
     if (!scroller) return;
-    if (held?.row.isConnected) moveTo(scroller.scrollTop + held.row.getBoundingClientRect().top - held.top);
-    held = null;
+    if (anchor?.row.isConnected) moveTo(scroller.scrollTop + anchor.row.getBoundingClientRect().top - anchor.top);
+    anchor = null;
     if (!store.getState().isAway) moveTo(scroller.scrollHeight);
-    else if (scroller.offsetTop !== place) moveTo(scroller.scrollTop + scroller.offsetTop - place);
-    place = scroller.offsetTop;
+    else if (scroller.offsetTop !== offsetTop) moveTo(scroller.scrollTop + scroller.offsetTop - offsetTop);
+    offsetTop = scroller.offsetTop;
     heights = { scrollHeight: scroller.scrollHeight, clientHeight: scroller.clientHeight };
   };
 
-  const scrollToEnd = () => {
+  const scrollToBottom = () => {
     if (scroller) glideTo(scroller.scrollHeight);
   };
 
-  /** Browsers hold the place themselves, but not at the very top, where older messages are waited for. */
-  const holdPlace = (messages: readonly Message[]) => {
+  /** The browser's own scroll anchoring is off at the very top, which is where older pages arrive. */
+  const chooseAnchor = (messages: readonly Message[]) => {
     const edge = scroller?.getBoundingClientRect().top ?? 0;
-    // The first row changes its looks when it is no longer the first.
+    // The first row is no anchor: it may lose its sender line and day separator.
     for (const { id } of messages.slice(1)) {
       const row = document.getElementById(rowElementId(id));
       const top = row?.getBoundingClientRect().top ?? 0;
       if (row && top >= edge) {
-        held = { row, top };
+        anchor = { row, top };
         return;
       }
     }
@@ -121,22 +122,22 @@ export function createFollow(context: ChatContext, list: MessageList, marks: Sto
     const [newest, newestBefore] = [messages.at(-1), before.at(-1)];
     const [oldest, oldestBefore] = [messages[0], before[0]];
 
-    if (oldest && oldestBefore && comparePlaces(oldest, oldestBefore) < 0) holdPlace(before);
+    if (oldest && oldestBefore && comparePlaces(oldest, oldestBefore) < 0) chooseAnchor(before);
     const { isAway } = store.getState();
     if (!isAway) return;
     store.setState({ isAway, unseen: countUnseen(messages, lastSeen, userId) });
     const isNewer = newest && newestBefore && comparePlaces(newest, newestBefore) > 0;
-    // By then it is drawn.
-    if (isNewer && newest.senderId === userId) requestAnimationFrame(scrollToEnd);
+    // The new row is rendered by the next frame.
+    if (isNewer && newest.senderId === userId) requestAnimationFrame(scrollToBottom);
   });
 
   const tryReveal = (messageId: string) => {
     if (!scroller) return false;
     const row = document.getElementById(rowElementId(messageId));
     if (!row) return false;
-    const place = row.getBoundingClientRect();
+    const box = row.getBoundingClientRect();
     const view = scroller.getBoundingClientRect();
-    const distance = place.top - view.top - Math.max(0, view.height - place.height) / 2;
+    const distance = box.top - view.top - Math.max(0, view.height - box.height) / 2;
     glideTo(scroller.scrollTop + distance);
     return true;
   };
@@ -144,7 +145,7 @@ export function createFollow(context: ChatContext, list: MessageList, marks: Sto
   return {
     store,
     nearness,
-    scrollToEnd,
+    scrollToBottom,
     stay: () => setAtEnd(false),
     reveal: (messageId) => {
       if (scroller && !tryReveal(messageId)) requestAnimationFrame(() => tryReveal(messageId));
@@ -155,27 +156,27 @@ export function createFollow(context: ChatContext, list: MessageList, marks: Sto
       scroller = element;
       store.setState(AT_END);
       moveTo(element.scrollHeight);
-      const leaveNearness = nearness.attach(element);
+      const detachNearness = nearness.attach(element);
       const sizes = new ResizeObserver(onResize);
       sizes.observe(element);
       if (element.firstElementChild) sizes.observe(element.firstElementChild);
-      element.addEventListener('scroll', onScroll, { passive: true });
+      element.addEventListener('scroll', onMessageListScroll, { passive: true });
       return () => {
-        element.removeEventListener('scroll', onScroll);
+        element.removeEventListener('scroll', onMessageListScroll);
         sizes.disconnect();
-        leaveNearness();
+        detachNearness();
         if (scroller === element) scroller = null;
       };
     },
 
-    jumpTo: (messageId, from) => {
+    jumpToMessage: (messageId, from) => {
       if (!tryReveal(messageId)) {
-        context.tell(from === 'pin' ? NOT_LOADED : getPolicy().texts.quoteNotLoaded);
+        context.showNotice(from === 'pin' ? NOT_LOADED : getPolicy().texts.quoteNotLoaded);
         return;
       }
-      endRing();
+      cancelRingTimer();
       marks.setState({ jumpedToId: messageId });
-      endRing = session.surroundings.clock.after(RING_MS, () => marks.setState({ jumpedToId: null }));
+      cancelRingTimer = session.surroundings.clock.after(RING_MS, () => marks.setState({ jumpedToId: null }));
     },
   };
 }

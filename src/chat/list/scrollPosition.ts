@@ -8,14 +8,15 @@ export interface ScrollMetrics {
 }
 
 /**
- * Whether the reader is at the end of the list. Only moving up leaves it: when pictures arrive or the keyboard
- * opens, the end moves away from the reader, not the reader from the end. Browsers move a list a little by
- * themselves, and by the time they tell, it may have grown: that way up counts in the list as it was.
+ * Whether the reader is at the end of the list. Only scrolling up leaves the end; a list that grows or a keyboard
+ * that opens does not. A scroll event can arrive after the list has grown, so an upward move is measured against
+ * the previous height.
  */
 export function isAtEnd(now: ScrollMetrics, before: ScrollMetrics & { isAtEnd: boolean }, nearPx: number): boolean {
   if (distanceToEnd(now) < nearPx) return true;
-  const isStill = now.scrollTop >= before.scrollTop || distanceToEnd({ ...before, scrollTop: now.scrollTop }) < nearPx;
-  return before.isAtEnd && isStill;
+  const hasStayed =
+    now.scrollTop >= before.scrollTop || distanceToEnd({ ...before, scrollTop: now.scrollTop }) < nearPx;
+  return before.isAtEnd && hasStayed;
 }
 
 function distanceToEnd({ scrollHeight, scrollTop, clientHeight }: ScrollMetrics): number {

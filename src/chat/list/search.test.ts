@@ -27,10 +27,10 @@ test('steps through the hits, from the newest on and round', () => {
   search.open();
   search.setQuery('Дач');
   expect([position(), search.store.getState().currentId]).toEqual(['3/3', 'y']);
-  search.step(1);
+  search.nextSearchMatch(1);
   expect(position()).toBe('1/3');
-  search.step(-1);
-  search.step(-1);
+  search.nextSearchMatch(-1);
+  search.nextSearchMatch(-1);
   expect(position()).toBe('2/3');
 
   show([write('Старая дача', { createdAt: 0 }), ...history]);
@@ -39,7 +39,7 @@ test('steps through the hits, from the newest on and round', () => {
   expect(position()).toBe('4/4');
 
   search.setQuery('горы');
-  search.step(1);
+  search.nextSearchMatch(1);
   expect(position()).toBe('0/0');
   search.close();
   expect([position(), marks.getState().query]).toEqual(['', '']);

@@ -13,14 +13,14 @@ export interface SearchState {
   currentId: string | null;
 }
 
-/** Looks through the loaded messages. */
+/** Searches the loaded messages. */
 export interface Search {
   readonly store: StoreApi<SearchState>;
   open(): void;
   /** Forgets the query too. */
   close(): void;
   setQuery(query: string): void;
-  step(by: 1 | -1): void;
+  nextSearchMatch(step: 1 | -1): void;
 }
 
 const CLOSED: SearchState = { isOpen: false, query: '', hits: [], currentId: null };
@@ -35,7 +35,7 @@ export function createSearch(list: MessageList, marks: StoreApi<Marks>, reveal: 
     marks.setState(query ? { query, hits: new Set(next.hits), currentHitId: next.currentId } : NO_HITS);
     if (next.currentId && next.currentId !== currentId) reveal(next.currentId);
   };
-  const look = (query: string) => {
+  const setQuery = (query: string) => {
     const hits = findHits(list.store.getState().messages, query);
     const before = store.getState();
     change({ isOpen: true, query, hits, currentId: chooseHit(hits, query === before.query ? before : null) });
@@ -43,28 +43,28 @@ export function createSearch(list: MessageList, marks: StoreApi<Marks>, reveal: 
 
   list.store.subscribe(({ messages }, before) => {
     const { isOpen, query } = store.getState();
-    if (isOpen && query && messages !== before.messages) look(query);
+    if (isOpen && query && messages !== before.messages) setQuery(query);
   });
 
   return {
     store,
     open: () => store.setState({ isOpen: true }),
     close: () => change(CLOSED),
-    setQuery: look,
-    step: (by) => {
+    setQuery,
+    nextSearchMatch: (step) => {
       const state = store.getState();
       const { hits, currentId } = state;
-      const next = (hits.indexOf(currentId ?? '') + by + hits.length) % hits.length;
+      const next = (hits.indexOf(currentId ?? '') + step + hits.length) % hits.length;
       change({ ...state, currentId: hits[next] ?? null });
     },
   };
 }
 
-/** The newest hit, also when a newer one arrives; but older pages and deleted messages leave the reader where he is. */
+/** The newest hit, also when a newer one arrives. Older pages and deletions keep the current hit if it still exists. */
 function chooseHit(hits: readonly string[], before: Pick<SearchState, 'hits' | 'currentId'> | null): string | null {
   const newest = hits.at(-1) ?? null;
-  const isStill = before?.currentId && hits.includes(before.currentId) && before.hits.includes(newest ?? '');
-  return isStill ? before.currentId : newest;
+  const keepsCurrent = before?.currentId && hits.includes(before.currentId) && before.hits.includes(newest ?? '');
+  return keepsCurrent ? before.currentId : newest;
 }
 
 /** "3/3"; nothing without a query. */
@@ -83,10 +83,10 @@ function searchedTexts({ text, fileName, forwardedFrom, pollData }: Message): st
   return [text, fileName, forwardedFrom ?? '', ...poll];
 }
 
-/** One rule for finding and for marking what was found: letter for letter, whatever their case. */
+/** One rule for finding and for marking what was found: a literal match in any letter case. */
 function matcher(query: string, flags = ''): RegExp | null {
-  const wanted = query.trim();
-  return wanted ? new RegExp(wanted.replace(/[.*+?^${}()|[\]\\/]/g, '\\$&'), `iu${flags}`) : null;
+  const trimmed = query.trim();
+  return trimmed ? new RegExp(trimmed.replace(/[.*+?^${}()|[\]\\/]/g, '\\$&'), `iu${flags}`) : null;
 }
 
 /** Where the query first stands in a text. */
@@ -98,7 +98,7 @@ export function findMatch(text: string, query: string): TextRange | undefined {
 /** Each mark is an element, and a text may be one letter repeated thousands of times. */
 const MAX_MARKS = 200;
 
-/** Cuts a text into plain and found pieces: every second one was found. */
+/** Splits a text into pieces; those at odd indexes are the matches. */
 export function splitMatches(text: string, query: string): string[] {
   const pattern = matcher(query, 'g');
   if (!pattern) return [text];

@@ -126,14 +126,14 @@ test('a new message draws one row, however many there are', async () => {
 test('a far message is brought into the middle and ringed for a moment', async () => {
   const { list, conversation, topOf, clock, notices } = await openList(history(0, 600));
   await nextFrame();
-  conversation.follow.jumpTo('20', 'quote');
+  conversation.follow.jumpToMessage('20', 'quote');
   await vi.waitFor(() => expect(Math.abs(topOf('20') - list.clientHeight / 2)).toBeLessThan(80));
   expect(conversation.marks.getState().jumpedToId).toBe('20');
   clock.pass(1600);
   expect(conversation.marks.getState().jumpedToId).toBeNull();
 
-  conversation.follow.jumpTo('gone', 'quote');
+  conversation.follow.jumpToMessage('gone', 'quote');
   expect(notices).toEqual([]);
-  conversation.follow.jumpTo('gone', 'pin');
+  conversation.follow.jumpToMessage('gone', 'pin');
   expect(notices).toEqual(['Сообщение находится в более ранней истории чата']);
 });

@@ -17,30 +17,30 @@ interface MessageRowsProps {
   Row: ComponentType<RowProps>;
 }
 
-/** Whether this part of the list is near what can be seen: files open there and close elsewhere. */
+/** Whether this part of the list is near the viewport. Files are held open only there. */
 export const NearContext = createContext(true);
 
-/** All loaded messages, drawn by the layout's row. Only rows that changed are drawn anew. */
+/** All loaded messages, drawn by the layout's row. Only rows that changed are rendered again. */
 export const MessageRows = memo(function MessageRows({ conversation, Row }: MessageRowsProps) {
   const blocks = useStore(conversation.list.store, (state) => state.blocks);
   return blocks.map((block) => <Block key={block.key} block={block} conversation={conversation} Row={Row} />);
 });
 
 const Block = memo(function Block({ block, conversation, Row }: MessageRowsProps & { block: RowBlock }) {
-  const place = useRef<HTMLDivElement>(null);
+  const element = useRef<HTMLDivElement>(null);
   // New blocks are laid out once: from then on the browser knows their real height.
   const [isNear, setNear] = useState(true);
   const { nearness } = conversation.follow;
 
   useEffect(() => {
-    const { current } = place;
+    const { current } = element;
     if (!current) return undefined;
     return nearness.watch(current, (next) => setNear(next || hasActivePlayer(current)));
   }, [nearness]);
 
   return (
     <NearContext value={isNear}>
-      <div ref={place} className={isNear ? css.near : css.far}>
+      <div ref={element} className={isNear ? css.near : css.far}>
         {block.rows.map((row) => (
           <MessageRow key={row.message.id} row={row} conversation={conversation} Row={Row} />
         ))}

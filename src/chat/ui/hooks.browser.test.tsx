@@ -11,11 +11,11 @@ import { SessionProvider } from '../../widgets/session/SessionProvider';
 import type { Conversation } from '../conversation';
 import { describePinnedMessage } from '../quote';
 import { openConversation, write } from '../testing/testConversation';
+import { usePinnedMessage } from './bars/usePinnedMessage';
+import { useComposerField } from './composer/useComposerField';
 import { MessageRows, type RowProps } from './MessageRows';
 import { useAttachment } from './useAttachment';
 import { useConversation } from './useChat';
-import { useComposerField } from './useComposerField';
-import { usePinnedMessage } from './usePinnedMessage';
 
 const MB = 1024 ** 2;
 const photo = (id: string, fields: Partial<Message> = {}) =>
@@ -44,7 +44,7 @@ function File({ row: { message }, conversation }: RowProps) {
     <div style={{ height: 100 }}>
       {file.phase === 'ready' && file.url}
       {file.phase === 'offered' && (
-        <button type="button" onClick={() => conversation.attachments.load(message)}>
+        <button type="button" onClick={() => conversation.attachments.loadAttachmentOnTap(message)}>
           {message.fileName}
         </button>
       )}
@@ -122,7 +122,7 @@ test('the field sends by Enter, takes pasted files and gets the focus when someb
     </SessionProvider>,
   );
   const field = page.getByRole('textbox');
-  conversation.composer.reply(write('вопрос'));
+  conversation.composer.setReply(write('вопрос'));
   await expect.element(field).toHaveFocus();
   await userEvent.keyboard('раз{Shift>}{Enter}{/Shift}два');
   field.element().dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', isComposing: true, bubbles: true }));

@@ -8,7 +8,7 @@ import { NearContext } from './MessageRows';
 
 /** What the body of a file message draws. */
 export type AttachmentView =
-  /** Too large to load by itself: a card; its tap calls `attachments.load`, and `percent` tells how that goes. */
+  /** Too large to load by itself: a card calls `loadAttachmentOnTap`, whose progress is `percent`. */
   | { phase: 'offered'; size: number; percent?: number }
   /** Out of sight: nothing is held, and nothing loads. */
   | { phase: 'idle' }
@@ -17,25 +17,26 @@ export type AttachmentView =
 
 const WAITING: OpenedFile = { phase: 'loading', percent: 0 };
 
-/** Holds the file of a message while its row is near what can be seen. */
+/** Holds the file of a message while its row is near the viewport. */
 export function useAttachment({ attachments }: Conversation, message: Message): AttachmentView {
   const isNear = useContext(NearContext);
-  const isAsked = useStore(attachments.store, ({ wanted }) => wanted.has(message.id));
+  const isTapped = useStore(attachments.store, ({ wanted }) => wanted.has(message.id));
   const percent = useStore(attachments.store, ({ loading }) => loading[message.id]);
   const realSize = useStore(attachments.store, ({ oversized }) => oversized.get(message.id));
   const [file, setFile] = useState(WAITING);
   const [attempt, setAttempt] = useState(0);
-  const isWanted = isAsked || (realSize === undefined && shouldAutoDecryptAttachment(message));
+  const needsManualDecrypt = !isTapped && (realSize !== undefined || !shouldAutoDecryptAttachment(message));
 
-  // Before the paint: a file that is here already shows at once.
+  // Before the paint: a cached file shows at once.
   // biome-ignore lint/correctness/useExhaustiveDependencies: a reaction changes the record, not the file; a key that came later changes the name
   useLayoutEffect(() => {
-    if (isNear && isWanted) return attachments.open(message, setFile);
+    if (isNear && !needsManualDecrypt) return attachments.open(message, setFile);
     setFile(WAITING);
     return undefined;
-  }, [attachments, isNear, isWanted, isAsked, message.id, message.fileUrl, message.fileName, attempt]);
+  }, [attachments, isNear, needsManualDecrypt, isTapped, message.id, message.fileUrl, message.fileName, attempt]);
 
-  if (!isWanted) return { phase: 'offered', size: realSize ?? message.fileSize, percent };
+  if (needsManualDecrypt) return { phase: 'offered', size: realSize ?? message.fileSize, percent };
   if (!isNear) return { phase: 'idle' };
-  return file.phase === 'failed' ? { phase: 'failed', retry: () => setAttempt(attempt + 1) } : file;
+  const retryAutoDecrypt = () => setAttempt(attempt + 1);
+  return file.phase === 'failed' ? { phase: 'failed', retry: retryAutoDecrypt } : file;
 }

@@ -2,6 +2,7 @@ import { useLayoutEffect } from 'react';
 import { useSession } from '../../widgets/session/SessionProvider';
 import { type Chat, chatOf } from '../chat';
 import type { Conversation } from '../conversation';
+import type { MessagePolicy } from '../messagePolicy';
 
 export function useChat(): Chat {
   return chatOf(useSession());
@@ -12,4 +13,9 @@ export function useConversation(roomId: string): Conversation {
   const chat = useChat();
   useLayoutEffect(() => chat.enter(roomId), [chat, roomId]);
   return chat.conversation(roomId);
+}
+
+/** How the current layout draws and words messages. */
+export function useMessagePolicy(): MessagePolicy {
+  return useChat().getPolicy().messages;
 }

@@ -1,5 +1,5 @@
 import { describe, expect, test, vi } from 'vitest';
-import { Failure } from '../../core/failure';
+import { Failure, Unreachable } from '../../core/failure';
 import { wide } from '../../core/session/policy';
 import type { Session } from '../../core/session/session';
 import { openConversation, write } from '../testing/testConversation';
@@ -12,9 +12,9 @@ test('a text that could not be sent stands before what was typed meanwhile, also
     sendText: () => Promise.reject(new Failure('Нет подключения к серверу')),
   });
   const { composer } = conversation;
-  composer.reply(write('вопрос'));
+  composer.setReply(write('вопрос'));
   composer.setText(' ответ ');
-  composer.submit();
+  composer.submitComposer();
   expect(composer.store.getState()).toMatchObject({ text: '', replyTo: null });
   composer.setText('ещё');
   leave();
@@ -43,7 +43,7 @@ test('others see somebody typing until he pauses, sends or clears the text', () 
   composer.setText('');
   expect(said.splice(0)).toEqual(['start', 'stop']);
   composer.setText('Привет');
-  composer.submit();
+  composer.submitComposer();
   clock.pass(9000);
   expect(said).toEqual(['start', 'stop']);
 });
@@ -56,14 +56,14 @@ describe('an edit', () => {
     composer.setText('черновик');
     composer.startEdit(write('Привет'));
     composer.setText('Привет ');
-    composer.submit();
+    composer.submitComposer();
     expect(composer.store.getState()).toMatchObject({ edited: null, text: 'черновик' });
     expect(editMessage).not.toHaveBeenCalled();
 
     composer.startEdit(write('Привет'));
     composer.setText('Пока');
-    composer.submit();
-    composer.submit();
+    composer.submitComposer();
+    composer.submitComposer();
     await settle();
     expect(editMessage.mock.calls).toEqual([['room', 'Привет', 'Пока', false]]);
     expect(notices).toEqual(['Сообщение изменено']);
@@ -74,10 +74,23 @@ describe('an edit', () => {
     const { conversation, notices, settle } = openConversation({ editMessage: refuse });
     conversation.composer.startEdit(write('Привет'));
     conversation.composer.setText('Пока');
-    conversation.composer.submit();
+    conversation.composer.submitComposer();
     await settle();
     expect(conversation.composer.store.getState()).toMatchObject({ text: 'Пока', isSaving: false, canSubmit: true });
     expect(notices).toEqual(['Слишком поздно']);
+  });
+
+  test.each([
+    [new Unreachable('Нет связи'), 'Ошибка соединения при редактировании сообщения'],
+    [new Error('HTTP 500'), 'Не удалось отредактировать сообщение'],
+  ])('in the wide layout tells a silent server from a refusal: %s', async (error, notice) => {
+    const editMessage = () => Promise.reject(error);
+    const { conversation, notices, settle } = openConversation({ editMessage }, { policy: wide });
+    conversation.composer.startEdit(write('Привет'));
+    conversation.composer.setText('Пока');
+    conversation.composer.submitComposer();
+    await settle();
+    expect(notices).toEqual([notice]);
   });
 
   test.each([
@@ -89,19 +102,27 @@ describe('an edit', () => {
     const { composer } = conversation;
     composer.startEdit(write('Привет'));
     composer.setText('Пока');
-    composer.submit();
+    composer.submitComposer();
     composer.setText('Пока!');
     await settle();
     expect(composer.store.getState()).toMatchObject({ text: 'Пока!', isSaving: false, canSubmit: true });
-    composer.submit();
+    composer.submitComposer();
     expect(editMessage).toHaveBeenLastCalledWith('room', 'Привет', 'Пока!', false);
+  });
+
+  test('goes on when the reply is cancelled', () => {
+    const { composer } = openConversation().conversation;
+    composer.startEdit(write('Привет'));
+    composer.setReply(write('вопрос'), { keepsEdit: true });
+    composer.setReply(null);
+    expect(composer.store.getState()).toMatchObject({ edited: { id: 'Привет' }, replyTo: null });
   });
 
   test('goes on when a message is swiped for a reply', () => {
     const { composer } = openConversation().conversation;
     composer.startEdit(write('Привет'));
     composer.setText('Пока');
-    composer.reply(write('вопрос'), { keepsEdit: true });
+    composer.setReply(write('вопрос'), { keepsEdit: true });
     expect(composer.store.getState()).toMatchObject({ text: 'Пока', edited: { id: 'Привет' } });
     composer.cancelEdit();
     expect(composer.store.getState().replyTo?.id).toBe('вопрос');
@@ -112,10 +133,10 @@ describe('an edit', () => {
     const { conversation, settle } = openConversation({ sendMedia }, { policy: wide });
     const { composer, transfers } = conversation;
     composer.setText('черновик');
-    composer.reply(write('вопрос'));
+    composer.setReply(write('вопрос'));
     composer.startEdit(write('Привет'));
-    transfers.stage([file]);
-    transfers.sendStaged();
+    transfers.stageAttachments([file]);
+    transfers.sendStagedAttachments();
     await settle();
     expect(sendMedia.mock.calls[0]?.[1]).toMatchObject({ caption: '', replyTo: undefined });
     composer.cancelEdit();
@@ -138,9 +159,9 @@ describe('a text typed beside staged files', () => {
     const sendMedia = vi.fn<Session['sendMedia']>(async () => undefined);
     sendText.mockReset().mockResolvedValue();
     const { conversation, settle } = openConversation({ sendMedia, sendText }, { policy });
-    conversation.transfers.stage([file, file]);
+    conversation.transfers.stageAttachments([file, file]);
     conversation.composer.setText('Смотри');
-    conversation.composer.submit();
+    conversation.composer.submitComposer();
     return { conversation, sendMedia, settle };
   };
 
@@ -165,7 +186,7 @@ test('a reply is kept with its draft only where the layout says so', async () =>
   for (const policy of [undefined, wide]) {
     const { conversation, leave, settle } = openConversation({}, { policy });
     conversation.composer.setText('Да');
-    conversation.composer.reply(write('вопрос'));
+    conversation.composer.setReply(write('вопрос'));
     leave();
     await settle();
     const { text, replyTo } = conversation.composer.store.getState();

@@ -2,7 +2,7 @@ import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { Message } from '../../../protocol/records';
 import type { DraftReply } from '../../core/session/drafts';
 import type { ChatContext } from '../context';
-import { quoteMessage } from '../quote';
+import { buildReplyRef } from '../quote';
 import type { RoomDraft } from './drafts';
 import type { Transfers } from './transfers';
 import { createTypingNotice } from './typingNotice';
@@ -13,24 +13,26 @@ export interface ComposerState {
   replyTo: DraftReply | null;
   edited: Message | null;
   isSaving: boolean;
-  /** The send button shows, or works. */
+  /** There is something to send or to save. */
   canSubmit: boolean;
-  /** Grows whenever the field should take the focus. */
-  focusWishes: number;
+  /** A counter: the field takes the focus whenever it goes up. */
+  focusRequests: number;
 }
 
-/** What is being written in this room. Texts survive leaving it, an edit doesn't. */
+/** What is being written in this room. The draft survives leaving the room, an edit doesn't. */
 export interface Composer {
   readonly store: StoreApi<ComposerState>;
   setText(text: string): void;
   insertEmoji(emoji: string): void;
-  /** Ends an edit, unless it `keepsEdit`: a swipe is too easily made to cost somebody his text. */
-  reply(message: Message, options?: { keepsEdit?: boolean }): void;
-  cancelReply(): void;
+  /**
+   * Chooses the message to answer; null cancels the reply. Choosing one ends a running edit unless `keepsEdit` is set,
+   * which is for swipes: they happen by accident, and must not discard the edited text.
+   */
+  setReply(message: Message | null, options?: { keepsEdit?: boolean }): void;
   startEdit(message: Message): void;
   cancelEdit(): void;
-  /** Sends the edit, the text or the staged files, whichever is due. */
-  submit(): void;
+  /** Saves the edit if one is running, else sends the text or the staged files. */
+  submitComposer(): void;
 }
 
 export interface OwnedComposer extends Composer {
@@ -42,9 +44,9 @@ export interface OwnedComposer extends Composer {
 interface Edit {
   message: Message;
   text: string;
-  /** The text on its way to the server. The record tells this request from later ones, whatever is typed meanwhile. */
+  /** The pending request. Compared by identity, so that its answer cannot end a later edit. */
   saving: { text: string } | null;
-  /** A reply from before the edit is put aside with the draft; one chosen during it shows. */
+  /** A reply chosen before the edit is hidden with the draft; one chosen during the edit is shown. */
   showsReply: boolean;
 }
 
@@ -57,7 +59,7 @@ export function createComposer(
   const { session, getPolicy } = context;
   const typing = createTypingNotice(context, roomId);
   let edit: Edit | null = null;
-  let focusWishes = 0;
+  let focusRequests = 0;
 
   const read = (): ComposerState => {
     const { text, replyTo } = draft.get();
@@ -65,32 +67,32 @@ export function createComposer(
       const { message: edited, text: newText, showsReply } = edit;
       const isSaving = edit.saving !== null;
       const canSubmit = !isSaving && (newText.trim() !== '' || edited.type === 'file');
-      return { text: newText, replyTo: showsReply ? replyTo : null, edited, isSaving, canSubmit, focusWishes };
+      return { text: newText, replyTo: showsReply ? replyTo : null, edited, isSaving, canSubmit, focusRequests };
     }
     const sendsFiles = getPolicy().textWithFiles === 'as caption' && transfers.store.getState().staged.length > 0;
-    return { text, replyTo, edited: null, isSaving: false, canSubmit: text.trim() !== '' || sendsFiles, focusWishes };
+    return { text, replyTo, edited: null, isSaving: false, canSubmit: text.trim() !== '' || sendsFiles, focusRequests };
   };
   const store = createStore<ComposerState>(read);
-  const show = () => store.setState(read());
+  const publish = () => store.setState(read());
   const setEdit = (next: Edit | null) => {
     edit = next;
-    show();
+    publish();
   };
-  const takeFocus = () => {
-    focusWishes += 1;
-    show();
+  const requestFocus = () => {
+    focusRequests += 1;
+    publish();
   };
-  const stopListening = draft.subscribe(show);
-  transfers.store.subscribe(({ staged }, before) => staged.length !== before.staged.length && show());
+  const unsubscribe = draft.subscribe(publish);
+  transfers.store.subscribe(({ staged }, before) => staged.length !== before.staged.length && publish());
 
   const sendText = async (text: string, replyTo: DraftReply | null) => {
     draft.set({ text: '', replyTo: null });
-    takeFocus();
+    requestFocus();
     try {
-      await session.sendText(roomId, text, replyTo ? { replyTo: quoteMessage(replyTo, getPolicy().quotes) } : {});
+      await session.sendText(roomId, text, replyTo ? { replyTo: buildReplyRef(replyTo, getPolicy().quotes) } : {});
     } catch (error) {
       draft.giveBack(text, replyTo);
-      context.tellFailure(error, getPolicy().texts.textNotSent);
+      context.showFailure(error, getPolicy().texts.textNotSent);
     }
   };
 
@@ -100,7 +102,7 @@ export function createComposer(
     const text = current.text.trim();
     const isFile = message.type === 'file';
     if (current.saving) return;
-    if (!text && !isFile) return context.tell(texts.emptyEdit, 'error');
+    if (!text && !isFile) return context.showNotice(texts.emptyEdit, 'error');
     if (text === message.text.trim()) return setEdit(null);
 
     const saving = { text };
@@ -111,10 +113,10 @@ export function createComposer(
         // What was typed meanwhile isn't saved yet: the edit goes on with it.
         setEdit(edit.text.trim() === saving.text ? null : { ...edit, message: { ...message, text }, saving: null });
       }
-      context.tell(isFile ? texts.captionEdited : texts.edited, 'success');
+      context.showNotice(isFile ? texts.captionEdited : texts.edited, 'success');
     } catch (error) {
       if (edit?.saving === saving) setEdit({ ...edit, saving: null });
-      context.tellFailure(error, texts.notEdited);
+      context.showFailure(error, texts.notEdited);
     }
   };
 
@@ -131,26 +133,27 @@ export function createComposer(
     },
     insertEmoji: (emoji) => {
       writeText(store.getState().text + emoji);
-      takeFocus();
+      requestFocus();
     },
-    reply: (message, { keepsEdit = false } = {}) => {
+    setReply: (message, { keepsEdit = false } = {}) => {
+      if (!message) return draft.set({ replyTo: null });
       edit = edit && keepsEdit ? { ...edit, showsReply: true } : null;
       draft.set({ replyTo: message });
-      takeFocus();
+      requestFocus();
     },
-    cancelReply: () => draft.set({ replyTo: null }),
     startEdit: (message) => {
       if (!session.getPolicy().draftKeepsReply) draft.set({ replyTo: null });
       edit = { message, text: message.text, saving: null, showsReply: false };
-      takeFocus();
+      requestFocus();
     },
     cancelEdit: () => setEdit(null),
-    submit: () => {
+    submitComposer: () => {
       typing.stop();
       if (edit) return void saveEdit(edit);
       const { text, replyTo } = draft.get();
       const hasFiles = transfers.store.getState().staged.length > 0;
-      if (hasFiles && (getPolicy().textWithFiles === 'as caption' || !text.trim())) return transfers.sendStaged();
+      if (hasFiles && (getPolicy().textWithFiles === 'as caption' || !text.trim()))
+        return transfers.sendStagedAttachments();
       if (text.trim()) void sendText(text.trim(), replyTo);
     },
 
@@ -162,6 +165,6 @@ export function createComposer(
     messageDeleted: (messageId) => {
       if (edit?.message.id === messageId) setEdit(null);
     },
-    end: stopListening,
+    end: unsubscribe,
   };
 }

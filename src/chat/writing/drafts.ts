@@ -1,19 +1,19 @@
-import type { Draft, DraftReply, DraftStore } from '../../core/session/drafts';
+import type { DraftReply, DraftStore, MessageDraft } from '../../core/session/drafts';
 
-const EMPTY: Draft = { text: '', replyTo: null };
+const EMPTY: MessageDraft = { text: '', replyTo: null };
 
-/** The unsent words of one room. */
+/** The unsent text and reply of one room. */
 export interface RoomDraft {
-  get(): Draft;
-  set(draft: Partial<Draft>): void;
-  /** What could not be sent comes back, before anything written meanwhile. */
+  get(): MessageDraft;
+  set(draft: Partial<MessageDraft>): void;
+  /** Puts back what could not be sent, in front of anything written meanwhile. */
   giveBack(text: string, replyTo: DraftReply | null): void;
   subscribe(listener: () => void): () => void;
 }
 
 export function draftOf(drafts: DraftStore, roomId: string): RoomDraft {
   const get = () => drafts.store.getState()[roomId] ?? EMPTY;
-  const set = (patch: Partial<Draft>) => {
+  const set = (patch: Partial<MessageDraft>) => {
     const before = get();
     const { text, replyTo } = { ...before, ...patch };
     if (text !== before.text || replyTo !== before.replyTo) drafts.setDraft(roomId, text, replyTo);

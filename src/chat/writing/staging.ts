@@ -1,13 +1,14 @@
+import { PICTURE_NAME } from '../../core/transfer/mediaTypes';
+
 /** A file that waits above the composer. */
 export interface StagedAttachment {
   id: string;
   file: File;
-  /** An address for pictures, "" for other files. */
+  /** An object URL for pictures, "" for other files. */
   previewUrl: string;
   isImage: boolean;
 }
 
-const PICTURE_NAME = /\.(png|jpe?g|gif|webp|avif|bmp|svg|heic|heif)$/i;
 const EDITABLE_TYPE = /^image\/(jpeg|png|webp|bmp)$/;
 const EDITABLE_NAME = /\.(jpe?g|png|webp|bmp)$/i;
 
@@ -15,7 +16,7 @@ export function isPicture({ type, name }: File): boolean {
   return type.startsWith('image/') || PICTURE_NAME.test(name);
 }
 
-/** Whether the photo editor takes it. It would freeze an animation and flatten a drawing. */
+/** Only still raster pictures: the photo editor would freeze a GIF and rasterise an SVG. */
 export function isEditablePhoto({ type, name }: File): boolean {
   if (type === 'image/gif' || type === 'image/svg+xml') return false;
   return EDITABLE_TYPE.test(type) || EDITABLE_NAME.test(name);

@@ -1,11 +1,10 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import { createAbortError } from '../../core/failure';
 import type { UploadProgress } from '../../core/transfer/transfer';
-import { formatSize } from '../../widgets/format/size';
 import type { ChatContext } from '../context';
 import type { TransferSubject } from '../policy';
 
-/** One line of the upload banner. */
+/** One entry of the upload bar. */
 export interface Transfer {
   id: string;
   /** "Отправка файла", or "[2/3] озеро.jpg": as the layout names it. */
@@ -13,30 +12,38 @@ export interface Transfer {
   progress: UploadProgress;
 }
 
-type Report = (news: Partial<TransferSubject> & { progress: UploadProgress }) => void;
+type ReportProgress = (update: Partial<TransferSubject> & { progress: UploadProgress }) => void;
 
-/** Uploads of one room. Those of one line go one after the other, in the order in which they were asked for. */
-export interface TransferQueue {
+/** What the upload bar needs. */
+export interface Uploads {
+  /** Running and waiting uploads, oldest first. */
   readonly store: StoreApi<readonly Transfer[]>;
-  /** Fails as `run` does, and with an abort error once it is cancelled. */
-  add<Result>(
-    line: 'here' | 'elsewhere',
-    subject: TransferSubject,
-    run: (signal: AbortSignal, report: Report) => Promise<Result>,
-  ): Promise<Result>;
   cancel(transferId: string): void;
+}
+
+/**
+ * The uploads started in one room. The room's own files and forwarded ones have a queue each, so that neither waits for
+ * the other; within a queue they run one at a time, in order.
+ */
+export interface TransferQueue extends Uploads {
+  /** Settles as `run` does. Rejects with an abort error when it is cancelled while still waiting. */
+  add<Result>(
+    queue: 'own' | 'forwarded',
+    subject: TransferSubject,
+    run: (signal: AbortSignal, report: ReportProgress) => Promise<Result>,
+  ): Promise<Result>;
   end(): void;
 }
 
 export function createTransferQueue({ session, getPolicy }: ChatContext): TransferQueue {
   const store = createStore<readonly Transfer[]>(() => []);
   const controllers = new Map<string, AbortController>();
-  const lines = { here: Promise.resolve(), elsewhere: Promise.resolve() };
+  const tails = { own: Promise.resolve(), forwarded: Promise.resolve() };
   let count = 0;
 
   return {
     store,
-    add: (line, first, run) => {
+    add: (queue, first, run) => {
       count += 1;
       const id = `${count}`;
       const controller = new AbortController();
@@ -48,8 +55,8 @@ export function createTransferQueue({ session, getPolicy }: ChatContext): Transf
         const isDev = session.store.getState().user?.isDev ?? false;
         return { id, progress, label: getPolicy().texts.upload(subject, progress.phase, isDev) };
       };
-      const report: Report = ({ progress, ...news }) => {
-        subject = { ...subject, ...news };
+      const report: ReportProgress = ({ progress, ...update }) => {
+        subject = { ...subject, ...update };
         store.setState((transfers) => transfers.map((entry) => (entry.id === id ? describe(progress) : entry)), true);
       };
       let hasStarted = false;
@@ -58,22 +65,22 @@ export function createTransferQueue({ session, getPolicy }: ChatContext): Transf
         hasStarted = true;
         return run(signal, report);
       };
-      // What has begun says itself how it ended: the last file may have arrived all the same.
-      const calledOff = new Promise<never>((_, reject) => {
+      // Once started, only `run` knows the outcome: the last file may have been delivered despite the cancel.
+      const cancelledWhileWaiting = new Promise<never>((_, reject) => {
         signal.addEventListener('abort', () => !hasStarted && reject(createAbortError()));
       });
-      const leave = () => {
+      const remove = () => {
         controllers.delete(id);
         store.setState((transfers) => transfers.filter((entry) => entry.id !== id), true);
       };
 
-      store.setState((transfers) => [...transfers, describe(beginning(first.fileSize))], true);
-      const work = lines[line].then(start);
-      lines[line] = work.then(
+      store.setState((transfers) => [...transfers, describe(initialProgress(first.fileSize))], true);
+      const work = tails[queue].then(start);
+      tails[queue] = work.then(
         () => undefined,
         () => undefined,
       );
-      return Promise.race([work, calledOff]).finally(leave);
+      return Promise.race([work, cancelledWhileWaiting]).finally(remove);
     },
     cancel: (transferId) => controllers.get(transferId)?.abort(),
     end: () => {
@@ -82,14 +89,6 @@ export function createTransferQueue({ session, getPolicy }: ChatContext): Transf
   };
 }
 
-export function beginning(totalBytes: number): UploadProgress {
+export function initialProgress(totalBytes: number): UploadProgress {
   return { percent: 0, loadedBytes: 0, totalBytes, phase: 'preparing' };
-}
-
-const MB = 1024 ** 2;
-
-/** "1.5/12.0 МБ", below that "10 КБ / 300 КБ". */
-export function formatTransferBytes({ loadedBytes, totalBytes }: UploadProgress): string {
-  if (totalBytes < MB) return `${formatSize(loadedBytes)} / ${formatSize(totalBytes)}`;
-  return `${(loadedBytes / MB).toFixed(1)}/${(totalBytes / MB).toFixed(1)} МБ`;
 }

@@ -32,11 +32,11 @@ describe('staged files', () => {
   test('go one after the other, also when the chat was left and more were sent', async () => {
     const { conversation, leave, end, names, notices, addresses, settle } = startUploads();
     const { transfers, uploads } = conversation;
-    transfers.stage([photo('1.jpg'), photo('2.jpg')]);
+    transfers.stageAttachments([photo('1.jpg'), photo('2.jpg')]);
     transfers.setCaption('Озеро');
-    transfers.sendStaged();
-    transfers.stage([photo('3.jpg')]);
-    transfers.sendStaged();
+    transfers.sendStagedAttachments();
+    transfers.stageAttachments([photo('3.jpg')]);
+    transfers.sendStagedAttachments();
     leave();
     await settle();
     expect(names()).toEqual(['1.jpg']);
@@ -51,12 +51,12 @@ describe('staged files', () => {
   test('that could not be sent come back before those staged since', async () => {
     const { conversation, end, asked, notices, settle } = startUploads();
     const { transfers, composer } = conversation;
-    composer.reply(write('вопрос'));
-    transfers.stage(['1.jpg', '2.jpg', '3.jpg'].map(photo));
+    composer.setReply(write('вопрос'));
+    transfers.stageAttachments(['1.jpg', '2.jpg', '3.jpg'].map(photo));
     transfers.setCaption('Озеро');
-    transfers.sendStaged();
+    transfers.sendStagedAttachments();
     await settle();
-    transfers.stage([photo('4.jpg')]);
+    transfers.stageAttachments([photo('4.jpg')]);
     expect(asked[0]).toMatchObject({ caption: 'Озеро', replyTo: { id: 'вопрос' } });
 
     await end(new Failure('Нет связи'));
@@ -64,7 +64,7 @@ describe('staged files', () => {
     expect(staged.map(({ file }) => file.name)).toEqual(['1.jpg', '2.jpg', '3.jpg', '4.jpg']);
     expect([caption, composer.store.getState().replyTo?.id]).toEqual(['Озеро', 'вопрос']);
 
-    transfers.sendStaged();
+    transfers.sendStagedAttachments();
     await settle();
     await end();
     expect(asked[2]?.caption).toBeUndefined();
@@ -78,8 +78,8 @@ describe('staged files', () => {
     const { conversation, notices, names, addresses, settle, end } = startUploads();
     const { transfers, uploads } = conversation;
     for (const name of ['1.jpg', '2.jpg', '3.jpg']) {
-      transfers.stage([photo(name)]);
-      transfers.sendStaged();
+      transfers.stageAttachments([photo(name)]);
+      transfers.sendStagedAttachments();
     }
     await settle();
     const [first, second] = uploads.store.getState();
@@ -98,7 +98,11 @@ describe('staged files', () => {
   test('are refused when empty or too large, each by its name', () => {
     const huge = Object.defineProperty(photo('кино.mp4'), 'size', { value: 5 * 1024 ** 3 + 1 });
     const { conversation, notices } = startUploads();
-    conversation.transfers.stage([new File([], 'пусто.txt'), huge, new File(['x'], '', { type: 'image/png' })]);
+    conversation.transfers.stageAttachments([
+      new File([], 'пусто.txt'),
+      huge,
+      new File(['x'], '', { type: 'image/png' }),
+    ]);
     expect(notices).toEqual(['Файл «пусто.txt» пустой (0 байт)', 'Файл «кино.mp4» превышает 5 ГБ']);
     const [pasted] = conversation.transfers.store.getState().staged;
     expect(pasted?.file.name).toMatch(/^pasted_\d+_\w{4}\.png$/);
@@ -108,8 +112,8 @@ describe('staged files', () => {
 test('a note that could not be sent waits to be sent again', async () => {
   const { conversation, asked, end, notices, settle } = startUploads(wide);
   const { transfers, composer } = conversation;
-  composer.reply(write('вопрос'));
-  transfers.sendNote(note, 3.5, 'voice');
+  composer.setReply(write('вопрос'));
+  transfers.sendRecordedNote(note, 3.5, 'voice');
   await settle();
   await end(new Error('socket'));
   expect(notices).toEqual(['Не удалось отправить запись']);
@@ -128,9 +132,9 @@ test('a note that could not be sent waits to be sent again', async () => {
 
 test('signing out ends everything silently and leaves nothing behind', async () => {
   const { conversation, endSession, notices, addresses, settle } = startUploads();
-  conversation.transfers.stage([photo('1.jpg')]);
-  conversation.transfers.sendStaged();
-  conversation.transfers.stage([photo('2.jpg')]);
+  conversation.transfers.stageAttachments([photo('1.jpg')]);
+  conversation.transfers.sendStagedAttachments();
+  conversation.transfers.stageAttachments([photo('2.jpg')]);
   await settle();
   endSession();
   await settle();

@@ -4,10 +4,10 @@ import { isAbortError } from '../../core/failure';
 import type { DraftReply } from '../../core/session/drafts';
 import type { NoteMode } from '../../widgets/recorder/recordedNote';
 import type { ChatContext } from '../context';
-import { quoteMessage } from '../quote';
+import { buildReplyRef } from '../quote';
 import type { RoomDraft } from './drafts';
 import { isPicture, makeId, nameFile, type StagedAttachment } from './staging';
-import { beginning, type TransferQueue } from './transferQueue';
+import { initialProgress, type TransferQueue } from './transferQueue';
 
 /** A recording that could not be sent: it waits above the composer with "Повторить". */
 export interface UnsentNote {
@@ -25,20 +25,20 @@ export interface TransfersState {
   unsentNotes: readonly UnsentNote[];
 }
 
-/** Files and notes that leave this room's composer. They go on when the room is left, and come back when they fail. */
+/** The staged files and recorded notes of one room. Uploads continue after the room is left; what fails is restored. */
 export interface Transfers {
   readonly store: StoreApi<TransfersState>;
-  stage(files: Iterable<File>): void;
-  unstage(id: string): void;
-  clearStaged(): void;
+  stageAttachments(files: Iterable<File>): void;
+  removeStagedAttachment(id: string): void;
+  clearStagedAttachments(): void;
   setCaption(caption: string): void;
-  /** The photo editor's answer; an empty caption leaves the old one. */
-  replaceStaged(id: string, file: File, caption: string): void;
-  sendStaged(): void;
-  /** The recorder's answer. */
-  sendNote(recording: Blob, duration: number, mode: NoteMode): void;
+  /** Takes the photo editor's result. An empty caption keeps the current one. */
+  replaceStagedPhoto(id: string, file: File, caption: string): void;
+  sendStagedAttachments(): void;
+  /** `duration` is in seconds. */
+  sendRecordedNote(recording: Blob, duration: number, mode: NoteMode): void;
   retryNote(id: string): void;
-  dropNote(id: string): void;
+  discardNote(id: string): void;
 }
 
 export interface OwnedTransfers extends Transfers {
@@ -60,7 +60,7 @@ export function createTransfers(
   let hasEnded = false;
 
   const isDev = () => session.store.getState().user?.isDev ?? false;
-  /** During an edit the draft is put aside: neither its text nor its reply goes with a file. */
+  /** During an edit the draft is hidden: neither its text nor its reply goes with a file. */
   const readDraft = () => (isEditing() ? { text: '', replyTo: null } : draft.get());
   const release = (entries: readonly StagedAttachment[]) => {
     for (const { previewUrl } of entries) if (previewUrl) objectUrls.revoke(previewUrl);
@@ -68,7 +68,7 @@ export function createTransfers(
   const accept = (file: File): StagedAttachment | null => {
     const { texts } = getPolicy();
     const refuse = (text: string) => {
-      context.tell(text, 'error');
+      context.showNotice(text, 'error');
       return null;
     };
     if (file.size === 0) return refuse(texts.emptyFile(file.name || 'вложение'));
@@ -77,10 +77,10 @@ export function createTransfers(
     const isImage = isPicture(named);
     return { id: makeId(clock.now()), file: named, isImage, previewUrl: isImage ? objectUrls.create(named) : '' };
   };
-  const fail = (error: unknown, fallback: string) => {
+  const reportFailure = (error: unknown, fallback: string) => {
     if (hasEnded) return;
-    if (isAbortError(error)) context.tell(getPolicy().texts.uploadCancelled);
-    else context.tellFailure(error, fallback);
+    if (isAbortError(error)) context.showNotice(getPolicy().texts.uploadCancelled);
+    else context.showFailure(error, fallback);
   };
 
   const sendStaged = async () => {
@@ -88,7 +88,7 @@ export function createTransfers(
     if (staged.length === 0) return;
     const { text, replyTo } = readDraft();
     const isTextCaption = getPolicy().textWithFiles === 'as caption' && !caption.trim() && text.trim() !== '';
-    const words = isTextCaption ? text.trim() : caption.trim();
+    const firstCaption = isTextCaption ? text.trim() : caption.trim();
     store.setState({ staged: [], caption: '' });
     if (!isEditing()) draft.set({ text: isTextCaption ? '' : text, replyTo: null });
 
@@ -96,23 +96,23 @@ export function createTransfers(
     const subject = { kind: 'file', fileName, fileSize, place: 1, count: staged.length } as const;
     let sent = 0;
     try {
-      await queue.add('here', subject, async (signal, report) => {
+      await queue.add('own', subject, async (signal, report) => {
         for (const entry of staged) {
           const { file } = entry;
-          report({ fileName: file.name, place: sent + 1, progress: beginning(file.size) });
+          report({ fileName: file.name, place: sent + 1, progress: initialProgress(file.size) });
           await session.sendMedia(roomId, {
             file,
             fileName: file.name,
             type: 'file',
             signal,
             onProgress: (progress) => report({ progress }),
-            ...(sent === 0 && { caption: words, replyTo: quote(replyTo) }),
+            ...(sent === 0 && { caption: firstCaption, replyTo: quote(replyTo) }),
           });
           release([entry]);
           sent += 1;
         }
       });
-      context.tell(getPolicy().texts.filesSent?.(staged.length, isDev()), 'success');
+      context.showNotice(getPolicy().texts.filesSent?.(staged.length, isDev()), 'success');
     } catch (error) {
       const unsent = staged.slice(sent);
       if (hasEnded || isAbortError(error)) {
@@ -121,22 +121,22 @@ export function createTransfers(
         const isFirst = sent === 0;
         store.setState((now) => ({
           staged: [...unsent, ...now.staged],
-          caption: isFirst && !isTextCaption ? joinLines(words, now.caption) : now.caption,
+          caption: isFirst && !isTextCaption ? joinLines(firstCaption, now.caption) : now.caption,
         }));
         if (isFirst) draft.giveBack(isTextCaption ? text : '', replyTo);
       }
-      fail(error, getPolicy().texts.filesNotSent);
+      reportFailure(error, getPolicy().texts.filesNotSent);
     }
   };
 
-  const quote = (replyTo: DraftReply | null) => (replyTo ? quoteMessage(replyTo, getPolicy().quotes) : undefined);
+  const quote = (replyTo: DraftReply | null) => (replyTo ? buildReplyRef(replyTo, getPolicy().quotes) : undefined);
 
   const sendNote = async (note: UnsentNote) => {
     const { mode, recording, duration, replyTo } = note;
     const subject = { kind: mode, fileName: '', fileSize: recording.size, place: 1, count: 1 };
     try {
-      await queue.add('here', subject, async (signal, report) => {
-        report({ progress: beginning(recording.size) });
+      await queue.add('own', subject, async (signal, report) => {
+        report({ progress: initialProgress(recording.size) });
         await session.sendMedia(roomId, {
           file: recording,
           fileName: nameNote(mode, recording.type),
@@ -151,7 +151,7 @@ export function createTransfers(
       if (!hasEnded && !isAbortError(error)) {
         store.setState(({ unsentNotes }) => ({ unsentNotes: [...unsentNotes, note] }));
       }
-      fail(error, getPolicy().texts.noteNotSent);
+      reportFailure(error, getPolicy().texts.noteNotSent);
     }
   };
 
@@ -163,21 +163,21 @@ export function createTransfers(
 
   return {
     store,
-    stage: (files) => {
+    stageAttachments: (files) => {
       const accepted = [...files].flatMap((file) => accept(file) ?? []);
       if (accepted.length > 0) store.setState(({ staged }) => ({ staged: [...staged, ...accepted] }));
     },
-    unstage: (id) => {
+    removeStagedAttachment: (id) => {
       const { staged } = store.getState();
       release(staged.filter((entry) => entry.id === id));
       store.setState({ staged: staged.filter((entry) => entry.id !== id) });
     },
-    clearStaged: () => {
+    clearStagedAttachments: () => {
       release(store.getState().staged);
       store.setState({ staged: [], caption: '' });
     },
     setCaption: (caption) => store.setState({ caption }),
-    replaceStaged: (id, file, caption) =>
+    replaceStagedPhoto: (id, file, caption) =>
       store.setState(({ staged, caption: before }) => ({
         caption: caption.trim() || before,
         staged: staged.map((entry) => {
@@ -186,8 +186,8 @@ export function createTransfers(
           return { id, file, isImage: true, previewUrl: objectUrls.create(file) };
         }),
       })),
-    sendStaged: () => void sendStaged(),
-    sendNote: (recording, duration, mode) => {
+    sendStagedAttachments: () => void sendStaged(),
+    sendRecordedNote: (recording, duration, mode) => {
       const replyTo = getPolicy().notesCarryReply ? readDraft().replyTo : null;
       if (replyTo) draft.set({ replyTo: null });
       void sendNote({ id: makeId(clock.now()), mode, duration, recording, replyTo });
@@ -196,7 +196,7 @@ export function createTransfers(
       const note = takeNote(id);
       if (note) void sendNote(note);
     },
-    dropNote: takeNote,
+    discardNote: takeNote,
 
     end: () => {
       hasEnded = true;

@@ -2,25 +2,25 @@ import type { ChatContext } from '../context';
 
 const PAUSE_MS = 3000;
 
-/** Tells the others of the room that somebody writes here. */
+/** Lets the other members know that the user is typing, until a pause or `stop`. */
 export interface TypingNotice {
   changed(text: string): void;
   stop(): void;
 }
 
 export function createTypingNotice({ session }: ChatContext, roomId: string): TypingNotice {
-  let callOff = () => {};
+  let cancelTimer = () => {};
   const stop = () => {
-    callOff();
+    cancelTimer();
     session.stopTyping(roomId);
   };
   return {
     stop,
     changed: (text) => {
       if (!text.trim()) return stop();
-      callOff();
+      cancelTimer();
       session.startTyping(roomId);
-      callOff = session.surroundings.clock.after(PAUSE_MS, () => session.stopTyping(roomId));
+      cancelTimer = session.surroundings.clock.after(PAUSE_MS, () => session.stopTyping(roomId));
     },
   };
 }

@@ -131,10 +131,10 @@ class ArrivingFile {
     } else if (this.queue.total > HEAD_BYTES) {
       this.form = 'small';
     }
-    if (this.form === 'large' || this.form === 'small') this.requireKey();
+    if (this.form === 'large' || this.form === 'small') this.requireRoomKey();
   }
 
-  private requireKey(): CryptoKey {
+  private requireRoomKey(): CryptoKey {
     if (!this.roomKey) throw new Failure('Файл недоступен на этом устройстве');
     return this.roomKey;
   }
@@ -149,7 +149,7 @@ class ArrivingFile {
     if (!frame) return false;
     const index = this.frames++;
     const [iv, sealed] = [frame.subarray(4, HEAD_BYTES), frame.subarray(HEAD_BYTES)];
-    const opening = orDamaged(decryptQel2Frame(this.requireKey(), index, iv, sealed));
+    const opening = orDamaged(decryptQel2Frame(this.requireRoomKey(), index, iv, sealed));
     const before = this.lastFrame;
     this.lastFrame = Promise.all([opening, before]).then(([bytes]) => this.keepFrame(bytes));
     this.lastFrame.catch(() => {});
@@ -166,7 +166,7 @@ class ArrivingFile {
     const iv = this.queue.consume(HEAD_BYTES)?.slice(4);
     const sealed = this.queue.consume(this.queue.total);
     if (!iv || !sealed) throw damaged();
-    await this.opened.append(await orDamaged(subtle().decrypt({ name: 'AES-GCM', iv }, this.requireKey(), sealed)));
+    await this.opened.append(await orDamaged(subtle().decrypt({ name: 'AES-GCM', iv }, this.requireRoomKey(), sealed)));
   }
 
   private async keepPlain(): Promise<void> {

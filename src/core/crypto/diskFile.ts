@@ -40,7 +40,7 @@ function assembleDiskFile(port: MessagePort, file: FileSystemFileHandle, removeE
     const written = answerOn(port);
     port.postMessage(bytes, bytes ? [bytes] : []);
     lastWrite = written;
-    // Whoever writes or closes next hears of it.
+    // The next write or close throws it.
     written.catch(() => {});
   }
 
@@ -77,7 +77,7 @@ export function createNoSpaceError(): Failure {
 
 interface Writer {
   worker: Worker;
-  /** Never comes to a good end: only tells that the worker could not be loaded. */
+  /** Never resolves: it rejects when the worker could not be loaded. */
   broken: Promise<never>;
 }
 

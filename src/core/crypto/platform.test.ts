@@ -8,7 +8,5 @@ it('a browser without cryptography says how to get it', async () => {
   const { deriveAuthPassword } = await import('./derive');
   const { failureText } = await import('../failure');
   const problem = await deriveAuthPassword('password').catch((error: unknown) => error);
-  expect(failureText(problem, 'a word of the platform')).toBe(
-    'Откройте QEL по https: иначе браузер не разрешает шифрование.',
-  );
+  expect(failureText(problem, 'the fallback')).toBe('Откройте QEL по https: иначе браузер не разрешает шифрование.');
 });

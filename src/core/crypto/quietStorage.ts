@@ -1,4 +1,4 @@
-import type { TextStorage } from '../session/surroundings';
+import type { TextStorage } from '../platform';
 
 export type QuietStorage = Omit<TextStorage, 'names'>;
 

@@ -1,5 +1,5 @@
 import { readNumber, readRecord, readText } from '../../../protocol/untrusted';
-import type { TextStorage } from '../session/surroundings';
+import type { TextStorage } from '../platform';
 import { computePublicKeyFingerprint } from './keyPair';
 import { quietStorage } from './quietStorage';
 

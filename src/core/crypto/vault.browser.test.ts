@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it } from 'vitest';
 import { createMemoryStorage } from '../native/memoryStorage';
-import type { TextStorage } from '../session/surroundings';
+import type { TextStorage } from '../platform';
 import type { DesktopApi } from './desktopStorage';
 import { toBase64 } from './encoding';
 import { decryptString, encryptString } from './texts';
@@ -23,7 +23,7 @@ async function bytesOf(key: CryptoKey): Promise<string> {
 }
 
 async function expectKey(vault: KeyVault, expected: CryptoKey) {
-  const content = await vault.loadMasterKey();
+  const content = await vault.loadMasterKeyFromVault();
   if (content.state !== 'found') throw new Error(`no key: ${content.state}`);
   expect(content.key.extractable).toBe(false);
   expect(await decryptString(content.key, await encryptString(expected, 'тот же'))).toBe('тот же');
@@ -37,14 +37,14 @@ const brokenDatabases = {
 
 beforeEach(async () => {
   storage = createMemoryStorage();
-  await openPage().clear();
+  await openPage().clearKeyVault();
 });
 
 describe('the master key', () => {
   it('survives a reload without ever giving away its bytes', async () => {
     const key = await makeKey();
-    await openPage().saveMasterKey(key);
-    expect(openPage().hasKeyHint()).toBe(true);
+    await openPage().saveMasterKeyToVault(key);
+    expect(openPage().hasVaultKeyHint()).toBe(true);
     await expectKey(openPage(), key);
     expect(storage.names()).toEqual([HINT]);
   });
@@ -52,56 +52,56 @@ describe('the master key', () => {
   it('is gone after signing out, also when the next person signs in at once', async () => {
     const [first, second] = await Promise.all([makeKey(), makeKey()]);
     const vault = openPage();
-    const saving = vault.saveMasterKey(first);
-    const clearing = vault.clear();
-    expect(vault.hasKeyHint()).toBe(false);
+    const saving = vault.saveMasterKeyToVault(first);
+    const clearing = vault.clearKeyVault();
+    expect(vault.hasVaultKeyHint()).toBe(false);
     await Promise.all([saving, clearing]);
-    expect(vault.hasKeyHint()).toBe(false);
-    expect(await vault.loadMasterKey()).toEqual({ state: 'empty' });
+    expect(vault.hasVaultKeyHint()).toBe(false);
+    expect(await vault.loadMasterKeyFromVault()).toEqual({ state: 'empty' });
 
-    await vault.saveMasterKey(first);
-    void vault.clear();
-    await vault.saveMasterKey(second);
+    await vault.saveMasterKeyToVault(first);
+    void vault.clearKeyVault();
+    await vault.saveMasterKeyToVault(second);
     await expectKey(vault, second);
     await expectKey(openPage(), second);
   });
 
   it('does not come back when the person signs out while it is being read', async () => {
-    await openPage().saveMasterKey(await makeKey());
+    await openPage().saveMasterKeyToVault(await makeKey());
     const vault = openPage();
-    const loading = vault.loadMasterKey();
-    void vault.clear();
+    const loading = vault.loadMasterKeyFromVault();
+    void vault.clearKeyVault();
     expect(await loading).toEqual({ state: 'empty' });
   });
 
   it('of older clients moves into the vault and keeps its bytes to itself from then on', async () => {
     const old = await makeKey(true);
     storage.setItem(LEGACY_KEY, await bytesOf(old));
-    expect(openPage().hasKeyHint()).toBe(true);
+    expect(openPage().hasVaultKeyHint()).toBe(true);
     await expectKey(openPage(), old);
     expect(storage.getItem(LEGACY_KEY)).toBeNull();
     await expectKey(openPage(), old);
 
-    await openPage().saveMasterKey(old);
+    await openPage().saveMasterKeyToVault(old);
     await expectKey(openPage(), old);
 
-    await openPage().clear();
+    await openPage().clearKeyVault();
     storage.setItem(LEGACY_KEY, '*');
-    expect(await openPage().loadMasterKey()).toEqual({ state: 'empty' });
-    expect(openPage().hasKeyHint()).toBe(false);
+    expect(await openPage().loadMasterKeyFromVault()).toEqual({ state: 'empty' });
+    expect(openPage().hasVaultKeyHint()).toBe(false);
   });
 
   it('lasts for this run where the browser stores nothing', async () => {
     const key = await makeKey();
     for (const indexedDB of [null, brokenDatabases]) {
       const vault = openPage({ indexedDB });
-      await vault.saveMasterKey(key);
+      await vault.saveMasterKeyToVault(key);
       await expectKey(vault, key);
-      expect(vault.hasKeyHint()).toBe(false);
+      expect(vault.hasVaultKeyHint()).toBe(false);
       expect(await vault.savePendingKey(key, 'salt')).toBe(false);
     }
-    expect(await openPage({ indexedDB: null }).loadMasterKey()).toEqual({ state: 'empty' });
-    expect(await openPage({ indexedDB: brokenDatabases }).loadMasterKey()).toEqual({ state: 'unreadable' });
+    expect(await openPage({ indexedDB: null }).loadMasterKeyFromVault()).toEqual({ state: 'empty' });
+    expect(await openPage({ indexedDB: brokenDatabases }).loadMasterKeyFromVault()).toEqual({ state: 'unreadable' });
   });
 
   it('is found in the storage of the desktop shell, and cleared there', async () => {
@@ -118,9 +118,9 @@ describe('the master key', () => {
       secureClear: () => calls.push('all'),
     };
     await expectKey(openPage({ desktopApi }), old);
-    await openPage({ desktopApi }).clear();
+    await openPage({ desktopApi }).clearKeyVault();
     expect(calls).toEqual(['master_key', 'all']);
-    expect(await openPage({ desktopApi: { ...desktopApi, secureAvailable: false } }).loadMasterKey()).toEqual({
+    expect(await openPage({ desktopApi: { ...desktopApi, secureAvailable: false } }).loadMasterKeyFromVault()).toEqual({
       state: 'empty',
     });
   });
@@ -133,7 +133,7 @@ describe.each([
   it('leaves both keys until the salt of the account tells which one is good', async () => {
     const [old, next] = await Promise.all([makeKey(), makeKey()]);
     const vault = open();
-    await vault.saveMasterKey(old);
+    await vault.saveMasterKeyToVault(old);
     await vault.saveRoomCodes(old, { room: 'secret-1' });
     expect(await vault.savePendingKey(next, 'new salt')).toBe(true);
     await expectKey(vault, old);
@@ -151,7 +151,7 @@ describe.each([
     const [old, next] = await Promise.all([makeKey(), makeKey()]);
     const vault = open();
     await vault.savePendingKey(old, 'salt');
-    await vault.saveMasterKey(next);
+    await vault.saveMasterKeyToVault(next);
     expect(await vault.settlePendingKey('salt')).toBeNull();
     await expectKey(vault, next);
   });
@@ -160,10 +160,10 @@ describe.each([
 it('other pages hear of a new key and load it', async () => {
   const [old, next] = await Promise.all([makeKey(), makeKey()]);
   const [first, second] = [openPage(), openPage()];
-  await first.saveMasterKey(old);
+  await first.saveMasterKeyToVault(old);
   await expectKey(second, old);
   const heard = new Promise<void>((resolve) => second.onKeyReplaced(resolve));
-  await first.saveMasterKey(next);
+  await first.saveMasterKeyToVault(next);
   await heard;
   await expectKey(second, next);
 });

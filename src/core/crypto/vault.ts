@@ -1,5 +1,5 @@
 import { createMemoryStorage } from '../native/memoryStorage';
-import type { TextStorage } from '../session/surroundings';
+import type { TextStorage } from '../platform';
 import { clearDesktopSecureStorage, type DesktopApi, readDesktopMasterKey } from './desktopStorage';
 import { fromBase64, toBase64 } from './encoding';
 import { createDatabaseKeyStore, createMemoryKeyStore, type KeyStore } from './keyStore';
@@ -10,10 +10,10 @@ import { forgetRoomCodes, loadEncryptedRoomCodes, saveEncryptedRoomCodes } from 
 /** Where the master key and the room secrets rest between starts. Nothing here raises. */
 export interface KeyVault {
   /** This is the account's key from now on; a pending one goes. */
-  saveMasterKey(key: CryptoKey): Promise<void>;
-  loadMasterKey(): Promise<VaultContent>;
+  saveMasterKeyToVault(key: CryptoKey): Promise<void>;
+  loadMasterKeyFromVault(): Promise<VaultContent>;
   /** Without waiting for the vault: whether a key was stored. */
-  hasKeyHint(): boolean;
+  hasVaultKeyHint(): boolean;
   /**
    * Keeps a second key beside the old one while the server is asked to accept it.
    * False when it could not be stored: then only this page knows it.
@@ -29,7 +29,7 @@ export interface KeyVault {
    * it good may still be under way in another page.
    */
   settlePendingKey(kdfSalt: string): Promise<CryptoKey | null>;
-  clear(): Promise<void>;
+  clearKeyVault(): Promise<void>;
   loadRoomCodes(masterKey: CryptoKey | null): Promise<Record<string, string>>;
   saveRoomCodes(masterKey: CryptoKey | null, codes: Record<string, string>): Promise<void>;
   /** Another page of this browser stored a new key: load it. */
@@ -51,7 +51,7 @@ const HAS_VAULT_KEY_STORAGE = 'qel_has_vault_key';
 const LEGACY_MASTER_KEY_STORAGE = 'qel_master_key';
 const CHANNEL_NAME = 'qel_key_vault_v1';
 
-/** The vault of a browser: its pages share the keys and hear of new ones. */
+/** The vault of a browser: its pages share the keys and are notified of new ones. */
 export function createKeyVault({ storage, indexedDB = ownDatabases(), desktopApi }: VaultPlaces): KeyVault {
   // Without a database nothing can lie in it either: memory serves for this run.
   const keys = indexedDB ? createDatabaseKeyStore(indexedDB) : createMemoryKeyStore();
@@ -82,7 +82,7 @@ function assembleVault({ storage, keys, isLasting, desktopApi, channel }: VaultP
   let lastTask: Promise<unknown> = Promise.resolve();
 
   /** One after the other: what a new sign-in stores must not fall to the clearing of the last logout. */
-  function inTurn<Result>(task: () => Promise<Result>): Promise<Result> {
+  function enqueue<Result>(task: () => Promise<Result>): Promise<Result> {
     const running = lastTask.then(task);
     lastTask = running.catch(() => {});
     return running;
@@ -127,12 +127,12 @@ function assembleVault({ storage, keys, isLasting, desktopApi, channel }: VaultP
     return { state: stored ? 'empty' : 'unreadable' };
   }
 
-  async function loadMasterKey(): Promise<VaultContent> {
+  async function loadMasterKeyFromVault(): Promise<VaultContent> {
     if (masterKey) return { state: 'found', key: masterKey };
     const before = changes;
-    const content = await inTurn(lookUp);
+    const content = await enqueue(lookUp);
     // Signed out or replaced meanwhile: what was read is out of date.
-    if (changes !== before) return loadMasterKey();
+    if (changes !== before) return loadMasterKeyFromVault();
     if (content.state === 'found') remember(content.key);
     return content;
   }
@@ -149,24 +149,25 @@ function assembleVault({ storage, keys, isLasting, desktopApi, channel }: VaultP
   });
 
   return {
-    saveMasterKey(key) {
+    saveMasterKeyToVault(key) {
       remember(key);
-      return inTurn(() => store(key));
+      return enqueue(() => store(key));
     },
 
-    loadMasterKey,
+    loadMasterKeyFromVault,
 
-    hasKeyHint: () => texts.getItem(HAS_VAULT_KEY_STORAGE) === '1' || texts.getItem(LEGACY_MASTER_KEY_STORAGE) !== null,
+    hasVaultKeyHint: () =>
+      texts.getItem(HAS_VAULT_KEY_STORAGE) === '1' || texts.getItem(LEGACY_MASTER_KEY_STORAGE) !== null,
 
     savePendingKey: (key, kdfSalt) =>
-      inTurn(async () => (await succeeds(keys.write({ pending: { key, kdfSalt } }))) && isLasting),
+      enqueue(async () => (await succeeds(keys.write({ pending: { key, kdfSalt } }))) && isLasting),
 
-    dropPendingKey: () => inTurn(() => keys.write({ pending: null })).catch(() => {}),
+    dropPendingKey: () => enqueue(() => keys.write({ pending: null })).catch(() => {}),
 
-    hasPendingKey: () => inTurn(async () => Boolean((await keys.read()).pending)).catch(() => false),
+    hasPendingKey: () => enqueue(async () => Boolean((await keys.read()).pending)).catch(() => false),
 
     settlePendingKey: (kdfSalt) =>
-      inTurn(async () => {
+      enqueue(async () => {
         const stored = await keys.read().catch(() => null);
         if (!stored?.pending || stored.pending.kdfSalt !== kdfSalt) return null;
         const { key } = stored.pending;
@@ -177,10 +178,10 @@ function assembleVault({ storage, keys, isLasting, desktopApi, channel }: VaultP
         return key;
       }),
 
-    clear() {
+    clearKeyVault() {
       remember(null);
       forgetTexts();
-      return inTurn(async () => {
+      return enqueue(async () => {
         await succeeds(keys.write({ master: null, pending: null }));
         // Once more, for what was still being written when the page logged out.
         forgetTexts();
@@ -188,8 +189,8 @@ function assembleVault({ storage, keys, isLasting, desktopApi, channel }: VaultP
       });
     },
 
-    loadRoomCodes: (key) => inTurn(() => loadEncryptedRoomCodes(texts, key)).catch(() => ({})),
-    saveRoomCodes: (key, codes) => inTurn(() => saveEncryptedRoomCodes(texts, key, codes)).catch(() => {}),
+    loadRoomCodes: (key) => enqueue(() => loadEncryptedRoomCodes(texts, key)).catch(() => ({})),
+    saveRoomCodes: (key, codes) => enqueue(() => saveEncryptedRoomCodes(texts, key, codes)).catch(() => {}),
 
     onKeyReplaced(listener) {
       listeners.add(listener);

@@ -1,5 +1,5 @@
 import { Failure } from '../failure';
-import { askShell, getCallPlugin, getDynamicCallPlugin, onPluginEvent, tellShell } from './shell';
+import { callShell, getCallPlugin, getDynamicCallPlugin, onPluginEvent, queryShell } from './shell';
 
 export interface NativeAppVersion {
   versionCode: number;
@@ -52,7 +52,7 @@ interface Installer {
 const NO_INSTALLER = 'Установка обновлений доступна только в приложении для Android';
 
 export function nativeGetAppVersion(): Promise<NativeAppVersion | null> {
-  return askShell<NativeAppVersion | null>(() => getDynamicCallPlugin<Installer>()?.getAppVersion?.(), null);
+  return queryShell<NativeAppVersion | null>(() => getDynamicCallPlugin<Installer>()?.getAppVersion?.(), null);
 }
 
 /** Settles when the new interface is in place; the shell then loads it. */
@@ -64,13 +64,13 @@ export async function nativeDownloadAndApplyOta(bundle: OtaBundle): Promise<void
   await plugin.downloadAndApplyOta(bundle);
 }
 
-/** Without this word after its start the shell takes a new interface for broken and returns to the old one. */
+/** Without this confirmation after start-up, the shell treats a new interface as broken and rolls back. */
 export function nativeConfirmOtaReady(): Promise<void> {
-  return tellShell(() => getDynamicCallPlugin<Installer>()?.confirmOtaReady?.());
+  return callShell(() => getDynamicCallPlugin<Installer>()?.confirmOtaReady?.());
 }
 
 export async function nativeCanInstallPackages(): Promise<boolean> {
-  const answer = await askShell(() => getCallPlugin<Installer>()?.canRequestPackageInstalls?.(), { allowed: false });
+  const answer = await queryShell(() => getCallPlugin<Installer>()?.canRequestPackageInstalls?.(), { allowed: false });
   return answer.allowed;
 }
 
@@ -99,7 +99,7 @@ export async function nativeInstallDownloadedApk(): Promise<InstallAnswer> {
 }
 
 export function nativeCancelApkDownload(): Promise<void> {
-  return tellShell(() => getCallPlugin<Installer>()?.cancelApkDownload?.());
+  return callShell(() => getCallPlugin<Installer>()?.cancelApkDownload?.());
 }
 
 export function onNativeApkProgress(listener: (progress: ApkProgress) => void): () => void {

@@ -1,4 +1,4 @@
-import { isNative, onPluginEvent, shellPlugin, tellShell } from './shell';
+import { callShell, isNative, onPluginEvent, shellPlugin } from './shell';
 
 interface App {
   minimizeApp(): Promise<void>;
@@ -12,12 +12,12 @@ export function onBackButton(handler: () => boolean): () => void {
 function onShellBackButton(handler: () => boolean): () => void {
   const app = shellPlugin<App>('App');
   return onPluginEvent(app, 'backButton', () => {
-    if (!handler()) void tellShell(() => app?.minimizeApp?.());
+    if (!handler()) void callShell(() => app?.minimizeApp?.());
   });
 }
 
 /**
- * A page hears of the back button only after it has moved in the history. So there is always one entry
+ * A page gets the back button's event only after it has moved in the history. So there is always one entry
  * more than needed: going back from it shows the same page, and a new one takes its place.
  */
 function onHistoryBack(handler: () => boolean): () => void {

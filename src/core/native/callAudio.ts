@@ -1,4 +1,4 @@
-import { askShell, getCallPlugin, isNative, onPluginEvent, tellShell } from './shell';
+import { callShell, getCallPlugin, isNative, onPluginEvent, queryShell } from './shell';
 
 export interface AudioRoute {
   id: string;
@@ -27,20 +27,20 @@ const usualRoutes: AudioRoutes = {
 };
 
 export function nativeCallStart(route?: string): Promise<void> {
-  return tellShell(() => getCallPlugin<CallAudio>()?.startCall?.(route ? { route } : {}));
+  return callShell(() => getCallPlugin<CallAudio>()?.startCall?.(route ? { route } : {}));
 }
 
 export function nativeCallEnd(): Promise<void> {
-  return tellShell(() => getCallPlugin<CallAudio>()?.endCall?.());
+  return callShell(() => getCallPlugin<CallAudio>()?.endCall?.());
 }
 
 export async function nativeGetAudioRoutes(): Promise<AudioRoutes> {
   if (!isNative) return { routes: [], active: 'default' };
-  return askShell(() => getCallPlugin<CallAudio>()?.getAudioRoutes?.(), usualRoutes);
+  return queryShell(() => getCallPlugin<CallAudio>()?.getAudioRoutes?.(), usualRoutes);
 }
 
 export function nativeSetAudioRoute(route: string): Promise<void> {
-  return tellShell(() => getCallPlugin<CallAudio>()?.setAudioRoute?.({ route }));
+  return callShell(() => getCallPlugin<CallAudio>()?.setAudioRoute?.({ route }));
 }
 
 /** The shell's own call notification has a button that hangs up. */

@@ -1,4 +1,4 @@
-import type { Clock } from '../session/surroundings';
+import type { Clock } from '../platform';
 
 export const systemClock: Clock = {
   now: () => Date.now(),

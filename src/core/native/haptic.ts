@@ -3,6 +3,6 @@ export function haptic(ms = 12): void {
   try {
     navigator.vibrate?.(ms);
   } catch {
-    // Not worth a word.
+    // Best effort.
   }
 }

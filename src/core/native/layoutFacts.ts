@@ -1,4 +1,4 @@
-import type { LayoutFacts } from '../session/layoutChoice';
+import type { LayoutFacts } from '../layoutChoice';
 import { getDesktopBridge } from './desktopBridge';
 import { isNative } from './shell';
 import { browserStorage } from './storage';

@@ -1,4 +1,4 @@
-import type { TextStorage } from '../session/surroundings';
+import type { TextStorage } from '../platform';
 
 /** For sessions without a browser around them. */
 export function createMemoryStorage(start: Record<string, string> = {}): TextStorage {

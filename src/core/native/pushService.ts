@@ -1,4 +1,4 @@
-import { askShell, getCallPlugin, tellShell } from './shell';
+import { callShell, getCallPlugin, queryShell } from './shell';
 
 /** What the shell's background service needs to announce messages while the page sleeps. */
 export interface PushSession {
@@ -29,34 +29,34 @@ interface PushService {
 const plugin = () => getCallPlugin<PushService>();
 
 export function nativeSaveSession(session: PushSession): Promise<void> {
-  return tellShell(() => plugin()?.saveUserSession?.(session));
+  return callShell(() => plugin()?.saveUserSession?.(session));
 }
 
 export function nativeClearSession(): Promise<void> {
-  return tellShell(() => plugin()?.clearUserSession?.());
+  return callShell(() => plugin()?.clearUserSession?.());
 }
 
 export function nativeSetAppState(inForeground: boolean, activeRoomId: string | null): Promise<void> {
-  return tellShell(() => plugin()?.setAppState?.({ inForeground, activeRoomId }));
+  return callShell(() => plugin()?.setAppState?.({ inForeground, activeRoomId }));
 }
 
 export async function nativeClearRoomNotifications(roomId: string | null): Promise<void> {
-  if (roomId) await tellShell(() => plugin()?.clearRoomNotifications?.({ roomId }));
+  if (roomId) await callShell(() => plugin()?.clearRoomNotifications?.({ roomId }));
 }
 
 export function nativeGetPushStatus(): Promise<PushStatus | null> {
-  return askShell<PushStatus | null>(() => plugin()?.getPushStatus?.(), null);
+  return queryShell<PushStatus | null>(() => plugin()?.getPushStatus?.(), null);
 }
 
 /** Starts the service, or starts it again when the system has stopped it. */
 export function nativeEnsurePushService(): Promise<PushStatus | null> {
-  return askShell<PushStatus | null>(() => plugin()?.ensurePushService?.(), null);
+  return queryShell<PushStatus | null>(() => plugin()?.ensurePushService?.(), null);
 }
 
 export function nativeOpenBatteryOptimizationSettings(): Promise<void> {
-  return tellShell(() => plugin()?.openBatteryOptimizationSettings?.());
+  return callShell(() => plugin()?.openBatteryOptimizationSettings?.());
 }
 
 export function nativeOpenNotificationSettings(): Promise<void> {
-  return tellShell(() => plugin()?.openNotificationSettings?.());
+  return callShell(() => plugin()?.openNotificationSettings?.());
 }

@@ -1,6 +1,6 @@
 import { toBase64 } from '../crypto/encoding';
 import { Failure } from '../failure';
-import { getCallPlugin, isNative, type ShellPlugin, shellPlugin, tellShell } from './shell';
+import { callShell, getCallPlugin, isNative, type ShellPlugin, shellPlugin } from './shell';
 
 export const MEDIA_SAVE_CHUNK_BYTES = 512 * 1024;
 
@@ -64,7 +64,7 @@ async function saveInShell(file: Blob, name: string): Promise<string> {
     return `Сохранено: ${finished?.path || begun.path || `Загрузки/QEL/${name}`}`;
   } catch (error) {
     const openSave = saveId;
-    if (openSave) await tellShell(() => saver.finishMediaSave({ saveId: openSave, abort: true }));
+    if (openSave) await callShell(() => saver.finishMediaSave({ saveId: openSave, abort: true }));
     if (!isMissingMethod(error)) throw error;
     return writeWholeFile(file, name);
   }

@@ -1,4 +1,4 @@
-import { getDynamicCallPlugin, hasSubstituteCallPlugin, onPluginEvent, shellPlatform, tellShell } from './shell';
+import { callShell, getDynamicCallPlugin, hasSubstituteCallPlugin, onPluginEvent, shellPlatform } from './shell';
 
 /** `wsUrl` is the local address from which the captured screen is read. */
 export interface NativeScreenShareStart {
@@ -26,7 +26,7 @@ export async function nativeStartScreenShare(): Promise<NativeScreenShareStart> 
 }
 
 export function nativeStopScreenShare(): Promise<void> {
-  return tellShell(() => getDynamicCallPlugin<ScreenCapture>()?.stopScreenShare?.());
+  return callShell(() => getDynamicCallPlugin<ScreenCapture>()?.stopScreenShare?.());
 }
 
 /** The capture was ended on the shell's side, for example from the system's own bar. */

@@ -49,17 +49,17 @@ export function getDynamicCallPlugin<Methods>(): ShellPlugin<Methods> | null {
 }
 
 /** The shell's answer, or the neutral one when there is no shell, the method is missing or it fails. */
-export async function askShell<Answer>(ask: () => Promise<Answer> | undefined, neutral: Answer): Promise<Answer> {
+export async function queryShell<Answer>(query: () => Promise<Answer> | undefined, neutral: Answer): Promise<Answer> {
   try {
-    return (await ask()) ?? neutral;
+    return (await query()) ?? neutral;
   } catch {
     return neutral;
   }
 }
 
 /** For what the shell should know or do, if it can: nothing depends on it. */
-export async function tellShell(tell: () => Promise<unknown> | undefined): Promise<void> {
-  await askShell<unknown>(tell, undefined);
+export async function callShell(call: () => Promise<unknown> | undefined): Promise<void> {
+  await queryShell<unknown>(call, undefined);
 }
 
 /** Subscribes to a plugin's event; the returned function ends it. */
@@ -69,13 +69,13 @@ export function onPluginEvent<Data>(
   listener: (data: Data) => void,
 ): () => void {
   let isOpen = true;
-  const handle = askShell<ListenerHandle | undefined>(
+  const handle = queryShell<ListenerHandle | undefined>(
     // The handle takes a while to come, so an event may still arrive after the end.
     () => plugin?.addListener?.(event, (data: Data) => isOpen && listener(data)),
     undefined,
   );
   return () => {
     isOpen = false;
-    void tellShell(() => handle.then((listening) => listening?.remove()));
+    void callShell(() => handle.then((listening) => listening?.remove()));
   };
 }

@@ -1,4 +1,4 @@
-import { getDynamicCallPlugin, tellShell } from './shell';
+import { callShell, getDynamicCallPlugin } from './shell';
 
 export interface WatchPartyState {
   active: boolean;
@@ -17,18 +17,18 @@ interface ShellWindow {
 const plugin = () => getDynamicCallPlugin<ShellWindow>();
 
 export function nativeSetSystemBarColors(color: string, darkIcons: boolean): void {
-  void tellShell(() => plugin()?.setSystemBarColors?.({ color, darkIcons }));
+  void callShell(() => plugin()?.setSystemBarColors?.({ color, darkIcons }));
 }
 
 export function nativeSetScreenOrientation(orientation: 'landscape' | 'unspecified'): void {
-  void tellShell(() => plugin()?.setScreenOrientation?.({ orientation }));
+  void callShell(() => plugin()?.setScreenOrientation?.({ orientation }));
 }
 
 export function nativeSetFullscreenImmersive(enabled: boolean): void {
-  void tellShell(() => plugin()?.setFullscreenImmersive?.({ enabled }));
+  void callShell(() => plugin()?.setFullscreenImmersive?.({ enabled }));
 }
 
 /** While a party plays a video, the shell keeps it in a small window when the person leaves the app. */
 export function nativeSetWatchPartyActive(state: WatchPartyState): void {
-  void tellShell(() => plugin()?.setWatchPartyActive?.(state));
+  void callShell(() => plugin()?.setWatchPartyActive?.(state));
 }

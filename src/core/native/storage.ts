@@ -1,4 +1,4 @@
-import type { TextStorage } from '../session/surroundings';
+import type { TextStorage } from '../platform';
 
 /** The browser's local storage. Where the browser forbids it, it reads as empty. */
 export const browserStorage: TextStorage = {

@@ -1,4 +1,4 @@
-import { askShell, getDynamicCallPlugin, onPluginEvent, tellShell } from './shell';
+import { callShell, getDynamicCallPlugin, onPluginEvent, queryShell } from './shell';
 
 export interface EarpiecePlayback {
   id: string;
@@ -30,19 +30,19 @@ export function isVoiceNoteProximitySupported(): boolean {
 }
 
 export function nativeStartVoiceNoteProximity(id: string): Promise<{ active: boolean }> {
-  return askShell(() => plugin()?.startVoiceNoteProximity?.({ id }), { active: false });
+  return queryShell(() => plugin()?.startVoiceNoteProximity?.({ id }), { active: false });
 }
 
 export function nativeStopVoiceNoteProximity(id?: string): Promise<void> {
-  return tellShell(() => plugin()?.stopVoiceNoteProximity?.(id ? { id } : {}));
+  return callShell(() => plugin()?.stopVoiceNoteProximity?.(id ? { id } : {}));
 }
 
 export function nativePlayVoiceNoteEarpiece(playback: EarpiecePlayback): Promise<{ started: boolean }> {
-  return askShell(() => plugin()?.playVoiceNoteEarpiece?.(playback), { started: false });
+  return queryShell(() => plugin()?.playVoiceNoteEarpiece?.(playback), { started: false });
 }
 
 export function nativeStopVoiceNoteEarpiece(): Promise<{ positionMs: number }> {
-  return askShell(() => plugin()?.stopVoiceNoteEarpiece?.(), { positionMs: 0 });
+  return queryShell(() => plugin()?.stopVoiceNoteEarpiece?.(), { positionMs: 0 });
 }
 
 export function onNativeVoiceNoteProximity(listener: (change: VoiceNoteProximity) => void): () => void {

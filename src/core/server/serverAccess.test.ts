@@ -1,7 +1,7 @@
 import { createServer, type RequestListener, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterEach, describe, expect, it, vi } from 'vitest';
-import { type ServerRefusal } from '../failure';
+import { type ServerRefusal, Unreachable } from '../failure';
 import { createMemoryStorage } from '../native/memoryStorage';
 import { completeServerAddress, createServerAccess, findHomeServer } from './serverAccess';
 
@@ -125,6 +125,7 @@ describe('apiFetch', () => {
       .catch((error) => error);
     expect(failure.message).toBe(message);
     expect((failure as ServerRefusal).status).toBe(status);
+    expect(failure instanceof Unreachable).toBe(status === undefined);
   });
 
   it('gives up after 12 seconds', async () => {

@@ -1,6 +1,6 @@
 import { readRecord, readText, type UntrustedRecord } from '../../../protocol/untrusted';
-import { Failure, ServerRefusal } from '../failure';
-import type { TextStorage } from '../session/surroundings';
+import { Failure, ServerRefusal, Unreachable } from '../failure';
+import type { TextStorage } from '../platform';
 
 /** The one server of a session: its address, the token, and requests that carry both. */
 export interface ServerAccess {
@@ -17,7 +17,7 @@ export interface ServerAccess {
   normalizeUrlInput(target: unknown): { path: string; isRelativeApi: boolean };
   /** Sends "/api/" and "/uploads/" paths to the server, with the token; everything else as it is. */
   fetch: typeof fetch;
-  /** A JSON request: throws a `ServerRefusal` with the server's own text, or a `Failure` about the connection. */
+  /** A JSON request: throws a `ServerRefusal` with the server's own text, or `Unreachable` without an answer. */
   apiFetch<Reply = Record<string, unknown>>(path: string, body?: object, method?: string): Promise<Reply>;
   /** The stored token was refused. */
   onUnauthorized(listener: () => void): () => void;
@@ -124,7 +124,7 @@ export function createServerAccess(options: ServerAccessOptions): ServerAccess {
       request.headers = { 'Content-Type': 'application/json' };
       request.body = JSON.stringify(body);
     }
-    const { response, record } = await askForRecord(authorisingFetch, resolveUrl(path), request);
+    const { response, record } = await fetchRecord(authorisingFetch, resolveUrl(path), request);
     if (response.ok) return (record ?? {}) as Reply;
     const reason = readText(record?.error);
     throw new ServerRefusal(reason || `Ошибка сервера (${response.status})`, response.status, Boolean(reason));
@@ -136,12 +136,12 @@ export function createServerAccess(options: ServerAccessOptions): ServerAccess {
 
   function onUnauthorized(listener: () => void): () => void {
     // A late answer to a request of the last session says nothing about this one.
-    const hear = (event: Event) => {
+    const onRefusal = (event: Event) => {
       const refused = (event as CustomEvent<unknown>).detail;
       if (refused && refused === getAuthToken()) listener();
     };
-    events.addEventListener('qel:unauthorized', hear);
-    return () => events.removeEventListener('qel:unauthorized', hear);
+    events.addEventListener('qel:unauthorized', onRefusal);
+    return () => events.removeEventListener('qel:unauthorized', onRefusal);
   }
 
   return {
@@ -185,14 +185,15 @@ export function completeServerAddress(text: string): string {
 
 /** Throws unless a server answers there. It is asked without the token, which belongs to another one. */
 async function checkServer(address: string, platformFetch: typeof fetch): Promise<void> {
-  const answer = await askForRecord(platformFetch, `${address}/api/health`, { credentials: 'omit' }).catch(() => null);
+  const answer = await fetchRecord(platformFetch, `${address}/api/health`, { credentials: 'omit' }).catch(() => null);
   // Many servers answer any path with some page. What the record says is up to each server.
   if (!answer?.response.ok || !answer.record) {
-    throw new Failure(`По адресу ${address} не отвечает сервер QEL. Проверьте адрес и подключение к интернету.`);
+    const text = `По адресу ${address} не отвечает сервер QEL. Проверьте адрес и подключение к интернету.`;
+    throw answer ? new Failure(text) : new Unreachable(text);
   }
 }
 
-async function askForRecord(
+async function fetchRecord(
   send: typeof fetch,
   address: string,
   request: RequestInit,
@@ -203,12 +204,10 @@ async function askForRecord(
     const response = await send(address, { ...request, signal: limit.signal });
     return { response, record: readRecord(await response.text()) };
   } catch {
-    // Each platform has words of its own for a connection that failed.
-    throw new Failure(
-      limit.signal.aborted
-        ? 'Таймаут соединения с сервером (12 сек). Проверьте соединение.'
-        : 'Нет связи с сервером. Проверьте адрес сервера и подключение к интернету.',
-    );
+    // The platform's own message differs by browser and is not meant for people.
+    throw limit.signal.aborted
+      ? new Unreachable('Таймаут соединения с сервером (12 сек). Проверьте соединение.')
+      : new Unreachable();
   } finally {
     clearTimeout(timer);
   }

@@ -1,4 +1,4 @@
-import type { Clock } from '../session/surroundings';
+import type { Clock } from '../platform';
 import type { ServerAccess } from './serverAccess';
 
 /**

@@ -18,10 +18,10 @@ export function createAbilities(): Abilities {
   let open: { channel: EventChannel; user: OwnUser } | null = null;
 
   /** An ability that fails must not keep the others from ending, nor the person from signing out. */
-  const tellAll = (tell: (ability: SessionAbility) => void) => {
+  const forEachAbility = (call: (ability: SessionAbility) => void) => {
     for (const ability of [...registered.keys()]) {
       try {
-        tell(ability);
+        call(ability);
       } catch (error) {
         console.error('An ability of the session failed:', error);
       }
@@ -47,15 +47,15 @@ export function createAbilities(): Abilities {
     },
     channelOpened: (channel, user) => {
       open = { channel, user };
-      tellAll(connect);
+      forEachAbility(connect);
     },
     channelCloses: () => {
       open = null;
-      tellAll(disconnect);
+      forEachAbility(disconnect);
     },
-    userChanged: (user) => tellAll((ability) => ability.onUser?.(user)),
-    roomGone: (roomId) => tellAll((ability) => ability.onRoomGone?.(roomId)),
-    end: () => tellAll((ability) => ability.onEnd?.()),
+    userChanged: (user) => forEachAbility((ability) => ability.onUser?.(user)),
+    roomGone: (roomId) => forEachAbility((ability) => ability.onRoomGone?.(roomId)),
+    end: () => forEachAbility((ability) => ability.onEnd?.()),
     isInCall: (roomId) => [...registered.keys()].some((ability) => ability.isInCall?.(roomId) ?? false),
   };
 }

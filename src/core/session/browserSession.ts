@@ -1,4 +1,4 @@
-import { Failure } from '../failure';
+import { Unreachable } from '../failure';
 import { createBrowserSurroundings, loadEventChannel } from './browserSurroundings';
 import { createSession } from './createSession';
 import { compact } from './policy';
@@ -11,7 +11,7 @@ export const browserSession: Session = {
   ...session,
   async auth(request) {
     await loadEventChannel().catch(() => {
-      throw new Failure('Нет связи с сервером. Проверьте адрес сервера и подключение к интернету.');
+      throw new Unreachable();
     });
     await session.auth(request);
   },

@@ -1,10 +1,10 @@
 import type { OwnUser } from '../../../protocol/records';
-import { createAbortError, Failure } from '../failure';
+import { createAbortError, Failure, Unreachable } from '../failure';
 import type { LayoutPolicy } from './policy';
 import type { EventChannel, Surroundings } from './surroundings';
 
 const CONNECTION_WAIT_MS = 15_000;
-const RETURN_AFTER_MS = 1000;
+const RECONNECT_AFTER_MS = 1000;
 const REFUSED_TOKEN = /unauthorized|токен|token/i;
 
 /** The one event channel of a session. It reconnects by itself as long as somebody is signed in. */
@@ -15,10 +15,10 @@ export interface Channel {
   connected(): EventChannel | null;
   /** Also without a connection: then whatever is sent waits for it. */
   opened(): EventChannel | null;
-  /** Tries at once instead of waiting for the next attempt. */
-  hurry(): void;
+  /** Connects at once instead of waiting for the next attempt. */
+  reconnectNow(): void;
   /** Settles once there is a connection, or fails with the sentence to show. */
-  waitForConnection(signal?: AbortSignal): Promise<void>;
+  waitForSocket(signal?: AbortSignal): Promise<void>;
 }
 
 export interface ChannelEvents {
@@ -51,7 +51,7 @@ export function createChannel(
       events.onDisconnect();
       // After a break the client returns by itself, but not when the server has ended the connection.
       if (reason === 'io server disconnect')
-        clock.after(RETURN_AFTER_MS, () => current === channel && channel.connect());
+        clock.after(RECONNECT_AFTER_MS, () => current === channel && channel.connect());
     });
     channel.on('connect_error', ({ message }) => {
       if (REFUSED_TOKEN.test(message)) events.onRefused();
@@ -83,25 +83,25 @@ export function createChannel(
     },
     connected: () => (current?.connected ? current : null),
     opened: () => current,
-    hurry: () => {
+    reconnectNow: () => {
       if (current && !current.connected) current.connect();
     },
-    waitForConnection: (signal) =>
+    waitForSocket: (signal) =>
       new Promise((resolve, reject) => {
         const { texts } = getPolicy();
         if (signal?.aborted) return reject(createAbortError(texts.cancelled));
-        if (!current) return reject(new Failure(texts.notConnected));
+        if (!current) return reject(new Unreachable(texts.notConnected));
         if (current.connected) return resolve();
 
         const settle = (failure?: Error) => {
           waiting.delete(settle);
-          callOffTimeout();
+          cancelTimeout();
           signal?.removeEventListener('abort', abort);
           if (failure) reject(failure);
           else resolve();
         };
         const abort = () => settle(createAbortError(texts.cancelled));
-        const callOffTimeout = clock.after(CONNECTION_WAIT_MS, () => settle(new Failure(texts.connectionLost)));
+        const cancelTimeout = clock.after(CONNECTION_WAIT_MS, () => settle(new Unreachable(texts.connectionLost)));
         waiting.add(settle);
         signal?.addEventListener('abort', abort);
         current.connect();

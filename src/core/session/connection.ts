@@ -75,10 +75,10 @@ export function createConnectionLife(core: SessionCore, parts: ConnectionParts):
       wasForeground = attention.isForeground;
       const { user, open } = store.getState();
       const isSeen = isLooking(core.getPolicy(), attention);
-      if (!isSeen) openRoom.lookAway();
+      if (!isSeen) openRoom.flushReceipts();
       if (!user || !attention.isForeground) return;
 
-      channel.hurry();
+      channel.reconnectNow();
       if (hasReturned && clock.now() - refreshedAt > REFRESH_AT_MOST_EVERY_MS) {
         refreshedAt = clock.now();
         refresh();

@@ -16,7 +16,7 @@ export interface SessionContext {
   readonly keyring: Keyring;
   getPolicy(): LayoutPolicy;
   /**
-   * The one way to change the user: also stores the record and tells keyring and abilities.
+   * The one way to change the user: also stores the record and notifies keyring and abilities.
    * A new person opens the event channel, nobody closes it.
    */
   setSessionUser(user: OwnUser | null): void;
@@ -31,12 +31,12 @@ export interface SessionContext {
   notice(text: string): void;
 }
 
-/** What also the parts share that follow the server's events. */
+/** The context, and what the parts that handle server events need besides. */
 export interface SessionCore extends SessionContext {
   readonly channel: Channel;
   readonly journal: Journal;
-  /** Events of one room, one after the other. */
-  readonly inTurn: RoomQueue;
+  /** Runs the events of each room in order. */
+  readonly eventQueue: RoomQueue;
   /** Lets an event change the state, and does what follows from it. */
   apply(event: SessionEvent): Promise<void>;
 }

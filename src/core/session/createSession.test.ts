@@ -113,7 +113,7 @@ describe('back in the foreground', () => {
   });
 });
 
-it('news of oneself change only what they name', async () => {
+it('an event about oneself changes only the fields it names', async () => {
   place.receive('user:updated', { id: anna.id, displayName: 'Аня' });
   await place.settle();
   expect(state().user).toEqual({ ...anna, displayName: 'Аня' });

@@ -4,6 +4,7 @@ import { normalizeOwnUser } from '../../../protocol/user';
 import { computeSafetyNumber } from '../crypto/safetyNumber';
 import { createAbilities } from './abilities';
 import { createAccount } from './account/account';
+import { writeStoredUser } from './account/storedUser';
 import { createChannel } from './channel';
 import { createConnectionLife } from './connection';
 import type { SessionCore } from './context';
@@ -33,9 +34,7 @@ import { createRoomList } from './rooms/roomList';
 import { createServerChange } from './serverChange';
 import type { MessageChange, Session } from './session';
 import { signedOut } from './state';
-import type { Surroundings, TextStorage } from './surroundings';
-
-const USER_KEY = 'qel_user';
+import type { Surroundings } from './surroundings';
 
 /** Puts a session together. Each part lives in a file of its own; here stands only who knows whom. */
 export function createSession(surroundings: Surroundings, firstPolicy: LayoutPolicy): Session {
@@ -65,7 +64,7 @@ export function createSession(surroundings: Surroundings, firstPolicy: LayoutPol
     keyring: createKeyring(surroundings, { onRoomsOutdated: () => void rooms.reloadRooms() }),
     channel,
     journal: createJournal(),
-    inTurn: createRoomQueue(),
+    eventQueue: createRoomQueue(),
     getPolicy: () => policy,
     setSessionUser,
     mergeSessionUser: (patch) => {
@@ -102,8 +101,8 @@ export function createSession(surroundings: Surroundings, firstPolicy: LayoutPol
     openRoom,
     friends,
     sharing,
-    tell: messageChanges.tell,
-    tellMembersChanged: memberChanges.tell,
+    emitMessageChange: messageChanges.emit,
+    emitMembersChange: memberChanges.emit,
     endSession: account.logout,
   });
   let endSubscriptions: (() => void)[] = [];
@@ -127,7 +126,7 @@ export function createSession(surroundings: Surroundings, firstPolicy: LayoutPol
     const before = store.getState().user;
     store.setState({ user });
     core.keyring.setUser(user);
-    writeUser(storage, user);
+    writeStoredUser(storage, user);
     if (!user) channel.close();
     else abilities.userChanged(user);
     if (!user || user.id === before?.id) return;
@@ -206,13 +205,4 @@ export function createSession(surroundings: Surroundings, firstPolicy: LayoutPol
     ...createProfileActions(core),
     safetyNumber: async (peer) => computeSafetyNumber(store.getState().user?.publicKeyJwk ?? '', peer.publicKeyJwk),
   };
-}
-
-function writeUser(storage: TextStorage, user: OwnUser | null): void {
-  try {
-    if (user) storage.setItem(USER_KEY, JSON.stringify(user));
-    else storage.removeItem(USER_KEY);
-  } catch {
-    // The next start asks for the password.
-  }
 }

@@ -1,6 +1,6 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { Message } from '../../../protocol/records';
-import type { TextStorage } from './surroundings';
+import type { TextStorage } from '../platform';
 
 /** The quoted message as a draft keeps it. */
 export type DraftReply = Pick<
@@ -20,14 +20,14 @@ export type DraftReply = Pick<
   | 'createdAt'
 >;
 
-export interface Draft {
+export interface MessageDraft {
   text: string;
   replyTo: DraftReply | null;
 }
 
 /** Unsent texts by room. Composers show what stands here, so a text that comes back appears by itself. */
 export interface DraftStore {
-  readonly store: StoreApi<Record<string, Draft>>;
+  readonly store: StoreApi<Record<string, MessageDraft>>;
   /** Takes up what this person left unsent; null lays everything aside without erasing it. */
   loadDrafts(userId: string | null): void;
   setDraft(roomId: string, text: string, replyTo: Message | DraftReply | null): void;
@@ -47,12 +47,12 @@ export interface DraftStoreOptions {
 }
 
 export function createDraftStore({ storage, draftKeepsReply }: DraftStoreOptions): DraftStore {
-  const store = createStore<Record<string, Draft>>(() => ({}));
+  const store = createStore<Record<string, MessageDraft>>(() => ({}));
   let owner: string | null = null;
 
   function loadDrafts(userId: string | null): void {
     owner = userId;
-    const drafts: Record<string, Draft> = {};
+    const drafts: Record<string, MessageDraft> = {};
     for (const [roomId, entry] of Object.entries(userId ? readDraftsMap(storage, userId) : {})) {
       const draft = readDraft(entry);
       if (isWorthKeeping(draft)) drafts[roomId] = draft;
@@ -62,7 +62,7 @@ export function createDraftStore({ storage, draftKeepsReply }: DraftStoreOptions
 
   function setDraft(roomId: string, text: string, replyTo: Message | DraftReply | null): void {
     if (!owner) return;
-    const draft: Draft = { text, replyTo: replyTo && slimReply(replyTo) };
+    const draft: MessageDraft = { text, replyTo: replyTo && slimReply(replyTo) };
     const { [roomId]: _, ...others } = store.getState();
     store.setState(isWorthKeeping(draft) ? { ...others, [roomId]: draft } : others, true);
     writeRoomDraft(storage, owner, roomId, draftKeepsReply() ? draft : text);
@@ -91,7 +91,7 @@ function readDraftsMap(storage: TextStorage, userId: string): DraftMap {
 }
 
 /** Changes one room only: another tab may have written the others since. */
-function writeRoomDraft(storage: TextStorage, userId: string, roomId: string, entry: Draft | string): void {
+function writeRoomDraft(storage: TextStorage, userId: string, roomId: string, entry: MessageDraft | string): void {
   const { [roomId]: _, ...map } = readDraftsMap(storage, userId);
   if (isWorthKeeping(readDraft(entry))) map[roomId] = entry;
   writeDraftsMap(storage, userId, map);
@@ -106,7 +106,7 @@ function writeDraftsMap(storage: TextStorage, userId: string, map: DraftMap): vo
   }
 }
 
-function readDraft(entry: unknown): Draft {
+function readDraft(entry: unknown): MessageDraft {
   if (typeof entry === 'string') return { text: entry, replyTo: null };
   const { text, replyTo } = isRecord(entry) ? entry : {};
   return {
@@ -115,7 +115,7 @@ function readDraft(entry: unknown): Draft {
   };
 }
 
-function isWorthKeeping({ text, replyTo }: Draft): boolean {
+function isWorthKeeping({ text, replyTo }: MessageDraft): boolean {
   return text.trim() !== '' || replyTo !== null;
 }
 

@@ -5,6 +5,7 @@ import { createAbortError, Failure } from '../failure';
 import { inferMediaMime } from '../transfer/mediaTypes';
 import type { SessionContext } from './context';
 import { MISSING_KEY_TEXT } from './keys/masterKey';
+import { findRoom } from './state';
 
 /** A readable file of a message. Its address is good until `release`, whatever else is opened meanwhile. */
 export interface FileLease {
@@ -94,7 +95,7 @@ export function createFileStore(context: SessionContext): FileStore {
   }
 
   async function download(message: Message, signal: AbortSignal, callers: readonly OpenFileOptions[]) {
-    const room = store.getState().rooms.find(({ id }) => id === message.roomId);
+    const room = findRoom(store.getState(), message.roomId);
     const found = room && (await keyring.roomKey(room, message.keyEpoch));
     if (!found) throw new Failure(MISSING_KEY_TEXT);
 

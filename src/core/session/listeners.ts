@@ -1,18 +1,18 @@
-export interface Listeners<News> {
+export interface Listeners<Payload> {
   /** The returned function ends the subscription. */
-  add(listener: (news: News) => void): () => void;
-  tell(news: News): void;
+  add(listener: (payload: Payload) => void): () => void;
+  emit(payload: Payload): void;
 }
 
-export function createListeners<News>(): Listeners<News> {
-  const listeners = new Set<(news: News) => void>();
+export function createListeners<Payload>(): Listeners<Payload> {
+  const listeners = new Set<(payload: Payload) => void>();
   return {
     add: (listener) => {
       listeners.add(listener);
       return () => listeners.delete(listener);
     },
-    tell: (news) => {
-      for (const listener of [...listeners]) listener(news);
+    emit: (payload) => {
+      for (const listener of [...listeners]) listener(payload);
     },
   };
 }

@@ -1,21 +1,25 @@
+import type { Layout } from '../layoutChoice';
 import { type AccountPolicy, compactAccount, wideAccount } from './account/accountPolicy';
 
 /** Where the layouts behave differently. The one session reads this record; no logic asks for the layout itself. */
 export interface LayoutPolicy {
+  /** The key under which chat, calls and the other abilities keep their own policies. Not for branching. */
+  layout: Layout;
+
   /** The sign-in name is trimmed and loses one leading "@" before it is sent. */
   trimsLoginName: boolean;
 
-  /** How long a message waits for the server's word. Silence counts as sent. */
-  acknowledgeMs: number;
-  /** An answer without a clear yes is a refusal. Otherwise only a clear no is one. */
-  needsClearYes: boolean;
-  /** Cancelling also ends the wait for the server's word, although the message may have arrived. */
+  /** How long a message waits for its acknowledgement. Without one it counts as sent. */
+  acknowledgementTimeoutMs: number;
+  /** An acknowledgement without `ok: true` is a refusal. Otherwise only `ok: false` is one. */
+  needsExplicitOk: boolean;
+  /** Cancelling also ends the wait for the acknowledgement, although the message may have arrived. */
   cancelsSentMessages: boolean;
-  /** A typed text waits for the connection instead of being refused without one. */
+  /** Without a connection, a typed text is queued instead of refused. */
   holdsTexts: boolean;
   /** Forwards and polls wait a while for the connection instead of being refused without one. */
   waitsForConnection: boolean;
-  /** Fields that a message lacks travel as null. */
+  /** Missing fields of a message are sent as null. */
   sendsNullFields: boolean;
 
   /** How many message ids are remembered, so that a repeated one is ignored. */
@@ -26,11 +30,11 @@ export interface LayoutPolicy {
   /** Messages of the open room count as read while the page is visible, or only while it has the focus too. */
   readsWhile: 'visible' | 'focused';
 
-  /** News of somebody who left without a name mean this person. */
+  /** A leave event without a user id refers to the signed-in user. */
   namelessLeaverIsSelf: boolean;
-  /** News of members may name the owner, and bring a reload when they say nothing at all. */
-  memberNewsNameOwner: boolean;
-  /** An empty owner in a room's news clears the known one. */
+  /** A member event may name the owner, and an empty one reloads the rooms. */
+  memberEventsNameOwner: boolean;
+  /** An empty owner in a room event clears the known one. */
   emptyOwnerClears: boolean;
 
   /** Announces everybody who joins a call, not only its beginning. */
@@ -53,9 +57,10 @@ export interface PolicyTexts {
 const MISSING_KEY = 'Не найден ключ шифрования (E2EE) для этого чата';
 
 export const compact: LayoutPolicy = {
+  layout: 'compact',
   trimsLoginName: true,
-  acknowledgeMs: 3500,
-  needsClearYes: true,
+  acknowledgementTimeoutMs: 3500,
+  needsExplicitOk: true,
   cancelsSentMessages: false,
   holdsTexts: false,
   waitsForConnection: false,
@@ -65,7 +70,7 @@ export const compact: LayoutPolicy = {
   draftKeepsReply: false,
   readsWhile: 'visible',
   namelessLeaverIsSelf: true,
-  memberNewsNameOwner: true,
+  memberEventsNameOwner: true,
   emptyOwnerClears: true,
   announcesEveryCaller: true,
   account: compactAccount,
@@ -80,9 +85,10 @@ export const compact: LayoutPolicy = {
 };
 
 export const wide: LayoutPolicy = {
+  layout: 'wide',
   trimsLoginName: false,
-  acknowledgeMs: 4000,
-  needsClearYes: false,
+  acknowledgementTimeoutMs: 4000,
+  needsExplicitOk: false,
   cancelsSentMessages: true,
   holdsTexts: true,
   waitsForConnection: true,
@@ -92,7 +98,7 @@ export const wide: LayoutPolicy = {
   draftKeepsReply: true,
   readsWhile: 'focused',
   namelessLeaverIsSelf: false,
-  memberNewsNameOwner: false,
+  memberEventsNameOwner: false,
   emptyOwnerClears: false,
   announcesEveryCaller: false,
   account: wideAccount,

@@ -36,7 +36,7 @@ export function createServerChange(core: SessionCore, account: Account): Pick<Se
 
       const before = server.getServerUrl();
       const isOtherOrigin = originOf(address) !== originOf(before);
-      // First: the old server must hear that its token has ended.
+      // First: the logout must still go to the old server.
       if (isOtherOrigin) signOut();
       server.setServerUrl(text.trim() && address);
       if (address === before) return 'unchanged';

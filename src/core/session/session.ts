@@ -22,7 +22,7 @@ export interface AuthRequest {
   username: string;
   password: string;
   displayName: string;
-  /** Receives short texts that say which step runs. */
+  /** Receives a short progress text for each step. */
   onStatus?: (text: string) => void;
 }
 
@@ -37,7 +37,7 @@ export interface SendTextOptions {
 export interface SendMediaRequest {
   file: Blob;
   fileName: string;
-  /** Named when it differs from the file's own type, as for a recorder's type with its codecs. */
+  /** Given when it differs from the file's own type, as for a recorder's type with its codecs. */
   fileMime?: string;
   type: 'file' | 'voice' | 'video_note';
   duration?: number;
@@ -48,12 +48,20 @@ export interface SendMediaRequest {
   onProgress?: (progress: UploadProgress) => void;
 }
 
-export interface ProfilePatch {
+export interface ProfilePatch extends ProfileStylePatch {
   displayName?: string;
   username?: string;
+}
+
+export interface ProfileStylePatch {
   statusText?: string;
   profileStyle?: User['profileStyle'];
   profileMedia?: string[];
+}
+
+export interface SearchResult {
+  rooms: Room[];
+  users: User[];
 }
 
 /** What happened to messages, for lists that are kept outside the open room. */
@@ -82,14 +90,15 @@ export interface SessionAbility {
 
 /**
  * The signed-in life of a person: one for both layouts, above them. Operations that fail throw a
- * `Failure` whose message is the sentence to show. Rooms are named by id, so that nobody acts on an old record.
+ * `Failure` whose message is the sentence to show: an `Unreachable` when the server gave no answer.
+ * Rooms are named by id, so that nobody acts on an old record.
  */
 export interface Session {
   /** Screens read it; only the session writes it. */
   readonly store: StoreApi<SessionState>;
   readonly drafts: DraftStore;
   readonly surroundings: Surroundings;
-  /** A window that grows or shrinks changes the rules, not the session. */
+  /** A change of layout replaces the policy and keeps the session. */
   setPolicy(policy: LayoutPolicy): void;
   getPolicy(): LayoutPolicy;
   /** Restores the person who was signed in, if the device still holds token and key. */
@@ -125,7 +134,7 @@ export interface Session {
   sendMedia(roomId: string, request: SendMediaRequest): Promise<void>;
   editMessage(roomId: string, messageId: string, text: string, allowEmpty?: boolean): Promise<Message | null>;
   deleteMessage(messageId: string, roomId: string): Promise<void>;
-  /** Shows at once, and is taken back when the server refuses. */
+  /** Optimistic: shows at once, and is rolled back on failure. */
   toggleReaction(messageId: string, emoji: string): Promise<void>;
   votePoll(pollId: string, optionId: string, place: { messageId: string; roomId: string }): Promise<void>;
   closePoll(pollId: string, place: { messageId: string; roomId: string }): Promise<void>;
@@ -134,32 +143,39 @@ export interface Session {
   startTyping(roomId: string): void;
   stopTyping(roomId: string): void;
 
-  /** The readable file of a message. Its address lives until the lease is released. */
+  /** The readable file of a message. Its object URL is valid until the lease is released. */
   openFile(message: Message, options?: OpenFileOptions): Promise<FileLease>;
-  /** The same without waiting, when the file is already here. */
+  /** The same without waiting, when the file is cached. */
   openCachedFile(message: Message): FileLease | null;
 
   openDM(userId: string): Promise<Room>;
-  /** `notInvited` names the friends who could not be invited. */
-  createRoom(name: string, type: 'text' | 'voice', friendIds: string[]): Promise<{ room: Room; notInvited: User[] }>;
+  /** `onListed` runs before the invitations are sent; `notInvited` names the friends who could not be invited. */
+  createRoom(
+    name: string,
+    type: 'text' | 'voice',
+    friendIds: string[],
+    onListed?: (room: Room) => void,
+  ): Promise<{ room: Room; notInvited: User[] }>;
   openSavedMessages(): Promise<Room>;
   inviteToRoom(roomId: string, user: User): Promise<void>;
   roomMembers(roomId: string): Promise<RoomMember[]>;
   renameRoom(roomId: string, name: string): Promise<void>;
   uploadRoomAvatar(roomId: string, picture: Blob): Promise<void>;
-  /** Removes the member and changes the room's key; `keyRotated` is false while the change is still owed. */
+  /** Removes the member and changes the room's key; `keyRotated` is false while the rotation is still pending. */
   kickMember(roomId: string, userId: string): Promise<{ keyRotated: boolean }>;
   leaveRoom(roomId: string): Promise<void>;
   deleteRoom(roomId: string): Promise<void>;
   pinMessage(roomId: string, messageId: string): Promise<void>;
   unpinMessage(roomId: string): Promise<void>;
 
-  search(query: string): Promise<{ rooms: Room[]; users: User[] }>;
+  search(query: string): Promise<SearchResult>;
   friendRequest(target: { targetUserId: string } | { targetUsername: string }): Promise<string>;
   friendRespond(friendshipId: string, action: 'accept' | 'reject'): Promise<void>;
 
   fetchUser(userId: string): Promise<User | null>;
+  /** Saves the names, and a style that changes with them in the same request. */
   updateProfile(patch: ProfilePatch): Promise<OwnUser | null>;
+  updateProfileStyle(patch: ProfileStylePatch): Promise<OwnUser | null>;
   uploadAvatar(picture: Blob, original?: Blob): Promise<void>;
   uploadBanner(picture: Blob): Promise<void>;
   removeBanner(): Promise<void>;

@@ -51,3 +51,7 @@ export const signedOut: SessionState = {
   typing: {},
   authNotice: null,
 };
+
+export function findRoom({ rooms }: Pick<SessionState, 'rooms'>, roomId: string | null | undefined): Room | undefined {
+  return rooms.find(({ id }) => id === roomId);
+}

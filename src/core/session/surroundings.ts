@@ -2,24 +2,11 @@ import type { Socket } from 'socket.io-client';
 import type { EventsFromClient, EventsToClient } from '../../../protocol/events';
 import type { KeyVault } from '../crypto/vault';
 import type { NotificationRequest } from '../native/notifications';
+import type { Clock, TextStorage } from '../platform';
 import type { ServerAccess } from '../server/serverAccess';
 import type { FileTransfer } from '../transfer/transfer';
 
 export type EventChannel = Socket<EventsToClient, EventsFromClient>;
-
-/** Texts by name that outlive the page: the browser's local storage, or a map in a test. May throw. */
-export interface TextStorage {
-  getItem(name: string): string | null;
-  setItem(name: string, text: string): void;
-  removeItem(name: string): void;
-  names(): string[];
-}
-
-export interface Clock {
-  now(): number;
-  /** Runs once after the time; the returned function calls it off. */
-  after(ms: number, run: () => void): () => void;
-}
 
 export interface Visibility {
   /** The page is visible, and in the Android shell the app is active. */
@@ -34,7 +21,7 @@ export interface ObjectUrls {
   revoke(url: string): void;
 }
 
-/** What the Android and desktop shells want to know of a session; a plain page ignores it. */
+/** What the Android and desktop shells need to know about a session; a plain page ignores it. */
 export interface SessionShell {
   isNative: boolean;
   saveSession(session: { userId: string; serverUrl: string; token: string }): void;
@@ -43,7 +30,7 @@ export interface SessionShell {
 
 /**
  * Everything a session needs from outside, so that a test can hold many sessions in one process.
- * Nothing in `core/session` reaches for the platform past this record.
+ * `core/session` uses the platform only through this record.
  */
 export interface Surroundings {
   storage: TextStorage;

@@ -20,17 +20,17 @@ export function extractErrorMessage(reply: Reply, fallback: string): string {
   return readText(readBody(reply).error).trim() || fallback;
 }
 
-/** The body of a good answer. Any other is a failure, and may be tried again if it is `isPassing`. */
+/** The body of a good answer. Any other is a failure, and may be retried if it `isRetryable`. */
 export function requireSuccess(
   reply: Reply,
   failureText: string,
-  isPassing: (status: number) => boolean,
+  isRetryable: (status: number) => boolean,
 ): UntrustedRecord {
   const { status } = reply;
   if (status >= 200 && status < 300) return readBody(reply);
   if (status === 401) throw new Failure(extractErrorMessage(reply, 'Требуется авторизация'));
   const text = extractErrorMessage(reply, `${failureText} (${status})`);
-  throw isPassing(status) ? new RetryableTransferError(text) : new Failure(text);
+  throw isRetryable(status) ? new RetryableTransferError(text) : new Failure(text);
 }
 
 /** A message can only carry a file that the server has named. */

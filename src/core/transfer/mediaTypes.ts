@@ -28,7 +28,9 @@ const EXT_TO_MIME = new Map([
   ['avif', 'image/avif'],
 ]);
 
-const IMAGE_EXT_RE = /\.(png|jpe?g|gif|webp|bmp|svg|avif|heic|heif|ico)$/i;
+export const PICTURE_EXTENSIONS = ['png', 'jpg', 'jpeg', 'gif', 'webp', 'bmp', 'svg', 'avif', 'heic', 'heif'];
+/** Matches the name of a picture, in any letter case. */
+export const PICTURE_NAME = new RegExp(`\\.(${PICTURE_EXTENSIONS.join('|')})$`, 'i');
 const MEDIA_EXT_RE = /\.(mp4|webm|mov|mkv|avi|m4v|3gp|mp3|ogg|oga|opus|wav|flac|aac|m4a|wma)$/i;
 
 /** The declared type if it says anything, else what the name suggests. */
@@ -44,7 +46,7 @@ export function inferMediaMime(fileName: string, declaredType: string): string {
 export function autoDecryptLimit({ type, fileName, fileMime }: Message): number {
   const isNoteOrSticker = type === 'voice' || type === 'video_note' || /^qel_sticker_/i.test(fileName);
   const isMedia =
-    /^(image|video|audio)\//.test(typeName(fileMime)) || IMAGE_EXT_RE.test(fileName) || MEDIA_EXT_RE.test(fileName);
+    /^(image|video|audio)\//.test(typeName(fileMime)) || PICTURE_NAME.test(fileName) || MEDIA_EXT_RE.test(fileName);
   return isNoteOrSticker || isMedia ? AUTO_DECRYPT_MEDIA_MAX_BYTES : AUTO_DECRYPT_DOC_MAX_BYTES;
 }
 

@@ -1,6 +1,8 @@
 import { randomBytes } from 'node:crypto';
 import { beforeEach, describe, expect, it } from 'vitest';
 import { QEL2_CHUNK_PLAIN_SIZE } from '../../../protocol/limits';
+import { Unreachable } from '../failure';
+import { ConnectionLost } from './connection';
 import type { SendOnce } from './send';
 import { type Answer, CANCELLED, createTestClock, createTestServer } from './testing/testServer';
 import { createFileTransfer, type DownloadRequest, type UploadProgress } from './transfer';
@@ -125,6 +127,20 @@ describe('an upload in trouble', () => {
     expect(time.waits).toEqual([]);
   });
 
+  it.each([
+    ['a small file', fileOf(5), 'POST /api/upload?', new ConnectionLost('Ошибка сети при передаче файла')],
+    ['the start of a large one', large, 'POST /api/upload/init', new TypeError('Failed to fetch')],
+    ['a chunk', large, chunk(1), new ConnectionLost('Ошибка сети при передаче файла')],
+    ['the end', large, 'POST /api/upload/complete', new TypeError('Failed to fetch')],
+  ])('is unreachable only when the last try gets no answer: %s', async (_, file, start, noAnswer) => {
+    server.prepare(start, ...Array<Answer>(6).fill(noAnswer));
+    await expect(upload(file)).rejects.toBeInstanceOf(Unreachable);
+
+    server = createTestServer();
+    server.prepare(start, noAnswer, ...Array<Answer>(5).fill(busy));
+    await expect(upload(file)).rejects.not.toBeInstanceOf(Unreachable);
+  });
+
   it('goes on where the server says', async () => {
     server.prepare(chunk(1), [409, { expectedChunkIndex: 0 }], [409, { expectedChunkIndex: 3 }]);
     server.prepare(chunk(0), [200], [409, { expectedChunkIndex: 1 }]);
@@ -166,7 +182,7 @@ describe('an upload in trouble', () => {
     await expect(upload(fileOf(size), {}, () => Promise.reject(new TypeError()))).rejects.toThrow(text);
   });
 
-  it('never shows the words of the platform', async () => {
+  it("never shows the platform's own error message", async () => {
     server.prepare('POST /api/upload/init', ...Array.from({ length: 6 }, () => new TypeError('Failed to fetch')));
     await expect(upload(large)).rejects.toThrow('Ошибка инициализации загрузки');
   });

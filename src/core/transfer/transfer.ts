@@ -2,8 +2,8 @@ import { CHUNKED_UPLOAD_THRESHOLD, MAX_NON_DEV_FILE_BYTES } from '../../../proto
 import type { UploadResult } from '../../../protocol/records';
 import { removeForgottenFiles } from '../crypto/diskFile';
 import { Failure } from '../failure';
+import type { Clock } from '../platform';
 import type { ServerAccess } from '../server/serverAccess';
-import type { Clock } from '../session/surroundings';
 import { withToken } from './answers';
 import { uploadLargeChunkedFile } from './chunkedUpload';
 import { createCancelError } from './connection';

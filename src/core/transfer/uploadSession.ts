@@ -3,7 +3,7 @@ import { readText } from '../../../protocol/untrusted';
 import { Failure } from '../failure';
 import type { ServerAccess } from '../server/serverAccess';
 import { isTransient, readUploadResult, requireSuccess } from './answers';
-import { createCancelError, RetryableTransferError, type RetryPlan, watchConnection, withRetries } from './connection';
+import { ConnectionLost, createCancelError, type RetryPlan, watchConnection, withRetries } from './connection';
 import type { Reply } from './send';
 import type { TransferParts } from './transfer';
 
@@ -54,7 +54,7 @@ export async function completeChunkedUpload(
   const answer = await withRetries({ clock, waits: COMPLETE_RETRY_BACKOFFS_MS, signal }, async () => {
     const path = `/api/upload/complete/${encodeURIComponent(uploadId)}`;
     const reply = await ask(server, path, { method: 'POST', signal }).catch(() => {
-      throw signal?.aborted ? createCancelError() : new RetryableTransferError(failureText);
+      throw signal?.aborted ? createCancelError() : new ConnectionLost(failureText);
     });
     return requireSuccess(reply, failureText, (status) => status >= 500);
   });

@@ -1,5 +1,5 @@
 import { HeadphoneOff, Headphones, Mic, MicOff, PhoneOff } from 'lucide-react';
-import { type CallState, isOnAir } from '../../calls/session/callState';
+import { isOnAir, type VoiceEngineState } from '../../calls/session/callState';
 import { useCallRoom, useVoice } from '../../calls/session/useVoice';
 import { voice } from '../../calls/session/voice';
 import { haptic } from '../../core/native/haptic';
@@ -55,7 +55,7 @@ export function ActiveCallBanner({ onOpen }: { onOpen: () => void }) {
   );
 }
 
-export function describeCall(call: CallState): string {
+export function describeCall(call: VoiceEngineState): string {
   if (!isOnAir(call)) return 'Подключение...';
   const { deafened, muted, screenOn } = call;
   const screen = 'Экран транслируется';

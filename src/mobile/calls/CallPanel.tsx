@@ -14,26 +14,26 @@ import {
   Volume2,
 } from 'lucide-react';
 import { audioPreferences, useAudioPreference } from '../../calls/preferences';
-import { CallKey } from '../../calls/screens/CallKey';
 import { NoiseStrength } from '../../calls/screens/NoiseStrength';
 import { useSecondsSince } from '../../calls/screens/useSecondsSince';
 import { VolumeSlider } from '../../calls/screens/VolumeSlider';
-import { canShareScreen } from '../../calls/session/canShareScreen';
+import { canScreenShare } from '../../calls/session/canScreenShare';
 import { useVoice } from '../../calls/session/useVoice';
 import { voice } from '../../calls/session/voice';
 import { haptic } from '../../core/native/haptic';
 import { formatDuration } from '../../widgets/format/times';
 import { Icon } from '../../widgets/kit/Icon';
+import { CallKey } from './CallKey';
 import css from './CallPanel.module.css';
 
 interface CallPanelProps {
-  /** Where the call is heard, if that is known by name. */
+  /** The output device's name, if it is known. */
   outputLabel: string | undefined;
   onChooseDevice: () => void;
   onLeave: () => void;
 }
 
-/** Everything under the thumb. */
+/** The call's controls, at the bottom of the screen. */
 export function CallPanel(props: CallPanelProps) {
   return (
     <footer className={css.panel}>
@@ -109,7 +109,7 @@ function Keys({ outputLabel, onChooseDevice, onLeave }: CallPanelProps) {
         />
       )}
       {joined && <RecordKey />}
-      {canShareScreen() && (
+      {canScreenShare() && (
         <CallKey
           icon={screenOn ? ScreenShareOff : ScreenShare}
           label={screenOn ? 'Остановить экран' : 'Демонстрация экрана'}

@@ -2,7 +2,6 @@ import { Phone } from 'lucide-react';
 import type { Room } from '../../../protocol/records';
 import { OnAirSign } from '../../calls/screens/OnAirSign';
 import { nameOf } from '../../calls/screens/participants';
-import { faceOf } from '../../calls/screens/RoomFace';
 import { useVoice } from '../../calls/session/useVoice';
 import { haptic } from '../../core/native/haptic';
 import { Button } from '../../widgets/kit/Button';
@@ -12,13 +11,14 @@ import { ListHead } from '../../widgets/kit/ListHead';
 import { PersonRow } from '../../widgets/people/PersonRow';
 import { useSessionState } from '../../widgets/session/SessionProvider';
 import css from './CallRooms.module.css';
+import { faceOf } from './RoomFace';
 
 interface CallRoomsProps {
-  /** The call that runs here, or a look into another one. */
+  /** Opens the joined call, or another room's lobby. */
   onOpen: (room: Room) => void;
 }
 
-/** Where people talk, and where they could. */
+/** The running calls, then all voice channels. */
 export function CallRooms({ onOpen }: CallRoomsProps) {
   const rooms = useSessionState((state) => state.rooms);
   const live = rooms.filter(({ voiceParticipants }) => voiceParticipants.length > 0);

@@ -21,7 +21,7 @@ const QUALITIES: { value: VoiceQuality; label: string }[] = [
   { value: 'saver', label: 'Экономия 36k' },
 ];
 
-/** The sound of the running call: how good, how clean, from where and to where. */
+/** Quality, noise suppression and devices of the running call. */
 export function DevicesSheet({ devices, onClose }: { devices: AudioDevices; onClose: () => void }) {
   const quality = useAudioPreference('quality');
   const noiseSuppression = useAudioPreference('noiseSuppression');

@@ -7,7 +7,7 @@ import { classes } from '../../widgets/kit/classes';
 import { IconButton } from '../../widgets/kit/IconButton';
 import css from './RoomCallButton.module.css';
 
-/** Leads from a chat into its call, and tells whether one goes on without this person. */
+/** Leads from a chat into its call, and counts the people in a call that one has not joined. */
 export function RoomCallButton({ room, onOpen }: { room: Room; onOpen: () => void }) {
   const isHere = useVoice(({ roomId }) => roomId === room.id);
   const people = isHere ? 0 : room.voiceParticipants.length;

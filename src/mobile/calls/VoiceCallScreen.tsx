@@ -1,33 +1,35 @@
 import { ChevronDown } from 'lucide-react';
 import { useRef, useState } from 'react';
-import type { User, VoiceParticipant } from '../../../protocol/records';
+import type { VoiceLinkStats } from '../../calls/manager/link/statistics';
 import { useAudioDevices } from '../../calls/microphone/useAudioDevices';
 import { useAudioPreference } from '../../calls/preferences';
 import { LevelMeter } from '../../calls/screens/LevelMeter';
+import { LinkQuality } from '../../calls/screens/LinkQuality';
 import { OnAirSign } from '../../calls/screens/OnAirSign';
-import { ParticipantTile } from '../../calls/screens/ParticipantTile';
-import { RoomFace } from '../../calls/screens/RoomFace';
+import { userOf } from '../../calls/screens/participants';
 import { useSecondsSince } from '../../calls/screens/useSecondsSince';
-import { hasVideo, VideoStage } from '../../calls/screens/VideoStage';
+import { hasVideo, VideoTiles } from '../../calls/screens/VideoTiles';
 import { isOnAir } from '../../calls/session/callState';
 import { useCallRoom, useMicLevel, useVoice } from '../../calls/session/useVoice';
 import { voice } from '../../calls/session/voice';
+import type { KnownUser } from '../../people/completeUser';
 import { formatDuration } from '../../widgets/format/times';
 import { classes } from '../../widgets/kit/classes';
 import { IconButton } from '../../widgets/kit/IconButton';
 import { useHeldFocus } from '../../widgets/kit/useHeldFocus';
-import { useSessionState } from '../../widgets/session/SessionProvider';
 import { CallPanel } from './CallPanel';
 import { DevicesSheet } from './DevicesSheet';
+import { ParticipantTile } from './ParticipantTile';
+import { RoomFace } from './RoomFace';
 import css from './VoiceCallScreen.module.css';
 
 interface VoiceCallScreenProps {
   /** The call goes on. */
   onMinimize: () => void;
-  onOpenUser: (user: Pick<User, 'id' | 'username' | 'displayName'> & Partial<User>) => void;
+  onOpenUser: (user: KnownUser) => void;
 }
 
-/** The running call over the whole screen: people above, the hand below. */
+/** The running call over the whole screen: people above, controls below. */
 export default function VoiceCallScreen({ onMinimize, onOpenUser }: VoiceCallScreenProps) {
   const screen = useRef<HTMLDivElement>(null);
   const joined = useVoice((state) => state.joined);
@@ -73,7 +75,7 @@ function Head({ onMinimize }: Pick<VoiceCallScreenProps, 'onMinimize'>) {
           <h1 className={css.room}>{name}</h1>
           <p className={css.status}>
             {onAir ? formatDuration(seconds) : 'Подключение...'}
-            {onAir && <LinkQuality />}
+            {onAir && <LinkQuality formatFigures={formatFigures} />}
           </p>
         </div>
       </div>
@@ -86,39 +88,23 @@ function Head({ onMinimize }: Pick<VoiceCallScreenProps, 'onMinimize'>) {
   );
 }
 
-const QUALITY_WORDS = { excellent: 'Отличная связь', good: 'Хорошая связь', poor: 'Слабая связь' };
-
-function LinkQuality() {
-  const stats = useVoice((state) => state.connectionStats);
-  const isDev = useSessionState(({ user }) => user?.isDev);
-  if (!stats) return null;
-  const { quality, bitrateKbps, rttMs, packetLossPct } = stats;
+function formatFigures({ bitrateKbps, rttMs, packetLossPct }: VoiceLinkStats): string {
   const figures = [`${bitrateKbps}k`, rttMs !== null && `${rttMs}ms`, packetLossPct > 0 && `-${packetLossPct}%`];
-  return (
-    <span className={classes(css.quality, css[quality])}>
-      {isDev ? figures.filter(Boolean).join(' • ') : QUALITY_WORDS[quality]}
-    </span>
-  );
+  return figures.filter(Boolean).join(' • ');
 }
 
 function People({ onOpenUser }: Pick<VoiceCallScreenProps, 'onOpenUser'>) {
   const room = useCallRoom();
   const isVideoShown = useVoice(hasVideo);
   const participants = room?.voiceParticipants ?? [];
-  const open = ({ userId, username, displayName, avatarUrl, avatarOriginalUrl, frameId }: VoiceParticipant) =>
-    onOpenUser({
-      id: userId,
-      username,
-      displayName,
-      avatarUrl,
-      avatarOriginalUrl,
-      online: true,
-      ...(frameId && { profileStyle: { frameId } }),
-    });
 
   return (
     <div className={classes(css.body, !isVideoShown && css.voicesOnly)}>
-      {isVideoShown && <VideoStage participants={participants} />}
+      {isVideoShown && (
+        <div className={css.stage} data-qel-mobile-video-stage="true">
+          <VideoTiles participants={participants} ownScreenBadge="Экран" mark="data-qel-mobile-video-tile" />
+        </div>
+      )}
       {participants.length > 0 ? (
         <div className={css.people}>
           {participants.map((participant) => (
@@ -126,7 +112,7 @@ function People({ onOpenUser }: Pick<VoiceCallScreenProps, 'onOpenUser'>) {
               key={participant.socketId || participant.userId}
               participant={participant}
               isAlone={participants.length === 1}
-              onOpen={open}
+              onOpen={() => onOpenUser(userOf(participant))}
             />
           ))}
         </div>
@@ -147,7 +133,7 @@ function Sensitivity() {
   return isSending && <MicLevel />;
 }
 
-/** Drawn anew many times a second, and nothing else with it. */
+/** A component of its own, because it renders many times a second. */
 function MicLevel() {
   const level = useMicLevel();
   return (

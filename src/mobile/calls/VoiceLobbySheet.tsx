@@ -1,12 +1,13 @@
 import { Phone, Users } from 'lucide-react';
 import type { Room, VoiceParticipant } from '../../../protocol/records';
-import { describeInCall, nameOf } from '../../calls/screens/participants';
-import { RoomFace } from '../../calls/screens/RoomFace';
+import { nameOf } from '../../calls/screens/participants';
 import { Avatar } from '../../widgets/avatar/Avatar';
 import { Button } from '../../widgets/kit/Button';
 import { Icon } from '../../widgets/kit/Icon';
 import { ListHead } from '../../widgets/kit/ListHead';
 import { Sheet } from '../../widgets/kit/Sheet';
+import { describeInCall } from './ParticipantTile';
+import { RoomFace } from './RoomFace';
 import css from './VoiceLobbySheet.module.css';
 
 interface VoiceLobbySheetProps {
@@ -15,7 +16,7 @@ interface VoiceLobbySheetProps {
   onClose: () => void;
 }
 
-/** A look into a call before one speaks. It touches no device. */
+/** Shows who is in a call before joining it. It opens no microphone. */
 export function VoiceLobbySheet({ room, onJoin, onClose }: VoiceLobbySheetProps) {
   const people = room.voiceParticipants;
   return (

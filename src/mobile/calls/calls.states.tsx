@@ -1,6 +1,6 @@
 import { useLayoutEffect, useState } from 'react';
 import type { OwnUser, Room, VoiceParticipant } from '../../../protocol/records';
-import { type CallState, callStore, outsideOfCall } from '../../calls/session/callState';
+import { callStore, outsideOfCall, type VoiceEngineState } from '../../calls/session/callState';
 import { voice } from '../../calls/session/voice';
 import { showStates } from '../../widgets/gallery/states';
 import { SessionProvider } from '../../widgets/session/SessionProvider';
@@ -35,7 +35,7 @@ function film(colour: string): MediaStream {
 
 interface Scene {
   people: VoiceParticipant[];
-  call: () => Partial<CallState>;
+  call: () => Partial<VoiceEngineState>;
 }
 
 const connectionStats = { rttMs: 140, packetLossPct: 0.4, bitrateKbps: 96, workletActive: true, peerCount: 2 };

@@ -3,7 +3,7 @@ import { useCallback, useState } from 'react';
 import { useStore } from 'zustand';
 import type { Room } from '../../../protocol/records';
 import { haptic } from '../../core/native/haptic';
-import { FILTERS, type RoomFilter } from '../../rooms/filters';
+import type { RoomFilter } from '../../rooms/findRooms';
 import { createRoomSearch } from '../../rooms/roomSearch';
 import { Icon } from '../../widgets/kit/Icon';
 import { IconButton } from '../../widgets/kit/IconButton';
@@ -18,13 +18,22 @@ import { ListedRooms } from './ListedRooms';
 import { RoomActionSheet } from './RoomActionSheet';
 import { SearchResults } from './SearchResults';
 
+const SEARCH_DEBOUNCE_MS = 250;
+
+const FILTERS: { value: RoomFilter; label: string }[] = [
+  { value: 'all', label: 'Все' },
+  { value: 'dm', label: 'Личные' },
+  { value: 'text', label: 'Группы' },
+  { value: 'voice', label: 'Голосовые' },
+];
+
 export function ChatsScreen() {
   const session = useSession();
-  const { openRoom, openSaved } = useFrame();
+  const { openRoomById, openSavedRoom } = useFrame();
   const isConnected = useSessionState(({ connected }) => connected);
   const isLoading = useSessionState(({ roomsPhase }) => roomsPhase === 'loading');
   const [filter, setFilter] = useState<RoomFilter>('all');
-  const [search] = useState(() => createRoomSearch(session));
+  const [search] = useState(() => createRoomSearch(session, SEARCH_DEBOUNCE_MS));
   const query = useStore(search.store, (state) => state.query);
   const [searchOpen, setSearchOpen] = useState(false);
   const [createOpen, setCreateOpen] = useState(false);
@@ -33,15 +42,15 @@ export function ChatsScreen() {
 
   const leaveSearch = () => {
     setSearchOpen(false);
-    search.type('');
+    search.setQuery('');
   };
   useBackHandler(searchOpen, leaveSearch);
 
-  const openListed = useCallback(({ id }: Room) => openRoom(id), [openRoom]);
+  const openListed = useCallback(({ id }: Room) => openRoomById(id), [openRoomById]);
   const openActions = useCallback(({ id }: Room) => setActionRoomId(id), []);
   const openNotes = () => {
     haptic();
-    openSaved();
+    openSavedRoom();
   };
 
   return (
@@ -60,7 +69,7 @@ export function ChatsScreen() {
             aria-label="Поиск по @username или чату"
             prefix={<Icon of={Search} size={20} />}
             value={query}
-            onChange={search.type}
+            onChange={search.setQuery}
           />
         ) : (
           <h1>Чаты{!isConnected && <small className={css.connecting}>соединение…</small>}</h1>

@@ -1,6 +1,6 @@
 import { Hash, Pencil, Volume2 } from 'lucide-react';
-import { useState } from 'react';
 import { haptic } from '../../core/native/haptic';
+import { type InvitationResult, useCreateRoomForm } from '../../rooms/useCreateRoomForm';
 import { Icon } from '../../widgets/kit/Icon';
 import { ListHead } from '../../widgets/kit/ListHead';
 import { PrimaryBtn } from '../../widgets/kit/PrimaryBtn';
@@ -9,7 +9,7 @@ import { TextField } from '../../widgets/kit/TextField';
 import { Tick } from '../../widgets/kit/Tick';
 import { showNotice } from '../../widgets/notices/notices';
 import { PersonRow } from '../../widgets/people/PersonRow';
-import { useSession, useSessionState } from '../../widgets/session/SessionProvider';
+import { useSessionState } from '../../widgets/session/SessionProvider';
 import { useFrame } from '../frame';
 import css from './CreateRoomSheet.module.css';
 
@@ -18,39 +18,36 @@ const KINDS = [
   { value: 'voice', label: 'Голосовой', icon: Volume2 },
 ] as const;
 
-/** A new place to write or to talk, with friends in it. A name once typed waits for the next opening. */
+function showCreatedNotice({ notInvited }: InvitationResult): void {
+  const names = notInvited.map(({ displayName }) => displayName).join(', ');
+  if (names) showNotice(`Канал создан. Не удалось пригласить: ${names}`, 'error');
+  else showNotice('Канал создан', 'success');
+}
+
+/** Creates a group or a voice channel. A typed name is kept for the next opening. */
 export function CreateRoomSheet({ open, onClose }: { open: boolean; onClose: () => void }) {
-  const session = useSession();
-  const { attempt, openRoom } = useFrame();
+  const { openRoomById } = useFrame();
   const friends = useSessionState((state) => state.friends);
-  const [name, setName] = useState('');
-  const [kind, setKind] = useState<'text' | 'voice'>('text');
-  const [chosen, setChosen] = useState<readonly string[]>([]);
-  const [isBusy, setBusy] = useState(false);
+  const form = useCreateRoomForm({
+    trimsName: true,
+    opensBeforeInvitations: false,
+    failure: 'Не удалось создать канал',
+    onInvited: showCreatedNotice,
+    onCreated: ({ id }) => {
+      openRoomById(id);
+      onClose();
+    },
+  });
+  const { busy, friendIds } = form;
 
   const close = () => {
-    if (isBusy) return;
-    setChosen([]);
+    if (busy) return;
+    form.clearFriends();
     onClose();
   };
   const toggle = (userId: string) => {
     haptic();
-    setChosen(chosen.includes(userId) ? chosen.filter((id) => id !== userId) : [...chosen, userId]);
-  };
-  const create = async () => {
-    if (isBusy || !name.trim()) return;
-    setBusy(true);
-    const isCreated = await attempt(async () => {
-      const { room, notInvited } = await session.createRoom(name.trim(), kind, [...chosen]);
-      const missing = notInvited.map(({ displayName }) => displayName).join(', ');
-      showNotice(missing ? `Канал создан. Не удалось пригласить: ${missing}` : 'Канал создан');
-      openRoom(room.id);
-    }, 'Не удалось создать канал');
-    setBusy(false);
-    if (!isCreated) return;
-    setName('');
-    setChosen([]);
-    onClose();
+    form.toggleFriend(userId);
   };
 
   return (
@@ -59,8 +56,8 @@ export function CreateRoomSheet({ open, onClose }: { open: boolean; onClose: () 
       onClose={close}
       title="Новый канал"
       foot={
-        <PrimaryBtn size="large" busy={isBusy} disabled={!name.trim()} onClick={create}>
-          {isBusy ? 'Создание…' : 'Создать'}
+        <PrimaryBtn size="large" busy={busy} disabled={!form.hasName} onClick={form.createGroupRoom}>
+          {busy ? 'Создание…' : 'Создать'}
         </PrimaryBtn>
       }
     >
@@ -71,8 +68,8 @@ export function CreateRoomSheet({ open, onClose }: { open: boolean; onClose: () 
         placeholder="Название канала"
         aria-label="Название канала"
         prefix={<Icon of={Pencil} size={20} />}
-        value={name}
-        onChange={setName}
+        value={form.name}
+        onChange={form.setName}
       />
       <div className={css.kinds}>
         {KINDS.map(({ value, label, icon }) => (
@@ -80,8 +77,8 @@ export function CreateRoomSheet({ open, onClose }: { open: boolean; onClose: () 
             key={value}
             type="button"
             className={css.kind}
-            aria-pressed={value === kind}
-            onClick={() => setKind(value)}
+            aria-pressed={value === form.type}
+            onClick={() => form.setType(value)}
           >
             <Icon of={icon} size={20} />
             {label}
@@ -89,17 +86,17 @@ export function CreateRoomSheet({ open, onClose }: { open: boolean; onClose: () 
         ))}
       </div>
       {friends.length > 0 && (
-        <ListHead>Пригласить друзей{chosen.length > 0 ? ` (${chosen.length})` : ' (необязательно)'}</ListHead>
+        <ListHead>Пригласить друзей{friendIds.length > 0 ? ` (${friendIds.length})` : ' (необязательно)'}</ListHead>
       )}
       {friends.map(({ user }) => (
         <PersonRow
           key={user.id}
           role="checkbox"
-          aria-checked={chosen.includes(user.id)}
+          aria-checked={friendIds.includes(user.id)}
           avatar={{ url: user.avatarUrl, name: user.displayName, online: user.online }}
           name={user.displayName}
           about={`@${user.username}`}
-          mark={<Tick checked={chosen.includes(user.id)} />}
+          mark={<Tick checked={friendIds.includes(user.id)} />}
           onClick={() => toggle(user.id)}
         />
       ))}

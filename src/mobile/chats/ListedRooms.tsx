@@ -1,9 +1,10 @@
 import type { Room } from '../../../protocol/records';
-import { EmptyList, filterRooms, type RoomFilter } from '../../rooms/filters';
+import { filterRooms, type RoomFilter } from '../../rooms/findRooms';
 import { Bone } from '../../widgets/kit/Bone';
 import { ErrorLine } from '../../widgets/kit/ErrorLine';
 import { useSession, useSessionState } from '../../widgets/session/SessionProvider';
 import { useFrame } from '../frame';
+import { EmptyList } from './EmptyList';
 import css from './ListedRooms.module.css';
 import { RoomList } from './RoomList';
 
@@ -13,7 +14,7 @@ interface ListedRoomsProps {
   onMenu: (room: Room) => void;
 }
 
-/** The chats in the session's order, or what stands there instead. */
+/** The chats in the session's order, or the loading, empty or failed state. */
 export function ListedRooms({ filter, onOpen, onMenu }: ListedRoomsProps) {
   const { refresh } = useSession();
   const { scrolled } = useFrame();

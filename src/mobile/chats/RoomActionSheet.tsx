@@ -1,5 +1,5 @@
 import { LogOut, Trash2 } from 'lucide-react';
-import { useEffect, useState } from 'react';
+import { useEffect } from 'react';
 import type { Room } from '../../../protocol/records';
 import { roomRights } from '../../chat/actions/roomActions';
 import { useChat } from '../../chat/ui/useChat';
@@ -10,49 +10,42 @@ import { Sheet } from '../../widgets/kit/Sheet';
 import { SheetItem } from '../../widgets/kit/SheetItem';
 import { useSessionState } from '../../widgets/session/SessionProvider';
 import { Question } from '../Question';
-
-type Farewell = 'leave' | 'delete';
+import { type RoomExit, useRoomExit } from '../room/details/useRoomExit';
 
 const HANDOVER = 'Права владельца перейдут другому участнику';
 
-/** Leaving or deleting a chat from the list, with a question before. It goes when the room does. */
+/** Leaving or deleting a chat from the list, after a confirmation. */
 export function RoomActionSheet({ roomId, onClose }: { roomId: string; onClose: () => void }) {
   const room = useRoom(roomId);
   const user = useSessionState((state) => state.user);
   const { roomActions } = useChat().conversation(roomId);
-  const [farewell, setFarewell] = useState<Farewell | null>(null);
-  const [isBusy, setBusy] = useState(false);
-  const isOver = !room;
-  // Or it would be back as soon as somebody invites the person again.
+  const { exit, setExit, busy, confirmExit } = useRoomExit(roomActions);
+  const isGone = !room;
+  // Otherwise the sheet would reappear when the user is invited to the room again.
   useEffect(() => {
-    if (isOver) onClose();
-  }, [isOver, onClose]);
+    if (isGone) onClose();
+  }, [isGone, onClose]);
   if (!room || !user) return null;
 
-  const { isGroup, canDelete } = roomRights(room, user);
+  const { isGroup, canDeleteRoom } = roomRights(room, user);
   const isDirect = room.type === 'dm';
   const isOwner = room.createdBy === user.id;
 
   const confirm = async () => {
     haptic(30);
-    setBusy(true);
-    const isGone = await (farewell === 'leave'
-      ? roomActions.leave('Ошибка выхода')
-      : roomActions.deleteRoom('Ошибка удаления'));
-    setBusy(false);
-    if (isGone) onClose();
+    if (await confirmExit(room, { leave: 'Ошибка выхода', delete: 'Ошибка удаления' })) onClose();
   };
 
   return (
-    <Sheet open onClose={() => isBusy || onClose()} title={room.displayName || 'Действия'}>
-      {farewell ? (
+    <Sheet open onClose={() => busy || onClose()} title={room.displayName || 'Действия'}>
+      {exit ? (
         <Question
-          confirmLabel={farewell === 'leave' ? 'Выйти' : 'Удалить'}
-          busy={isBusy}
-          onCancel={() => setFarewell(null)}
+          confirmLabel={exit === 'leave' ? 'Выйти' : 'Удалить'}
+          busy={busy}
+          onCancel={() => setExit(null)}
           onConfirm={confirm}
         >
-          {askBefore(farewell, room, isOwner)}
+          {confirmationText(exit, room, isOwner)}
         </Question>
       ) : (
         <>
@@ -61,16 +54,16 @@ export function RoomActionSheet({ roomId, onClose }: { roomId: string; onClose: 
               icon={<Icon of={LogOut} size={20} />}
               label="Покинуть группу"
               hint={isOwner ? HANDOVER : 'Выйти из этого канала'}
-              onClick={() => setFarewell('leave')}
+              onClick={() => setExit('leave')}
             />
           )}
-          {canDelete && (
+          {canDeleteRoom && (
             <SheetItem
               danger
               icon={<Icon of={Trash2} size={20} />}
               label={isDirect ? 'Удалить диалог' : 'Удалить группу'}
               hint={isDirect ? 'Удалить переписку для обоих участников' : 'Удалить группу и историю'}
-              onClick={() => setFarewell('delete')}
+              onClick={() => setExit('delete')}
             />
           )}
         </>
@@ -79,7 +72,7 @@ export function RoomActionSheet({ roomId, onClose }: { roomId: string; onClose: 
   );
 }
 
-function askBefore(farewell: Farewell, { type, displayName }: Room, isOwner: boolean): string {
-  if (farewell === 'leave') return `Точно покинуть группу «${displayName}»?${isOwner ? ` ${HANDOVER}.` : ''}`;
+function confirmationText(exit: RoomExit, { type, displayName }: Room, isOwner: boolean): string {
+  if (exit === 'leave') return `Точно покинуть группу «${displayName}»?${isOwner ? ` ${HANDOVER}.` : ''}`;
   return `Точно удалить ${type === 'dm' ? 'диалог с' : 'группу'} «${displayName}» и всю переписку?`;
 }

@@ -1,9 +1,10 @@
-import { useRef } from 'react';
 import type { Room } from '../../../protocol/records';
-import { ROW_HEIGHT, useRowWindow } from '../../rooms/rowWindow';
-import { describeTyping } from '../../rooms/typing';
+import { WindowedRooms } from '../../rooms/WindowedRooms';
 import { useSessionState } from '../../widgets/session/SessionProvider';
 import { RoomRow } from './RoomRow';
+
+/** As in RoomRow.module.css. */
+const ROW_HEIGHT = 76;
 
 interface RoomListProps {
   rooms: readonly Room[];
@@ -16,26 +17,15 @@ interface RoomListProps {
 
 export function RoomList({ rooms, scrolledPx, onOpen, onMenu }: RoomListProps) {
   const meId = useSessionState(({ user }) => user?.id ?? '');
-  const typing = useSessionState((state) => state.typing);
-  const list = useRef<HTMLDivElement>(null);
-  const { from, to } = useRowWindow(list, scrolledPx);
-
-  return (
-    <div ref={list} style={{ height: rooms.length * ROW_HEIGHT, paddingTop: from * ROW_HEIGHT }}>
-      {rooms.slice(from, to).map((room) => {
-        const names = (typing[room.id] ?? []).map(({ name }) => name);
-        return (
-          <RoomRow
-            key={room.id}
-            room={room}
-            meId={meId}
-            typingText={describeTyping(names, room.type === 'dm', 'count')}
-            onClick={onOpen}
-            // One's own notebook can be neither left nor deleted.
-            onContextMenu={room.type === 'saved' ? undefined : onMenu}
-          />
-        );
-      })}
-    </div>
+  const renderRow = (room: Room) => (
+    <RoomRow
+      key={room.id}
+      room={room}
+      meId={meId}
+      onClick={onOpen}
+      // Saved messages can be neither left nor deleted.
+      onContextMenu={room.type === 'saved' ? undefined : onMenu}
+    />
   );
+  return <WindowedRooms rooms={rooms} rowHeight={ROW_HEIGHT} scrolledPx={scrolledPx} renderRow={renderRow} />;
 }

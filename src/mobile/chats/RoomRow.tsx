@@ -1,8 +1,10 @@
-import { Check, CheckCheck, EllipsisVertical, Phone } from 'lucide-react';
+import { EllipsisVertical, Phone } from 'lucide-react';
 import { type MouseEvent, memo } from 'react';
 import type { Room } from '../../../protocol/records';
 import { haptic } from '../../core/native/haptic';
 import { RoomAvatar } from '../../rooms/RoomAvatar';
+import { Ticks } from '../../rooms/Ticks';
+import { useTypingLabel } from '../../rooms/typing';
 import { OneLine } from '../../widgets/format/OneLine';
 import { type NounForms, pluralForm } from '../../widgets/format/plural';
 import { formatListTime } from '../../widgets/format/times';
@@ -19,15 +21,14 @@ const UNREAD: NounForms = ['непрочитанное', 'непрочитанн
 interface RoomRowProps {
   room: Room;
   meId: string;
-  /** "Анна печатает", or "" while nobody does. */
-  typingText: string;
   onClick: (room: Room) => void;
   /** Gives the row its menu. */
   onContextMenu?: (room: Room) => void;
 }
 
-/** One chat in the list. It is drawn anew only when its own record changes. */
-export const RoomRow = memo(function RoomRow({ room, meId, typingText, onClick, onContextMenu }: RoomRowProps) {
+/** One chat in the list. It renders again only when its own room or typists change. */
+export const RoomRow = memo(function RoomRow({ room, meId, onClick, onContextMenu }: RoomRowProps) {
+  const typingText = useTypingLabel(room, 'count');
   const openMenu = (event: MouseEvent, hapticMs?: number) => {
     event.preventDefault();
     haptic(hapticMs);
@@ -83,12 +84,12 @@ function LastMessage({ room, meId }: Pick<RoomRowProps, 'room' | 'meId'>) {
   const { lastMessage } = room;
   const { sender, sign, text } = roomSubtitle(room, meId);
   const isInCall = room.voiceParticipants.length > 0;
-  // The keys of a fresh list need a moment: only what stays locked says so.
+  // A text that is still empty is waiting for its key.
   const isLocked = lastMessage?.type === 'text' && !lastMessage.text;
 
   return (
     <span className={classes(css.last, isInCall && css.call, isLocked && css.locked)}>
-      {lastMessage?.senderId === meId && <Ticks isRead={lastMessage.isRead} />}
+      <Ticks room={room} meId={meId} />
       {sender && (
         <span className={css.sender}>
           <OneLine text={sender} />
@@ -99,8 +100,4 @@ function LastMessage({ room, meId }: Pick<RoomRowProps, 'room' | 'meId'>) {
       <OneLine text={text} />
     </span>
   );
-}
-
-function Ticks({ isRead }: { isRead: boolean }) {
-  return isRead ? <Sign text="✓✓ " icon={CheckCheck} tone="accent" /> : <Sign text="✓ " icon={Check} />;
 }

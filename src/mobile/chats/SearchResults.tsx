@@ -1,17 +1,21 @@
 import { SearchX, UserPlus } from 'lucide-react';
 import { useStore } from 'zustand';
 import type { Room, User } from '../../../protocol/records';
-import { findListedRooms, type RoomSearch } from '../../rooms/roomSearch';
+import { findRoom } from '../../core/session/state';
+import { useFriendStatus } from '../../people/friendStatus';
+import { useFriendActions } from '../../people/useFriendActions';
+import { findListedRooms } from '../../rooms/findRooms';
+import type { RoomSearch } from '../../rooms/roomSearch';
 import { Button } from '../../widgets/kit/Button';
 import { ErrorLine } from '../../widgets/kit/ErrorLine';
 import { IconButton } from '../../widgets/kit/IconButton';
 import { ListHead } from '../../widgets/kit/ListHead';
 import { Notice } from '../../widgets/kit/Notice';
 import { Spinner } from '../../widgets/kit/Spinner';
-import { showNotice } from '../../widgets/notices/notices';
 import { PersonRow } from '../../widgets/people/PersonRow';
-import { useSession, useSessionState } from '../../widgets/session/SessionProvider';
+import { useSessionState } from '../../widgets/session/SessionProvider';
 import { useFrame } from '../frame';
+import { friendWording } from '../friends/friendWording';
 import { RoomList } from './RoomList';
 import css from './SearchResults.module.css';
 
@@ -24,19 +28,19 @@ interface SearchResultsProps {
 
 /** One's own chats at once, the server's answer when it is there. */
 export function SearchResults({ search, onLeave, onMenu }: SearchResultsProps) {
-  const { openRoom } = useFrame();
+  const { openRoomById } = useFrame();
   const rooms = useSessionState((state) => state.rooms);
   const { query, phase, rooms: answered, users } = useStore(search.store);
   const listed = findListedRooms(rooms, query);
   const others = answered
     .filter(({ id }) => !listed.some((room) => room.id === id))
-    // The listed record is the one that lives on.
-    .map((found) => rooms.find(({ id }) => id === found.id) ?? found);
+    // Only the listed record receives updates.
+    .map((found) => findRoom({ rooms }, found.id) ?? found);
   const isEmpty = listed.length + others.length + users.length === 0;
 
   const open = ({ id }: Room) => {
     onLeave();
-    openRoom(id);
+    openRoomById(id);
   };
 
   return (
@@ -65,25 +69,22 @@ export function SearchResults({ search, onLeave, onMenu }: SearchResultsProps) {
 }
 
 function FoundUser({ user }: { user: User }) {
-  const session = useSession();
-  const { attempt, openChat, openUser } = useFrame();
-  const isKnown = useSessionState(({ friends, outgoing }) =>
-    [...friends, ...outgoing].some((friendship) => friendship.user.id === user.id),
-  );
-
-  const befriend = () =>
-    attempt(async () => showNotice(await session.friendRequest({ targetUserId: user.id })), 'Ошибка отправки запроса');
+  const { openDirectChat, openUserProfile } = useFrame();
+  const { sendFriendRequest } = useFriendActions(friendWording);
+  const status = useFriendStatus(user.id);
+  const canAdd = status === 'none' || status === 'incoming';
+  const befriend = () => sendFriendRequest({ targetUserId: user.id });
 
   return (
     <PersonRow
       avatar={{ url: user.avatarUrl, name: user.displayName, online: user.online, frameId: user.profileStyle?.frameId }}
       name={user.displayName}
       about={`@${user.username}`}
-      onClick={() => openUser(user)}
+      onClick={() => openUserProfile(user)}
       actions={
         <>
-          {!isKnown && <IconButton icon={UserPlus} label={`Добавить @${user.username} в друзья`} onClick={befriend} />}
-          <Button size="small" onClick={() => openChat(user.id)}>
+          {canAdd && <IconButton icon={UserPlus} label={`Добавить @${user.username} в друзья`} onClick={befriend} />}
+          <Button size="small" onClick={() => openDirectChat(user.id)}>
             Чат
           </Button>
         </>

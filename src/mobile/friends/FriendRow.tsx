@@ -14,9 +14,9 @@ interface FriendRowProps {
   onInvite: (friendship: Friendship) => void;
 }
 
-/** The person first, what to do with him below. */
+/** A friend, with the actions in a second line. */
 export const FriendRow = memo(function FriendRow({ friendship, onRemove, onInvite }: FriendRowProps) {
-  const { openChat, openUser } = useFrame();
+  const { openDirectChat, openUserProfile } = useFrame();
   const { user } = friendship;
 
   const withHaptic = (action: () => unknown) => () => {
@@ -41,7 +41,7 @@ export const FriendRow = memo(function FriendRow({ friendship, onRemove, onInvit
             @{user.username} • {user.online ? <b>В сети</b> : 'Не в сети'}
           </>
         }
-        onClick={() => openUser(user)}
+        onClick={() => openUserProfile(user)}
         actions={
           <IconButton
             icon={UserMinus}
@@ -53,7 +53,7 @@ export const FriendRow = memo(function FriendRow({ friendship, onRemove, onInvit
         }
       />
       <div className={css.actions}>
-        <Button size="small" onClick={withHaptic(() => openChat(user.id))}>
+        <Button size="small" onClick={withHaptic(() => openDirectChat(user.id))}>
           Чат
         </Button>
         <Button

@@ -3,6 +3,7 @@ import { type FormEvent, useState } from 'react';
 import type { Friendship } from '../../../protocol/records';
 import { haptic } from '../../core/native/haptic';
 import { findPeople, readUsername } from '../../people/findPeople';
+import { useFriendActions } from '../../people/useFriendActions';
 import { Bone } from '../../widgets/kit/Bone';
 import { Count } from '../../widgets/kit/Count';
 import { ErrorLine } from '../../widgets/kit/ErrorLine';
@@ -11,12 +12,11 @@ import { IconButton } from '../../widgets/kit/IconButton';
 import { ListHead } from '../../widgets/kit/ListHead';
 import { Notice } from '../../widgets/kit/Notice';
 import { TextField } from '../../widgets/kit/TextField';
-import { showNotice } from '../../widgets/notices/notices';
 import { useSession, useSessionState } from '../../widgets/session/SessionProvider';
-import { useFrame } from '../frame';
 import { Screen } from '../Screen';
 import { FriendRow } from './FriendRow';
 import css from './FriendsScreen.module.css';
+import { friendWording } from './friendWording';
 import { InviteSheet } from './InviteSheet';
 import { RemoveFriendSheet } from './RemoveFriendSheet';
 import { IncomingRequestRow, OutgoingRequestRow } from './RequestRows';
@@ -105,23 +105,15 @@ export function FriendsScreen() {
 }
 
 function RequestForm() {
-  const session = useSession();
-  const { attempt } = useFrame();
+  const { busy, sendFriendRequest } = useFriendActions(friendWording);
   const [username, setUsername] = useState('');
-  const [isBusy, setBusy] = useState(false);
 
   const submit = async (event: FormEvent) => {
     event.preventDefault();
     const targetUsername = readUsername(username);
-    if (!targetUsername || isBusy) return;
+    if (!targetUsername || busy) return;
     haptic();
-    setBusy(true);
-    const isSent = await attempt(
-      async () => showNotice(await session.friendRequest({ targetUsername })),
-      'Ошибка отправки запроса',
-    );
-    if (isSent) setUsername('');
-    setBusy(false);
+    if (await sendFriendRequest({ targetUsername })) setUsername('');
   };
 
   return (
@@ -139,7 +131,7 @@ function RequestForm() {
             look="main"
             icon={UserPlus}
             label="Отправить заявку в друзья"
-            disabled={isBusy || !username.trim()}
+            disabled={busy || !username.trim()}
           />
         }
         value={username}

@@ -1,35 +1,29 @@
 import { useState } from 'react';
 import type { Room, User } from '../../../protocol/records';
 import { haptic } from '../../core/native/haptic';
+import { useFriendActions } from '../../people/useFriendActions';
+import { isGroupRoom } from '../../rooms/findRooms';
 import { avatarOfRoom } from '../../rooms/RoomAvatar';
 import { Sheet } from '../../widgets/kit/Sheet';
-import { showNotice } from '../../widgets/notices/notices';
 import { PersonRow } from '../../widgets/people/PersonRow';
-import { useSession, useSessionState } from '../../widgets/session/SessionProvider';
-import { useFrame } from '../frame';
+import { useSessionState } from '../../widgets/session/SessionProvider';
+import { friendWording } from './friendWording';
 import css from './InviteSheet.module.css';
 
-/** Takes a friend into one of the groups. */
+/** Invites a friend into one of the groups. */
 export function InviteSheet({ user, onClose }: { user: User; onClose: () => void }) {
-  const session = useSession();
-  const { attempt } = useFrame();
-  const rooms = useSessionState((state) => state.rooms);
-  const [busyRoomId, setBusyRoomId] = useState<string | null>(null);
-  const groups = rooms.filter(({ type }) => type === 'text' || type === 'voice');
+  const { busy, inviteFriend } = useFriendActions(friendWording);
+  const groups = useSessionState((state) => state.rooms).filter(isGroupRoom);
+  const [chosenId, setChosenId] = useState<string | null>(null);
 
-  const invite = async ({ id, displayName }: Room) => {
-    setBusyRoomId(id);
+  const invite = async (room: Room) => {
     haptic();
-    const isInvited = await attempt(async () => {
-      await session.inviteToRoom(id, user);
-      showNotice(`@${user.username} приглашён в «${displayName}»`);
-    }, 'Не удалось пригласить друга в беседу');
-    setBusyRoomId(null);
-    if (isInvited) onClose();
+    setChosenId(room.id);
+    if (await inviteFriend(user, room)) onClose();
   };
 
   return (
-    <Sheet open onClose={() => busyRoomId || onClose()} title={`Пригласить ${user.displayName}`}>
+    <Sheet open onClose={() => busy || onClose()} title={`Пригласить ${user.displayName}`}>
       {groups.length === 0 && (
         <p className={css.nothing}>
           У вас пока нет групповых чатов или голосовых каналов. Создайте их во вкладке «Чаты».
@@ -41,8 +35,8 @@ export function InviteSheet({ user, onClose }: { user: User; onClose: () => void
           avatar={{ ...avatarOfRoom(room), size: 40 }}
           name={room.displayName}
           about={describeGroup(room)}
-          mark={<span className={css.invite}>{room.id === busyRoomId ? '…' : 'Пригласить'}</span>}
-          disabled={busyRoomId !== null}
+          mark={<span className={css.invite}>{busy && room.id === chosenId ? '…' : 'Пригласить'}</span>}
+          disabled={busy}
           onClick={() => invite(room)}
         />
       ))}

@@ -1,34 +1,24 @@
-import { useState } from 'react';
 import type { Friendship } from '../../../protocol/records';
 import { haptic } from '../../core/native/haptic';
+import { useFriendActions } from '../../people/useFriendActions';
 import { Sheet } from '../../widgets/kit/Sheet';
-import { showNotice } from '../../widgets/notices/notices';
-import { useSession } from '../../widgets/session/SessionProvider';
-import { useFrame } from '../frame';
 import { Question } from '../Question';
+import { friendWording } from './friendWording';
 
 export function RemoveFriendSheet({ friendship, onClose }: { friendship: Friendship; onClose: () => void }) {
-  const session = useSession();
-  const { attempt } = useFrame();
-  const [isBusy, setBusy] = useState(false);
-  const { user, friendshipId } = friendship;
+  const { busy, removeFriend } = useFriendActions(friendWording);
+  const { user } = friendship;
 
   const remove = async () => {
-    setBusy(true);
     haptic(25);
-    const isRemoved = await attempt(async () => {
-      await session.friendRespond(friendshipId, 'reject');
-      showNotice(`@${user.username} удалён из друзей`);
-    }, 'Не удалось удалить из друзей');
-    setBusy(false);
-    if (isRemoved) onClose();
+    if (await removeFriend(friendship)) onClose();
   };
 
   return (
-    <Sheet open onClose={() => isBusy || onClose()} title="Удалить из друзей">
+    <Sheet open onClose={() => busy || onClose()} title="Удалить из друзей">
       <Question
-        confirmLabel={isBusy ? 'Удаление...' : 'Удалить из друзей'}
-        busy={isBusy}
+        confirmLabel={busy ? 'Удаление...' : 'Удалить из друзей'}
+        busy={busy}
         onCancel={onClose}
         onConfirm={remove}
       >

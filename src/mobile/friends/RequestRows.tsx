@@ -1,12 +1,12 @@
 import { Check, X } from 'lucide-react';
 import type { Friendship } from '../../../protocol/records';
 import { haptic } from '../../core/native/haptic';
+import { useFriendActions } from '../../people/useFriendActions';
 import { Button } from '../../widgets/kit/Button';
 import { IconButton } from '../../widgets/kit/IconButton';
-import { showNotice } from '../../widgets/notices/notices';
 import { PersonRow } from '../../widgets/people/PersonRow';
-import { useSession } from '../../widgets/session/SessionProvider';
 import { useFrame } from '../frame';
+import { friendWording } from './friendWording';
 import css from './RequestRows.module.css';
 
 interface RequestRowProps {
@@ -14,20 +14,16 @@ interface RequestRowProps {
 }
 
 function useResponse({ friendshipId }: Friendship) {
-  const session = useSession();
-  const { attempt } = useFrame();
+  const { respondFriendRequest } = useFriendActions(friendWording);
   return (action: 'accept' | 'reject') => {
     haptic();
-    void attempt(async () => {
-      await session.friendRespond(friendshipId, action);
-      showNotice(action === 'accept' ? 'Заявка принята!' : 'Заявка отклонена');
-    }, 'Ошибка');
+    void respondFriendRequest(friendshipId, action);
   };
 }
 
-/** Someone waits for an answer: the only cards in the list. */
+/** The only rows drawn as cards, since they need an answer. */
 export function IncomingRequestRow({ request }: RequestRowProps) {
-  const { openUser } = useFrame();
+  const { openUserProfile } = useFrame();
   const respond = useResponse(request);
   const { user } = request;
 
@@ -37,7 +33,7 @@ export function IncomingRequestRow({ request }: RequestRowProps) {
       avatar={{ url: user.avatarUrl, name: user.displayName, frameId: user.profileStyle?.frameId, size: 48 }}
       name={user.displayName}
       about={`@${user.username}`}
-      onClick={() => openUser(user)}
+      onClick={() => openUserProfile(user)}
       actions={
         <>
           <IconButton
@@ -61,7 +57,7 @@ export function IncomingRequestRow({ request }: RequestRowProps) {
 }
 
 export function OutgoingRequestRow({ request }: RequestRowProps) {
-  const { openUser } = useFrame();
+  const { openUserProfile } = useFrame();
   const respond = useResponse(request);
   const { user } = request;
 
@@ -71,7 +67,7 @@ export function OutgoingRequestRow({ request }: RequestRowProps) {
       avatar={{ url: user.avatarUrl, name: user.displayName, size: 40 }}
       name={user.displayName}
       about={`@${user.username} • Ожидание`}
-      onClick={() => openUser(user)}
+      onClick={() => openUserProfile(user)}
       actions={
         <Button size="small" onClick={() => respond('reject')}>
           Отмена

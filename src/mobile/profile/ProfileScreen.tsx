@@ -1,12 +1,12 @@
 import { Sparkles } from 'lucide-react';
 import { useState } from 'react';
 import { haptic } from '../../core/native/haptic';
-import { ProfileCard } from '../../profile/ProfileCard';
 import { Button } from '../../widgets/kit/Button';
 import { Segments } from '../../widgets/kit/Segments';
 import { useSessionState } from '../../widgets/session/SessionProvider';
 import { Screen } from '../Screen';
 import { SettingsList } from '../settings/SettingsList';
+import { ProfileCard } from './ProfileCard';
 import { ProfileCustomizerSheet } from './ProfileCustomizerSheet';
 import css from './ProfileScreen.module.css';
 
@@ -48,14 +48,14 @@ function OwnProfile() {
   const [customizing, setCustomizing] = useState(false);
   if (!user) return null;
 
-  const customize = () => {
+  const openProfileCustomizer = () => {
     haptic();
     setCustomizing(true);
   };
   return (
     <div className={css.own}>
-      <ProfileCard user={{ ...user, online: isConnected }} isOwn />
-      <Button icon={Sparkles} size="large" data-qel-open-profile-customizer="true" onClick={customize}>
+      <ProfileCard user={{ ...user, online: isConnected }} isOwnProfile />
+      <Button icon={Sparkles} size="large" data-qel-open-profile-customizer="true" onClick={openProfileCustomizer}>
         Кастомизация профиля
       </Button>
       {customizing && <ProfileCustomizerSheet user={user} onClose={() => setCustomizing(false)} />}

@@ -1,34 +1,27 @@
 import { Check, Clock, type LucideIcon, MessageCircle, UserPlus, X } from 'lucide-react';
-import { useMemo, useRef } from 'react';
-import type { Friendship } from '../../../protocol/records';
+import { useRef } from 'react';
 import { haptic } from '../../core/native/haptic';
-import { completeUser } from '../../people/completeUser';
-import { ProfileCard } from '../../profile/ProfileCard';
+import { type KnownUser, useCompleteUser } from '../../people/completeUser';
+import { type FriendStatus, useFriendStatus } from '../../people/friendStatus';
+import { useFriendActions } from '../../people/useFriendActions';
 import { Button } from '../../widgets/kit/Button';
 import { IconButton } from '../../widgets/kit/IconButton';
 import { Overlay } from '../../widgets/kit/Overlay';
 import { PrimaryBtn } from '../../widgets/kit/PrimaryBtn';
 import { useHeldFocus } from '../../widgets/kit/useHeldFocus';
-import { showNotice } from '../../widgets/notices/notices';
 import { useBackHandler } from '../../widgets/overlays/useBackHandler';
 import { useEscapeHandler } from '../../widgets/overlays/useEscapeHandler';
-import { useSession, useSessionState } from '../../widgets/session/SessionProvider';
+import { useSessionState } from '../../widgets/session/SessionProvider';
 import { useFrame } from '../frame';
-import type { KnownUser } from '../navigation';
+import { cardFriendWording } from '../friends/friendWording';
+import { ProfileCard } from './ProfileCard';
 import css from './UserProfileModal.module.css';
 
 /** Anybody's card, above whatever led to it. */
 export function UserProfileModal({ user: given, onClose }: { user: KnownUser; onClose: () => void }) {
   const panel = useRef<HTMLDivElement>(null);
-  const friends = useSessionState((state) => state.friends);
-  const incoming = useSessionState((state) => state.incoming);
-  const outgoing = useSessionState((state) => state.outgoing);
-  const rooms = useSessionState((state) => state.rooms);
   const ownId = useSessionState((state) => state.user?.id);
-  const user = useMemo(
-    () => completeUser(given, { friends, incoming, outgoing, rooms }),
-    [given, friends, incoming, outgoing, rooms],
-  );
+  const user = useCompleteUser(given);
   useBackHandler(true, onClose);
   useEscapeHandler(true, onClose);
   useHeldFocus(panel);
@@ -59,11 +52,11 @@ export function UserProfileModal({ user: given, onClose }: { user: KnownUser; on
 }
 
 function Actions({ user, onClose }: { user: KnownUser; onClose: () => void }) {
-  const { openChat } = useFrame();
+  const { openDirectChat } = useFrame();
 
   const write = () => {
     onClose();
-    openChat(user.id);
+    openDirectChat(user.id);
   };
 
   return (
@@ -76,31 +69,23 @@ function Actions({ user, onClose }: { user: KnownUser; onClose: () => void }) {
   );
 }
 
+const FRIEND_BUTTONS = {
+  friends: { label: 'У вас в друзьях', icon: Check, disabled: true },
+  outgoing: { label: 'Запрос отправлен', icon: Clock, disabled: true },
+  incoming: { label: 'Принять заявку', icon: UserPlus, disabled: false },
+  none: { label: 'Добавить в друзья', icon: UserPlus, disabled: false },
+} satisfies Record<FriendStatus, { label: string; icon: LucideIcon; disabled: boolean }>;
+
 function FriendButton({ userId }: { userId: string }) {
-  const session = useSession();
-  const { attempt } = useFrame();
-  const isUser = ({ user }: Friendship) => user.id === userId;
-  const isFriend = useSessionState(({ friends }) => friends.some(isUser));
-  const isAsked = useSessionState(({ outgoing }) => outgoing.some(isUser));
-  const request = useSessionState(({ incoming }) => incoming.find(isUser));
+  const { addFriend } = useFriendActions(cardFriendWording);
+  const { label, icon, disabled } = FRIEND_BUTTONS[useFriendStatus(userId)];
 
   const press = () => {
     haptic();
-    void attempt(async () => {
-      if (!request) return showNotice(await session.friendRequest({ targetUserId: userId }));
-      await session.friendRespond(request.friendshipId, 'accept');
-      showNotice('Заявка в друзья принята');
-    }, 'Ошибка запроса');
+    void addFriend(userId);
   };
-  const describe = (): [label: string, icon: LucideIcon] => {
-    if (isFriend) return ['У вас в друзьях', Check];
-    if (isAsked) return ['Запрос отправлен', Clock];
-    return [request ? 'Принять заявку' : 'Добавить в друзья', UserPlus];
-  };
-  const [label, icon] = describe();
-
   return (
-    <Button icon={icon} disabled={isFriend || isAsked} onClick={press}>
+    <Button icon={icon} disabled={disabled} onClick={press}>
       {label}
     </Button>
   );

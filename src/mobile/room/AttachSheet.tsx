@@ -1,9 +1,8 @@
 import { ChartNoAxesColumn, File, Image } from 'lucide-react';
-import { type ChangeEvent, useRef, useState } from 'react';
+import { useRef, useState } from 'react';
 import type { Conversation } from '../../chat/conversation';
-import { createPoll } from '../../chat/ui/composer/dialogs';
-import { useFetched } from '../../chat/ui/composer/fetchedOnUse';
-import { haptic } from '../../core/native/haptic';
+import { PollDialog } from '../../chat/ui/composer/dialogs';
+import { FileChooser } from '../../chat/ui/composer/FileChooser';
 import { Icon } from '../../widgets/kit/Icon';
 import { Sheet } from '../../widgets/kit/Sheet';
 import { SheetItem } from '../../widgets/kit/SheetItem';
@@ -15,30 +14,22 @@ interface AttachSheetProps {
   hasPolls: boolean;
 }
 
-/** What else can be sent. The device's own windows and the poll's open when it has closed. */
+/** Offers photos, files and polls. Choosing one closes the sheet and opens the file dialog or the poll's. */
 export function AttachSheet({ open, onClose, conversation, hasPolls }: AttachSheetProps) {
-  const { transfers, actions } = conversation;
+  const { transfers } = conversation;
   const photos = useRef<HTMLInputElement>(null);
   const files = useRef<HTMLInputElement>(null);
-  const [isAsking, setAsking] = useState(false);
-  const closePoll = () => setAsking(false);
-  const CreatePollModal = useFetched(createPoll, isAsking, closePoll);
+  const [isPollOpen, setPollOpen] = useState(false);
 
   const choose = (action: () => void) => () => {
     onClose();
     action();
   };
-  const stage = ({ currentTarget }: ChangeEvent<HTMLInputElement>) => {
-    if (currentTarget.files?.length) haptic();
-    transfers.stage(currentTarget.files ?? []);
-    // The same file can be chosen again.
-    currentTarget.value = '';
-  };
 
   return (
     <>
-      <input ref={photos} type="file" accept="image/*,video/*" multiple hidden onChange={stage} />
-      <input ref={files} type="file" multiple hidden onChange={stage} />
+      <FileChooser ref={photos} transfers={transfers} accept="image/*,video/*" />
+      <FileChooser ref={files} transfers={transfers} />
       <Sheet open={open} onClose={onClose} title="Прикрепить">
         <SheetItem
           icon={<Icon of={Image} size={20} />}
@@ -57,11 +48,11 @@ export function AttachSheet({ open, onClose, conversation, hasPolls }: AttachShe
             icon={<Icon of={ChartNoAxesColumn} size={20} />}
             label="Опрос"
             hint="Создать голосование в группе"
-            onClick={choose(() => setAsking(true))}
+            onClick={choose(() => setPollOpen(true))}
           />
         )}
       </Sheet>
-      {CreatePollModal && <CreatePollModal onClose={closePoll} onSubmit={actions.createPoll} />}
+      <PollDialog conversation={conversation} open={isPollOpen} onClose={() => setPollOpen(false)} />
     </>
   );
 }

@@ -1,11 +1,11 @@
-import { useCallback, useEffect, useMemo, useState } from 'react';
-import { Banners } from '../../chat/ui/bars/Banners';
-import { fetchInAdvance } from '../../chat/ui/composer/fetchedOnUse';
+import { useCallback, useMemo, useState } from 'react';
+import { usePreloadDialogs } from '../../chat/ui/composer/dialogs';
 import { PhotoViewer } from '../../chat/ui/PhotoViewer';
 import { useConversation } from '../../chat/ui/useChat';
 import { useRoom } from '../../rooms/useRoom';
 import { ChatBackgroundLayer } from '../../settings/chatBackground/ChatBackgroundLayer';
 import { useChatBackground } from '../../settings/chatBackground/useChatBackground';
+import { Banners } from './Banners';
 import { ChatHeader } from './ChatHeader';
 import css from './ChatRoomScreen.module.css';
 import { Composer } from './Composer';
@@ -30,12 +30,8 @@ export function ChatRoomScreen({ roomId, onBack, onOpenDetails }: ChatRoomScreen
   const closeMenu = useCallback(() => setMenuFor(null), []);
   const isDirect = room?.type === 'dm';
   const screen = useMemo(() => ({ isDirect, openMenu: setMenuFor }), [isDirect]);
-  useEffect(() => {
-    // The chat itself comes first.
-    const timer = setTimeout(fetchInAdvance, 2000);
-    return () => clearTimeout(timer);
-  }, []);
-  // Deleted, left, or taken away: the frame closes it in a moment.
+  usePreloadDialogs();
+  // The room was deleted or left, or the user was removed: the frame is about to close this screen.
   if (!room) return null;
 
   return (
@@ -49,7 +45,7 @@ export function ChatRoomScreen({ roomId, onBack, onOpenDetails }: ChatRoomScreen
       <ChatBackgroundLayer chatBgUrl={chatBgUrl} settings={settings} />
       <div className={css.top}>
         <ChatHeader room={room} conversation={conversation} onBack={onBack} onOpenDetails={onOpenDetails} />
-        <Banners room={room} conversation={conversation} />
+        <Banners conversation={conversation} />
       </div>
       <RoomScreenContext value={screen}>
         <MessageList conversation={conversation} />

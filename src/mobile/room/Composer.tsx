@@ -2,10 +2,10 @@ import { ArrowUp, Check, Mic, Paperclip, Smile, Video } from 'lucide-react';
 import { type FormEvent, memo, type SyntheticEvent, useState } from 'react';
 import { useStore } from 'zustand';
 import type { Conversation } from '../../chat/conversation';
-import { circleRecorder, emojiGrid } from '../../chat/ui/composer/dialogs';
-import { useFetched } from '../../chat/ui/composer/fetchedOnUse';
-import { ComposerContext } from '../../chat/ui/composer/ReplyOrEditBanner';
-import { StagedFiles } from '../../chat/ui/composer/StagedFiles';
+import { JumpButton } from '../../chat/ui/bars/JumpButton';
+import { RecorderDialog, useEmojiGrid } from '../../chat/ui/composer/dialogs';
+import { ReplyOrEditBanner } from '../../chat/ui/composer/ReplyOrEditBanner';
+import { StagedFiles, type StagedFilesLook } from '../../chat/ui/composer/StagedFiles';
 import { UnsentNotes } from '../../chat/ui/composer/UnsentNotes';
 import { haptic } from '../../core/native/haptic';
 import { IconButton } from '../../widgets/kit/IconButton';
@@ -15,7 +15,14 @@ import type { NoteMode } from '../../widgets/recorder/recordedNote';
 import { AttachSheet } from './AttachSheet';
 import css from './Composer.module.css';
 import { ComposerField } from './ComposerField';
-import { JumpDown } from './MessageList';
+
+const TRAY = {
+  direction: 'column',
+  buttonSize: 'regular',
+  sendLabel: (count) => `Отправить (${count})`,
+  sendMarker: 'data-qel-stage-send',
+  editPhotoMarker: 'data-qel-stage-edit-photo',
+} satisfies StagedFilesLook;
 
 interface ComposerProps {
   conversation: Conversation;
@@ -31,9 +38,7 @@ export const Composer = memo(function Composer({ conversation, isDirect }: Compo
   const [isAttaching, setAttaching] = useState(false);
   const [recording, setRecording] = useState<NoteMode | null>(null);
   const closeEmojis = () => setEmojis(false);
-  const closeRecorder = () => setRecording(null);
-  const EmojiGrid = useFetched(emojiGrid, hasEmojis, closeEmojis);
-  const CircleRecorderModal = useFetched(circleRecorder, recording !== null, closeRecorder);
+  const EmojiGrid = useEmojiGrid(hasEmojis, closeEmojis);
   useBackHandler(hasEmojis, closeEmojis);
   useEscapeHandler(hasEmojis, closeEmojis);
   if (edited && hasEmojis) closeEmojis();
@@ -42,16 +47,16 @@ export const Composer = memo(function Composer({ conversation, isDirect }: Compo
     event.preventDefault();
     haptic();
     closeEmojis();
-    composer.submit();
+    composer.submitComposer();
   };
 
   return (
     <form className={css.composer} onSubmit={submit}>
-      <JumpDown follow={follow} />
+      <JumpButton follow={follow} tooltip="Вниз" />
       <div className={css.island}>
-        <StagedFiles transfers={transfers} />
+        <StagedFiles transfers={transfers} look={TRAY} />
         <UnsentNotes transfers={transfers} />
-        <ComposerContext composer={composer} />
+        <ReplyOrEditBanner composer={composer} />
         {EmojiGrid && (
           <div className={css.emojis}>
             <EmojiGrid compact onSelectEmoji={composer.insertEmoji} />
@@ -97,21 +102,12 @@ export const Composer = memo(function Composer({ conversation, isDirect }: Compo
         conversation={conversation}
         hasPolls={!isDirect}
       />
-      {recording && CircleRecorderModal && (
-        <CircleRecorderModal
-          mode={recording}
-          onClose={closeRecorder}
-          onSend={(...note) => {
-            closeRecorder();
-            transfers.sendNote(...note);
-          }}
-        />
-      )}
+      <RecorderDialog conversation={conversation} mode={recording} onClose={() => setRecording(null)} />
     </form>
   );
 });
 
-/** The keyboard would close and open again. */
+/** If the button took the focus, the on-screen keyboard would close and open again. */
 function keepFocus(event: SyntheticEvent) {
   event.preventDefault();
 }

@@ -2,7 +2,7 @@ import type { MouseEvent } from 'react';
 import { flushSync } from 'react-dom';
 import { useStore } from 'zustand';
 import type { Conversation } from '../../chat/conversation';
-import { useComposerField } from '../../chat/ui/useComposerField';
+import { useComposerField } from '../../chat/ui/composer/useComposerField';
 import css from './ComposerField.module.css';
 
 interface ComposerFieldProps {
@@ -13,7 +13,7 @@ interface ComposerFieldProps {
   onWantKeyboard: () => void;
 }
 
-/** Apart from the buttons beside it: a typed letter draws only this. */
+/** A component of its own, so that typing doesn't render the buttons beside it. */
 export function ComposerField({ conversation, hasKeyboard, onWantKeyboard }: ComposerFieldProps) {
   const field = useComposerField(conversation);
   const placeholder = useStore(conversation.composer.store, ({ edited, replyTo }) => {
@@ -23,7 +23,7 @@ export function ComposerField({ conversation, hasKeyboard, onWantKeyboard }: Com
   const bringKeyboard = ({ currentTarget }: MouseEvent<HTMLTextAreaElement>) => {
     if (hasKeyboard) return;
     flushSync(onWantKeyboard);
-    // Phones ask only on a new focus whether the field wants a keyboard.
+    // Phones read `inputMode` only when the field gets the focus.
     currentTarget.blur();
     currentTarget.focus();
   };

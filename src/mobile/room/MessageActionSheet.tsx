@@ -23,7 +23,7 @@ export function MessageActionSheet({ message, conversation, onForward, onClose }
   const userId = useSessionState(({ user }) => user?.id) ?? '';
   const isPinned = useRoom(message.roomId)?.pinnedMessageId === message.id;
   const offer = actions.offer(message);
-  const given = message.reactions.filter(({ userIds }) => userIds.includes(userId)).map(({ emoji }) => emoji);
+  const ownEmojis = message.reactions.filter(({ userIds }) => userIds.includes(userId)).map(({ emoji }) => emoji);
 
   const item = (icon: LucideIcon, label: string, hint: string | undefined, act: () => unknown) => ({
     icon: <Icon of={icon} size={20} />,
@@ -37,17 +37,17 @@ export function MessageActionSheet({ message, conversation, onForward, onClose }
   const react = (emoji: string) => {
     onClose();
     haptic();
-    void actions.toggleReaction(message.id, emoji);
+    void actions.toggleReactionOptimistic(message.id, emoji);
   };
   const remove = () => {
     haptic();
-    void actions.deleteMessage(message.id);
+    void actions.deleteMessageForEveryone(message.id);
   };
 
   return (
     <Sheet open onClose={onClose} title="Действия с сообщением" className={css.sheet}>
-      <QuickReactions activeEmojis={given} onSelect={react} />
-      <SheetItem {...item(Reply, 'Ответить', 'Цитировать это сообщение в ответе', () => composer.reply(message))} />
+      <QuickReactions activeEmojis={ownEmojis} onSelect={react} />
+      <SheetItem {...item(Reply, 'Ответить', 'Цитировать это сообщение в ответе', () => composer.setReply(message))} />
       {offer.edit && (
         <SheetItem
           {...item(
@@ -62,13 +62,17 @@ export function MessageActionSheet({ message, conversation, onForward, onClose }
       <SheetItem
         data-qel-m-pin-btn="true"
         {...(isPinned
-          ? item(PinOff, 'Открепить сообщение', 'Убрать сообщение из шапки чата', () => actions.togglePin(message.id))
-          : item(Pin, 'Закрепить сообщение', 'Закрепить в шапке этого чата', () => actions.togglePin(message.id)))}
+          ? item(PinOff, 'Открепить сообщение', 'Убрать сообщение из шапки чата', () =>
+              actions.togglePinMessage(message.id),
+            )
+          : item(Pin, 'Закрепить сообщение', 'Закрепить в шапке этого чата', () =>
+              actions.togglePinMessage(message.id),
+            ))}
       />
       {offer.save && (
         <SheetItem
           {...item(Download, 'Скачать файл / фото', excerpt(message.fileName) || 'Сохранить на устройство', () =>
-            attachments.save(message, 'menu'),
+            attachments.downloadAttachment(message, 'menu'),
           )}
         />
       )}

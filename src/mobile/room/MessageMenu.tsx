@@ -2,10 +2,7 @@ import { useState } from 'react';
 import { useStore } from 'zustand';
 import type { Message } from '../../../protocol/records';
 import type { Conversation } from '../../chat/conversation';
-import { forward } from '../../chat/ui/composer/dialogs';
-import { useFetched } from '../../chat/ui/composer/fetchedOnUse';
-import { haptic } from '../../core/native/haptic';
-import { useSessionState } from '../../widgets/session/SessionProvider';
+import { ForwardDialog } from '../../chat/ui/composer/dialogs';
 import { MessageActionSheet } from './MessageActionSheet';
 
 interface MessageMenuProps {
@@ -16,14 +13,11 @@ interface MessageMenuProps {
 
 /** What can be done with the held message. It closes when somebody deletes the message meanwhile. */
 export function MessageMenu({ messageId, conversation, onClose }: MessageMenuProps) {
-  const rooms = useSessionState((state) => state.rooms);
   const message = useStore(
     conversation.list.store,
     ({ messages }) => messageId !== null && messages.find(({ id }) => id === messageId),
   );
   const [forwarded, setForwarded] = useState<Message | null>(null);
-  const closeForward = () => setForwarded(null);
-  const ForwardModal = useFetched(forward, forwarded !== null, closeForward);
 
   return (
     <>
@@ -35,18 +29,7 @@ export function MessageMenu({ messageId, conversation, onClose }: MessageMenuPro
           onClose={onClose}
         />
       )}
-      {forwarded && ForwardModal && (
-        <ForwardModal
-          message={forwarded}
-          rooms={rooms}
-          currentRoomId={conversation.roomId}
-          onClose={closeForward}
-          onForwardMany={(targets) => {
-            haptic();
-            return conversation.forward(forwarded, targets);
-          }}
-        />
-      )}
+      <ForwardDialog conversation={conversation} message={forwarded} onClose={() => setForwarded(null)} />
     </>
   );
 }

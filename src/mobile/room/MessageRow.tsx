@@ -1,32 +1,35 @@
-import { Forward } from 'lucide-react';
 import type { Message } from '../../../protocol/records';
 import { useRowMark } from '../../chat/list/marks';
-import type { Row } from '../../chat/list/rows';
 import { rowElementId } from '../../chat/list/scrollFollow';
 import type { RowProps } from '../../chat/ui/MessageRows';
-import { bubbleShape, MessageBody } from '../../chat/ui/message/MessageBody';
-import { MessageMeta } from '../../chat/ui/message/MessageMeta';
-import { excerpt } from '../../core/excerpt';
+import { bubbleShape, MessageBody, needsMetaLine } from '../../chat/ui/message/MessageBody';
+import { MessageMetaLine } from '../../chat/ui/message/MessageMeta';
+import { ForwardedLine, ReplyQuote } from '../../chat/ui/message/MessageOrigin';
+import { MessageReactions } from '../../chat/ui/message/MessageReactions';
+import { useMessagePolicy } from '../../chat/ui/useChat';
 import { haptic } from '../../core/native/haptic';
 import { Avatar } from '../../widgets/avatar/Avatar';
 import { OneLine } from '../../widgets/format/OneLine';
 import { classes } from '../../widgets/kit/classes';
-import { Icon } from '../../widgets/kit/Icon';
 import { Tag } from '../../widgets/kit/Tag';
 import colors from '../../widgets/look/bubble.module.css';
-import { MessageReactionsBar } from '../../widgets/reactions/MessageReactionsBar';
-import { useSession } from '../../widgets/session/SessionProvider';
 import { useFrame } from '../frame';
 import css from './MessageRow.module.css';
 import { useRoomScreen } from './roomScreen';
 
-/** One message in its place: whose it is, what it answers, and what others say to it. */
+/** One message of the compact list: avatar, bubble and what stands in it. */
 export function MessageRow({ row, conversation }: RowProps) {
   const { message, isOwn, day, isGrouped } = row;
   const { isDirect, openMenu } = useRoomScreen();
   const { ring, query } = useRowMark(conversation, message.id);
+  const policy = useMessagePolicy();
   const { replyTo, forwardedFrom } = message;
-  const hasFace = !isOwn && !isDirect;
+  const showsSender = !isOwn && !isDirect;
+  const showMenu = () => openMenu(message.id);
+  const remove = () => {
+    haptic();
+    void conversation.actions.deleteMessageForEveryone(message.id);
+  };
 
   return (
     <>
@@ -36,39 +39,26 @@ export function MessageRow({ row, conversation }: RowProps) {
         className={classes(css.row, isOwn && css.own, isGrouped && css.grouped)}
         data-ring={ring === 'hit' ? undefined : (ring ?? undefined)}
       >
-        {hasFace && <span className={css.side}>{!isGrouped && <Face message={message} />}</span>}
+        {showsSender && <span className={css.side}>{!isGrouped && <SenderAvatar message={message} />}</span>}
         <div className={classes(css.bubble, isOwn ? colors.outgoing : colors.incoming, css[bubbleShape(message)])}>
-          {forwardedFrom && (
-            <span className={css.forwarded}>
-              <Icon of={Forward} size={14} /> Переслано от <b dir="auto">{excerpt(forwardedFrom)}</b>
-            </span>
-          )}
-          {replyTo && (
-            <button type="button" className={css.quote} onClick={() => conversation.follow.jumpTo(replyTo.id, 'quote')}>
-              <b>
-                <OneLine text={replyTo.senderName} />
-              </b>
-              <span>
-                <OneLine text={replyTo.text} />
-              </span>
-            </button>
-          )}
-          {hasFace && !isGrouped && !forwardedFrom && (
+          {forwardedFrom && <ForwardedLine name={forwardedFrom} query={query} />}
+          {replyTo && <ReplyQuote replyTo={replyTo} conversation={conversation} />}
+          {showsSender && !isGrouped && !forwardedFrom && (
             <span className={css.sender}>
               <OneLine text={nameOf(message)} />
               {message.senderIsBot && <Tag>BOT</Tag>}
             </span>
           )}
-          <MessageBody message={message} isOwn={isOwn} query={query} conversation={conversation} />
-          {message.reactions.length > 0 && <Reactions row={row} conversation={conversation} />}
-          {hasOwnLine(message) && <MessageMeta message={message} isOwn={isOwn} className={css.metaLine} />}
+          <MessageBody message={message} isOwn={isOwn} query={query} conversation={conversation} onDelete={remove} />
+          <MessageReactions message={message} isOwn={isOwn} conversation={conversation} onOpenPicker={showMenu} />
+          {needsMetaLine(message, policy) && <MessageMetaLine message={message} isOwn={isOwn} />}
           <button
             type="button"
             tabIndex={-1}
             className={css.menu}
             aria-label="Действия с сообщением"
             data-row-menu
-            onClick={() => openMenu(message.id)}
+            onClick={showMenu}
           />
         </div>
       </div>
@@ -76,11 +66,11 @@ export function MessageRow({ row, conversation }: RowProps) {
   );
 }
 
-function Face({ message }: { message: Message }) {
-  const { openUser } = useFrame();
+function SenderAvatar({ message }: { message: Message }) {
+  const { openUserProfile } = useFrame();
   const { senderId, senderUsername, senderDisplayName, senderAvatar, senderAvatarOriginal } = message;
   const open = () =>
-    openUser({
+    openUserProfile({
       id: senderId,
       username: senderUsername,
       displayName: senderDisplayName,
@@ -90,33 +80,10 @@ function Face({ message }: { message: Message }) {
       isBot: message.senderIsBot,
     });
   return (
-    <button type="button" className={css.face} aria-label={`Профиль ${nameOf(message)}`} onClick={open}>
+    <button type="button" className={css.avatar} aria-label={`Профиль ${nameOf(message)}`} onClick={open}>
       <Avatar url={senderAvatar} name={nameOf(message)} frameId={message.senderFrameId} size={32} />
     </button>
   );
-}
-
-function Reactions({ row: { message, isOwn }, conversation }: Pick<RowProps, 'conversation'> & { row: Row }) {
-  const { store } = useSession();
-  const { openMenu } = useRoomScreen();
-  return (
-    <MessageReactionsBar
-      messageId={message.id}
-      reactions={message.reactions}
-      currentUserId={store.getState().user?.id ?? ''}
-      isOwnMessage={isOwn}
-      onToggleReaction={(emoji) => {
-        haptic();
-        void conversation.actions.toggleReaction(message.id, emoji);
-      }}
-      onOpenMorePicker={() => openMenu(message.id)}
-    />
-  );
-}
-
-/** A text has its time in the last line, a round video note below its circle. */
-function hasOwnLine({ type, pollData }: Message): boolean {
-  return pollData !== null || !['text', 'system', 'video_note'].includes(type);
 }
 
 function nameOf({ senderDisplayName, senderUsername }: Message): string {

@@ -1,25 +1,22 @@
 import { Camera, Pencil } from 'lucide-react';
-import { useEffect, useState } from 'react';
-import { useStore } from 'zustand';
-import type { MediaHistory } from '../../chat/actions/mediaHistory';
-import { type RoomActions, type RoomRights, roomRights } from '../../chat/actions/roomActions';
+import { useState } from 'react';
 import { MediaTab, type MediaTabId } from '../../chat/ui/details/MediaTab';
+import { RoomPicture } from '../../chat/ui/details/RoomPicture';
 import { useAvatarPicker } from '../../chat/ui/details/useAvatarPicker';
+import { type RoomDetails, useRoomDetails } from '../../chat/ui/details/useRoomDetails';
 import { PhotoViewer } from '../../chat/ui/PhotoViewer';
 import { useChat } from '../../chat/ui/useChat';
 import { excerpt } from '../../core/excerpt';
 import { haptic } from '../../core/native/haptic';
-import { avatarOfRoom } from '../../rooms/RoomAvatar';
-import { useRoom } from '../../rooms/useRoom';
-import { FramedAvatar } from '../../widgets/avatar/FramedAvatar';
 import { Icon } from '../../widgets/kit/Icon';
 import { IconButton } from '../../widgets/kit/IconButton';
 import { Sheet } from '../../widgets/kit/Sheet';
 import { SheetItem } from '../../widgets/kit/SheetItem';
-import { useSessionState } from '../../widgets/session/SessionProvider';
+import { showFailure, showNotice } from '../../widgets/notices/notices';
 import { useFrame } from '../frame';
 import { DangerBlock } from './details/DangerBlock';
 import { MembersTab } from './details/MembersTab';
+import { mediaWording } from './details/mediaWording';
 import { RenameSheet } from './details/RenameSheet';
 import css from './RoomInfoSheet.module.css';
 
@@ -32,20 +29,23 @@ type Tab = 'members' | 'settings' | MediaTabId;
 
 /** Who is in the room, what was shared there, and what can be done with it. Every opening starts anew. */
 export default function RoomInfoSheet({ roomId, onClose }: RoomInfoSheetProps) {
-  const { openUser } = useFrame();
-  const room = useRoom(roomId);
-  const user = useSessionState((state) => state.user);
+  const { openUserProfile } = useFrame();
   const conversation = useChat().conversation(roomId);
   const { media, roomActions } = conversation;
   const [isRenaming, setRenaming] = useState(false);
-  const [picker, pickAvatar] = useAvatarPicker(roomActions.uploadAvatar);
-  useEffect(() => media.open(), [media]);
-  useEffect(() => roomActions.open(), [roomActions]);
-
-  const rights = room && user && roomRights(room, user);
-  const tabs = useTabs(rights, media, roomActions);
   const [chosen, setChosen] = useState<Tab | null>(null);
-  if (!room || !rights) return null;
+  // Not `useAction`: a second picture chosen during the upload must not be ignored.
+  const uploadAvatar = (picture: File) =>
+    roomActions.uploadRoomAvatar(picture).then(
+      () => showNotice('Аватарка беседы обновлена', 'success'),
+      (error) => showFailure(error, 'Ошибка загрузки аватарки'),
+    );
+  const [picker, pickAvatar] = useAvatarPicker(uploadAvatar);
+  const details = useRoomDetails(conversation);
+  if (!details) return null;
+
+  const { room, rights } = details;
+  const tabs = listTabs(details);
   const tab = chosen ?? tabs[0]?.id ?? 'images';
   const { dmPeer } = room;
   const danger = <DangerBlock room={room} rights={rights} roomActions={roomActions} onGone={onClose} />;
@@ -53,23 +53,16 @@ export default function RoomInfoSheet({ roomId, onClose }: RoomInfoSheetProps) {
   return (
     <Sheet open onClose={onClose} title={room.type === 'dm' ? 'О диалоге' : 'О беседе'} className={css.sheet}>
       <header className={css.head}>
-        <FramedAvatar {...avatarOfRoom(room)} size={72} glow>
-          {rights.canManage && (
-            <button
-              type="button"
-              className={css.camera}
-              aria-label="Сменить аватарку беседы"
-              title="Сменить аватарку беседы"
-              onClick={pickAvatar}
-            >
-              <Icon of={Camera} size={16} />
-            </button>
-          )}
-        </FramedAvatar>
+        <RoomPicture
+          room={room}
+          size={72}
+          changeLabel="Сменить аватарку беседы"
+          onChange={rights.canManageGroup ? pickAvatar : undefined}
+        />
         <div className={css.words}>
           <div className={css.name}>
             <h3 dir="auto">{excerpt(room.displayName)}</h3>
-            {rights.canManage && (
+            {rights.canManageGroup && (
               <IconButton icon={Pencil} label="Переименовать беседу" onClick={() => setRenaming(true)} />
             )}
           </div>
@@ -80,7 +73,7 @@ export default function RoomInfoSheet({ roomId, onClose }: RoomInfoSheetProps) {
               onClick={() => {
                 haptic();
                 onClose();
-                openUser(dmPeer);
+                openUserProfile(dmPeer);
               }}
             >
               @{dmPeer.username} • Открыть профиль
@@ -110,7 +103,7 @@ export default function RoomInfoSheet({ roomId, onClose }: RoomInfoSheetProps) {
       </div>
 
       <div key={tab} role="tabpanel">
-        {tab === 'members' && <MembersTab room={room} rights={rights} roomActions={roomActions} />}
+        {tab === 'members' && <MembersTab details={details} roomActions={roomActions} />}
         {tab === 'settings' && (
           <>
             <SheetItem
@@ -121,7 +114,9 @@ export default function RoomInfoSheet({ roomId, onClose }: RoomInfoSheetProps) {
             <SheetItem icon={<Icon of={Camera} size={20} />} label="Сменить аватарку группы" onClick={pickAvatar} />
           </>
         )}
-        {tab !== 'members' && tab !== 'settings' && <MediaTab id={tab} conversation={conversation} />}
+        {tab !== 'members' && tab !== 'settings' && (
+          <MediaTab id={tab} conversation={conversation} wording={mediaWording} />
+        )}
         {(room.type === 'dm' || tab === 'members' || tab === 'settings') && danger}
       </div>
 
@@ -132,21 +127,13 @@ export default function RoomInfoSheet({ roomId, onClose }: RoomInfoSheetProps) {
   );
 }
 
-/** Lists that are still on their way have no count yet. */
-function useTabs(
-  rights: RoomRights | null | undefined,
-  media: MediaHistory,
-  { store }: RoomActions,
-): { id: Tab; label: string; count?: number }[] {
-  const { phase, photos, videos, notes, files } = useStore(media.store);
-  const members = useStore(store, (state) => (state.phase === 'ready' ? state.members.length : undefined));
-  const count = ({ length }: readonly unknown[]) => (phase === 'ready' ? length : undefined);
+function listTabs({ rights, counts }: RoomDetails): { id: Tab; label: string; count?: number }[] {
   return [
-    ...(rights?.isGroup ? [{ id: 'members', label: 'Участники', count: members } as const] : []),
-    ...(rights?.canManage ? [{ id: 'settings', label: 'Настройки' } as const] : []),
-    { id: 'images', label: 'Фото', count: count(photos) },
-    { id: 'videos', label: 'Видео', count: count(videos) },
-    { id: 'voice', label: 'Голосовые', count: count(notes) },
-    { id: 'files', label: 'Файлы', count: count(files) },
+    ...(rights.isGroup ? [{ id: 'members', label: 'Участники', count: counts.members } as const] : []),
+    ...(rights.canManageGroup ? [{ id: 'settings', label: 'Настройки' } as const] : []),
+    { id: 'images', label: 'Фото', count: counts.images },
+    { id: 'videos', label: 'Видео', count: counts.videos },
+    { id: 'voice', label: 'Голосовые', count: counts.voice },
+    { id: 'files', label: 'Файлы', count: counts.files },
   ];
 }

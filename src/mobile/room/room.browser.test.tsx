@@ -76,7 +76,7 @@ test('a recording that could not be sent waits for another try', async () => {
     throw new Failure('Нет подключения к серверу');
   });
   const { conversation } = await showChat([], { sendMedia });
-  conversation.transfers.sendNote(new Blob(['голос'], { type: 'audio/webm' }), 65, 'voice');
+  conversation.transfers.sendRecordedNote(new Blob(['голос'], { type: 'audio/webm' }), 65, 'voice');
   await expect.element(page.getByText('Не отправлено • 01:05')).toBeVisible();
   sendMedia.mockResolvedValue();
   await page.getByRole('button', { name: 'Повторить' }).click();
@@ -127,7 +127,7 @@ test.each([
     file,
     write('3', { type: 'poll', pollData: poll }),
   ]);
-  conversation.composer.reply(file);
+  conversation.composer.setReply(file);
   await expect.element(page.getByRole('button', { name: 'Отменить ответ' })).toBeVisible();
   expect(document.body.textContent.length).toBeLessThan(3000);
   expect(page.getByRole('log').element().scrollHeight).toBeLessThan(2000);

@@ -1,44 +1,20 @@
-import { type Dispatch, type SetStateAction, useId } from 'react';
-import { describeError } from '../../core/failure';
+import { useId } from 'react';
 import { haptic } from '../../core/native/haptic';
 import { PasswordField } from '../../settings/account/PasswordField';
+import type { DevActivation } from '../../settings/developer/useDevActivation';
 import { PrimaryBtn } from '../../widgets/kit/PrimaryBtn';
 import { Sheet } from '../../widgets/kit/Sheet';
 import { showNotice } from '../../widgets/notices/notices';
-import { useSession } from '../../widgets/session/SessionProvider';
 import { SettingsForm } from './SettingsForm';
 
-export interface DevActivation {
-  code: string;
-  error: string | null;
-}
-
-export const emptyActivation: DevActivation = { code: '', error: null };
-
-interface DevActivationSheetProps {
-  /** A refused code is still there when the sheet opens again. */
-  activation: DevActivation;
-  onChange: Dispatch<SetStateAction<DevActivation>>;
-  onClose: () => void;
-}
-
-export function DevActivationSheet({ activation, onChange, onClose }: DevActivationSheetProps) {
-  const session = useSession();
+export function DevActivationSheet({ form, onClose }: { form: DevActivation; onClose: () => void }) {
   const id = useId();
-  const { code, error } = activation;
-  const setError = (text: string | null) => onChange((current) => ({ ...current, error: text }));
 
-  const activate = async () => {
-    setError(null);
+  const submitDevActivation = async () => {
     haptic();
-    try {
-      await session.activateDev(code);
-      onChange(emptyActivation);
-      onClose();
-      showNotice('Режим Разработчика активирован!');
-    } catch (refusal) {
-      setError(describeError(refusal, 'Неверный код'));
-    }
+    if (!(await form.activateDeveloper())) return;
+    onClose();
+    showNotice('Режим Разработчика активирован!', 'success');
   };
 
   return (
@@ -55,16 +31,16 @@ export function DevActivationSheet({ activation, onChange, onClose }: DevActivat
       <SettingsForm
         id={id}
         about="Режим Разработчика даёт права на управление каналами и пользователями: создание и удаление текстовых и голосовых каналов, переименование групп и администрирование аккаунтов."
-        error={error}
-        onSubmit={activate}
+        error={form.error}
+        onSubmit={submitDevActivation}
       >
         <PasswordField
           autoFocus
           name="dev-code"
           placeholder="Секретный код"
           autoComplete="off"
-          value={code}
-          onChange={(typed) => onChange({ code: typed, error })}
+          value={form.code}
+          onChange={form.setCode}
         />
       </SettingsForm>
     </Sheet>

@@ -1,46 +1,27 @@
 import { Server } from 'lucide-react';
-import { useId, useState } from 'react';
-import { failureText } from '../../core/failure';
+import { useId } from 'react';
+import { useServerAddress } from '../../settings/developer/useServerAddress';
 import { Icon } from '../../widgets/kit/Icon';
 import { PrimaryBtn } from '../../widgets/kit/PrimaryBtn';
 import { Sheet } from '../../widgets/kit/Sheet';
 import { TextField } from '../../widgets/kit/TextField';
-import { showNotice } from '../../widgets/notices/notices';
-import { useSession } from '../../widgets/session/SessionProvider';
 import { SettingsForm } from './SettingsForm';
 
-/** Another address is taken only when a server answers there. */
 export function ServerAddressSheet({ onClose }: { onClose: () => void }) {
-  const session = useSession();
-  const { server } = session.surroundings;
   const id = useId();
-  const [address, setAddress] = useState(server.getServerUrl);
-  const [error, setError] = useState<string | null>(null);
-  const [isBusy, setBusy] = useState(false);
+  const { address, setAddress, busy, error, saveServerAddress } = useServerAddress();
 
   const save = async () => {
-    if (isBusy) return;
-    setError(null);
-    setBusy(true);
-    try {
-      const outcome = await session.changeServer(address);
-      // After a sign-out the sign-in screen says why.
-      if (outcome === 'reconnecting') showNotice('Адрес сервера обновлён, переподключение…');
-      if (outcome === 'unchanged') showNotice('Адрес сервера сохранён');
-      onClose();
-    } catch (refusal) {
-      setError(failureText(refusal, 'Не удалось сохранить адрес сервера'));
-    }
-    setBusy(false);
+    if (await saveServerAddress()) onClose();
   };
 
   return (
     <Sheet
       open
-      onClose={() => isBusy || onClose()}
+      onClose={() => busy || onClose()}
       title="Адрес сервера"
       foot={
-        <PrimaryBtn type="submit" form={id} size="large" busy={isBusy}>
+        <PrimaryBtn type="submit" form={id} size="large" busy={busy}>
           Сохранить
         </PrimaryBtn>
       }
@@ -53,7 +34,7 @@ export function ServerAddressSheet({ onClose }: { onClose: () => void }) {
           placeholder="https://..."
           aria-label="Адрес сервера"
           prefix={<Icon of={Server} size={20} />}
-          invalid={error !== null}
+          invalid={error !== ''}
           value={address}
           onChange={setAddress}
         />

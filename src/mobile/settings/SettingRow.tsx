@@ -8,12 +8,11 @@ interface SettingRowProps extends Omit<ComponentProps<'button'>, 'children' | 'c
   icon: LucideIcon;
   title: string;
   hint: string;
-  /** What a tap does, in a word. Without one an arrow says that it leads on. */
+  /** A short label at the end of the row, in place of the arrow. */
   chip?: string;
   danger?: boolean;
 }
 
-/** What it is, what it does, and where it leads. */
 export function SettingRow({ icon, title, hint, chip, danger, ...attributes }: SettingRowProps) {
   return (
     <button {...attributes} type="button" className={classes(css.row, danger && css.danger)}>

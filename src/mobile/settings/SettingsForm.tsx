@@ -3,10 +3,10 @@ import { ErrorLine } from '../../widgets/kit/ErrorLine';
 import css from './SettingsForm.module.css';
 
 interface SettingsFormProps {
-  /** The button under the sheet names this form. */
+  /** For the `form` attribute of the button in the sheet's foot. */
   id: string;
   about?: string;
-  error?: string | null;
+  error?: string;
   onSubmit: () => void;
   children: ReactNode;
 }

@@ -2,15 +2,17 @@ import { Bell, CodeXml, KeyRound, LogOut, Mic, Palette, Server, Users } from 'lu
 import { useState } from 'react';
 import { haptic } from '../../core/native/haptic';
 import { VersionBadge } from '../../settings/account/VersionBadge';
+import { useDevActivation } from '../../settings/developer/useDevActivation';
 import { useSession, useSessionState } from '../../widgets/session/SessionProvider';
 import { DevUsersSheet } from '../dev/DevUsersSheet';
 import { AudioTestSheet } from './AudioTestSheet';
 import { ChangePasswordSheet } from './ChangePasswordSheet';
-import { DevActivationSheet, emptyActivation } from './DevActivationSheet';
+import { DevActivationSheet } from './DevActivationSheet';
 import { LogoutConfirmSheet } from './LogoutConfirmSheet';
 import { PushStatusNote } from './PushStatusNote';
 import { ServerAddressSheet } from './ServerAddressSheet';
 import { SettingRow } from './SettingRow';
+import css from './SettingsList.module.css';
 import { ThemesSheet } from './ThemesSheet';
 import { usePushNotifications } from './usePushNotifications';
 
@@ -21,14 +23,14 @@ export function SettingsList() {
   const isDev = useSessionState(({ user }) => user?.isDev === true);
   const push = usePushNotifications();
   const [sheet, setSheet] = useState<OpenSheet | null>(null);
-  const [activation, setActivation] = useState(emptyActivation);
+  const activation = useDevActivation('Неверный код');
   const close = () => setSheet(null);
   const open = (next: OpenSheet) => () => {
     haptic();
     setSheet(next);
   };
   const openEmptyActivation = () => {
-    setActivation(emptyActivation);
+    activation.reset();
     open('developer')();
   };
 
@@ -53,7 +55,7 @@ export function SettingsList() {
         title="Пуш-уведомления"
         hint="Проверить и включить системные уведомления"
         chip="Тест"
-        onClick={push.test}
+        onClick={push.sendTestNotification}
       />
       {push.status && <PushStatusNote status={push.status} isDev={isDev} onRestart={push.restartService} />}
       <SettingRow
@@ -89,13 +91,15 @@ export function SettingsList() {
         hint="Завершить текущую сессию на этом устройстве"
         onClick={open('logout')}
       />
-      <VersionBadge onFifthTap={openEmptyActivation} />
+      <VersionBadge className={css.version} onFifthTap={openEmptyActivation}>
+        QEL v{__QEL_VERSION__}
+      </VersionBadge>
 
       {sheet === 'themes' && <ThemesSheet onClose={close} />}
       {sheet === 'audio' && <AudioTestSheet onClose={close} />}
       {sheet === 'password' && <ChangePasswordSheet onClose={close} />}
       {sheet === 'users' && <DevUsersSheet onClose={close} />}
-      {sheet === 'developer' && <DevActivationSheet activation={activation} onChange={setActivation} onClose={close} />}
+      {sheet === 'developer' && <DevActivationSheet form={activation} onClose={close} />}
       {sheet === 'server' && <ServerAddressSheet onClose={close} />}
       {sheet === 'logout' && <LogoutConfirmSheet onClose={close} />}
     </div>

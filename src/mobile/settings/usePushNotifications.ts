@@ -5,15 +5,15 @@ import { requestNotificationPermission, showPushNotification } from '../../core/
 import { nativeEnsurePushService, nativeGetPushStatus, type PushStatus } from '../../core/native/pushService';
 import { showNotice } from '../../widgets/notices/notices';
 
-/** Notifications of this device. Only the Android shell has a status to tell. */
+/** Notifications of this device. Only the Android shell reports a status. */
 export function usePushNotifications() {
   const [status, setStatus] = useState<PushStatus | null>(null);
 
   useEffect(() => {
-    const refresh = () => void nativeGetPushStatus().then((known) => known && setStatus(known));
-    refresh();
-    // The settings that were missing may have been changed meanwhile.
-    return onNativeAppResume(refresh);
+    const refreshNativePushStatus = () => void nativeGetPushStatus().then((known) => known && setStatus(known));
+    refreshNativePushStatus();
+    // The user may come back from the phone's settings with a permission granted.
+    return onNativeAppResume(refreshNativePushStatus);
   }, []);
 
   const ensureService = async () => {
@@ -23,7 +23,7 @@ export function usePushNotifications() {
 
   return {
     status,
-    test: async () => {
+    sendTestNotification: async () => {
       haptic();
       const isAllowed = await requestNotificationPermission();
       await ensureService();
@@ -33,12 +33,12 @@ export function usePushNotifications() {
         body: '🔔 Тестовое пуш-уведомление успешно работает!',
         type: 'message',
       });
-      showNotice('Пуш-уведомления включены');
+      showNotice('Пуш-уведомления включены', 'success');
     },
     restartService: async () => {
       haptic();
       await ensureService();
-      showNotice('Фоновая служба уведомлений обновлена');
+      showNotice('Фоновая служба уведомлений обновлена', 'success');
     },
   };
 }

@@ -5,7 +5,7 @@ import { TextField } from '../../widgets/kit/TextField';
 
 interface PasswordFieldProps extends ComponentProps<typeof TextField> {
   placeholder: string;
-  /** By which journeys find the field. */
+  /** Its `data-qel-field` mark. */
   name: string;
 }
 

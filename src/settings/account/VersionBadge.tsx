@@ -1,22 +1,19 @@
-import { useEffect, useState } from 'react';
+import { type ComponentProps, useEffect, useState } from 'react';
 import { useSession } from '../../widgets/session/SessionProvider';
 import { createTapCounter } from './tapCounter';
-import css from './VersionBadge.module.css';
 
-/** The installed version. Five quick taps on it do something that nobody finds by chance. */
-export function VersionBadge({ onFifthTap }: { onFifthTap: () => void }) {
+interface VersionBadgeProps extends Omit<ComponentProps<'button'>, 'type' | 'onClick'> {
+  onFifthTap: () => void;
+}
+
+/** The hidden way to the developer activation: five quick taps on the version. Text and look are the caller's. */
+export function VersionBadge({ onFifthTap, ...attributes }: VersionBadgeProps) {
   const { clock } = useSession().surroundings;
   const [taps] = useState(() => createTapCounter(clock));
-  useEffect(() => taps.forget, [taps]);
+  useEffect(() => taps.reset, [taps]);
 
-  return (
-    <button
-      type="button"
-      className={css.badge}
-      data-qel-version-badge="true"
-      onClick={() => taps.countVersionBadgeTap() && onFifthTap()}
-    >
-      QEL v{__QEL_VERSION__}
-    </button>
-  );
+  const onVersionBadgeClick = () => {
+    if (taps.countVersionBadgeTap()) onFifthTap();
+  };
+  return <button {...attributes} type="button" data-qel-version-badge="true" onClick={onVersionBadgeClick} />;
 }

@@ -1,27 +1,27 @@
-import type { Clock } from '../../core/session/surroundings';
+import type { Clock } from '../../core/platform';
 
 const TAPS = 5;
 const LONGEST_PAUSE_MS = 1800;
 
 export function createTapCounter(clock: Clock) {
   let count = 0;
-  let callOff = () => {};
+  let cancelTimer = () => {};
 
-  const forget = () => {
-    callOff();
+  const reset = () => {
+    cancelTimer();
     count = 0;
   };
   return {
-    forget,
+    reset,
     /** Whether this was the fifth of five taps without a long pause between them. */
     countVersionBadgeTap(): boolean {
-      callOff();
+      cancelTimer();
       count += 1;
       if (count === TAPS) {
-        forget();
+        reset();
         return true;
       }
-      callOff = clock.after(LONGEST_PAUSE_MS, forget);
+      cancelTimer = clock.after(LONGEST_PAUSE_MS, reset);
       return false;
     },
   };

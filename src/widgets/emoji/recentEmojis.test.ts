@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { TextStorage } from '../../core/session/surroundings';
+import type { TextStorage } from '../../core/platform';
 import { loadRecentEmojis, saveRecentEmoji } from './recentEmojis';
 
 function storageOf(entries: Record<string, string> = {}): TextStorage {

@@ -1,4 +1,4 @@
-import type { TextStorage } from '../../core/session/surroundings';
+import type { TextStorage } from '../../core/platform';
 
 const STORAGE_NAME = 'qel_recent_emojis';
 const MAX_RECENT = 24;

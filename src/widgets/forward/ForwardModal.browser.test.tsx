@@ -3,11 +3,11 @@ import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { normalizeMessage } from '../../../protocol/message';
 import type { Room } from '../../../protocol/records';
-import type { ForwardResult } from '../../chat/actions/forwardToRooms';
 import { noticeStore } from '../notices/notices';
 import { SessionProvider } from '../session/SessionProvider';
 import { standInSession } from '../testing/standInSession';
 import { ForwardModal } from './ForwardModal';
+import type { ForwardResult } from './targets';
 
 const rooms = ['Анна', 'Борис', 'Вера'].map((name) => ({ id: name, type: 'dm', name }) as Room);
 const chat = (name: string) => page.getByRole('checkbox', { name });

@@ -1,8 +1,8 @@
 import { Bookmark, ChartNoAxesColumn, type LucideIcon, Mic, Paperclip, Search, Video } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import type { Message, Room } from '../../../protocol/records';
-import type { ForwardResult } from '../../chat/actions/forwardToRooms';
 import { excerpt } from '../../core/excerpt';
+import { Failure } from '../../core/failure';
 import { Avatar } from '../avatar/Avatar';
 import { OneLine } from '../format/OneLine';
 import { Button } from '../kit/Button';
@@ -13,10 +13,10 @@ import { PrimaryBtn } from '../kit/PrimaryBtn';
 import { Sign } from '../kit/Sign';
 import { TextField } from '../kit/TextField';
 import { Tick } from '../kit/Tick';
-import { showNotice } from '../notices/notices';
+import { useAction } from '../notices/useAction';
 import { describeRoom, getMessageTypeLabel, nameRoom, nameSender } from './describe';
 import css from './ForwardModal.module.css';
-import { findTargets, searchRooms } from './targets';
+import { type ForwardResult, findTargets, searchRooms } from './targets';
 
 interface ForwardModalProps {
   message: Message;
@@ -31,8 +31,7 @@ interface ForwardModalProps {
 export function ForwardModal({ message, rooms, currentRoomId, onClose, onForwardMany }: ForwardModalProps) {
   const [query, setQuery] = useState('');
   const [chosen, setChosen] = useState<ReadonlySet<string>>(new Set());
-  const [isBusy, setBusy] = useState(false);
-  const [failure, setFailure] = useState('');
+  const { busy, error, attempt } = useAction('inline');
   const isShown = useShown();
   const targets = findTargets(message, rooms);
   const found = searchRooms(targets, query);
@@ -43,19 +42,14 @@ export function ForwardModal({ message, rooms, currentRoomId, onClose, onForward
     setChosen(next);
   };
 
-  const submit = async () => {
-    setBusy(true);
-    setFailure('');
-    const result = await onForwardMany(targets.filter((room) => chosen.has(room.id)));
-    if (!isShown()) {
-      showNotice(result.failure, 'error');
-      return;
+  const forward = async () => {
+    const { missed, failure } = await onForwardMany(targets.filter((room) => chosen.has(room.id)));
+    if (failure) {
+      // Only the missed chats stay chosen, so that a retry sends no second copy to the others.
+      setChosen(new Set(missed.map((room) => room.id)));
+      throw new Failure(failure);
     }
-    if (!result.failure) return onClose();
-    // Only those that are still owed a copy: another try sends no second one to the others.
-    setChosen(new Set(result.missed.map((room) => room.id)));
-    setFailure(result.failure);
-    setBusy(false);
+    if (isShown()) onClose();
   };
 
   return (
@@ -63,27 +57,27 @@ export function ForwardModal({ message, rooms, currentRoomId, onClose, onForward
       open
       onClose={onClose}
       title="Переслать сообщение"
-      busy={isBusy}
+      busy={busy}
       className={css.dialog}
       foot={
         <>
-          <Button size="large" disabled={isBusy} onClick={onClose}>
+          <Button size="large" disabled={busy} onClick={onClose}>
             Отмена
           </Button>
           <PrimaryBtn
             size="large"
-            busy={isBusy}
+            busy={busy}
             disabled={chosen.size === 0}
             data-qel-forward-submit="true"
-            onClick={submit}
+            onClick={() => attempt(forward, 'Не удалось переслать сообщение')}
           >
-            {isBusy ? 'Пересылка…' : `Переслать (${chosen.size})`}
+            {busy ? 'Пересылка…' : `Переслать (${chosen.size})`}
           </PrimaryBtn>
         </>
       }
     >
       <div className={css.top}>
-        {failure && <ErrorLine>{failure}</ErrorLine>}
+        {error && <ErrorLine>{error}</ErrorLine>}
         <Preview message={message} />
         <TextField
           value={query}
@@ -101,7 +95,7 @@ export function ForwardModal({ message, rooms, currentRoomId, onClose, onForward
           role="checkbox"
           aria-checked={chosen.has(room.id)}
           className={css.room}
-          disabled={isBusy}
+          disabled={busy}
           onClick={() => toggle(room.id)}
         >
           <Avatar

@@ -1,8 +1,9 @@
 import type { Message, Room } from '../../../protocol/records';
+import { PICTURE_EXTENSIONS } from '../../core/transfer/mediaTypes';
 
 const FILE_LABELS: readonly (readonly [label: string, extensions: RegExp])[] = [
   ['GIF', /\.gif\b/],
-  ['Изображение', /\.(png|jpe?g|webp|avif|bmp|svg)\b/],
+  ['Изображение', new RegExp(`\\.(${PICTURE_EXTENSIONS.join('|')})\\b`)],
   ['Видео', /\.(mp4|webm|mov|mkv|avi)\b/],
   ['Аудио', /\.(mp3|ogg|wav|m4a|flac|aac)\b/],
 ];

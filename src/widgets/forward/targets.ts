@@ -17,3 +17,13 @@ export function searchRooms(rooms: readonly Room[], query: string): Room[] {
   const wanted = query.trim().toLowerCase();
   return rooms.filter((room) => nameRoom(room).toLowerCase().includes(wanted));
 }
+
+/** How a forward ended. */
+export interface ForwardResult {
+  /** How many chats have their copy. */
+  reached: number;
+  /** Chats that got no copy. */
+  missed: Room[];
+  /** Names them and says why; empty when nothing went wrong, also after cancelling. */
+  failure: string;
+}

@@ -15,7 +15,7 @@ export interface Action {
 }
 
 /** What a control needs around the operation it starts. */
-export function useAction(showsFailure: 'inline' | 'notice' = 'notice'): Action {
+export function useAction(showsFailure: 'inline' | 'notice' | ((text: string) => void) = 'notice'): Action {
   const [busy, setBusy] = useState(false);
   const [error, setError] = useState('');
   // A second press can come before the render that disables the control.
@@ -37,9 +37,10 @@ export function useAction(showsFailure: 'inline' | 'notice' = 'notice'): Action 
       await work();
       return true;
     } catch (failure) {
+      const show = typeof showsFailure === 'function' ? showsFailure : setError;
       // A control that was closed meanwhile has no place for the failure.
       if (showsFailure === 'notice' || !isMounted.current) showFailure(failure, fallback);
-      else if (!isAbortError(failure)) setError(describeError(failure, fallback));
+      else if (!isAbortError(failure)) show(describeError(failure, fallback));
       return false;
     } finally {
       isRunning.current = false;

@@ -1,5 +1,6 @@
 import { ImageOff, Redo2, Undo2, X } from 'lucide-react';
 import { type KeyboardEvent, useRef, useState } from 'react';
+import { Failure } from '../../core/failure';
 import { Button } from '../kit/Button';
 import { ErrorLine } from '../kit/ErrorLine';
 import { IconButton } from '../kit/IconButton';
@@ -8,6 +9,7 @@ import { Overlay } from '../kit/Overlay';
 import { Segments } from '../kit/Segments';
 import { Spinner } from '../kit/Spinner';
 import { useHeldFocus } from '../kit/useHeldFocus';
+import { useAction } from '../notices/useAction';
 import { useBackHandler } from '../overlays/useBackHandler';
 import { useEscapeHandler } from '../overlays/useEscapeHandler';
 import { CaptionRow } from './CaptionRow';
@@ -20,6 +22,8 @@ import { PhotoStage } from './PhotoStage';
 import { DEFAULT_SNAPSHOT, isSameEdit } from './snapshot';
 import { usePhotoEditor } from './usePhotoEditor';
 import type { Brush, EditorTab } from './usePhotoGestures';
+
+const NOT_SAVED = 'Не удалось сохранить изменения. Фото не отправлено, попробуйте ещё раз.';
 
 const TABS = [
   { value: 'crop', label: 'Обрезка' },
@@ -56,8 +60,7 @@ function OpenEditor({ file, initialCaption, onCancel, onConfirm }: OpenEditorPro
   const [tab, setTab] = useState<EditorTab>('crop');
   const [brush, setBrush] = useState(FIRST_BRUSH);
   const [caption, setCaption] = useState(initialCaption);
-  const [isBusy, setBusy] = useState(false);
-  const [hasFailed, setFailed] = useState(false);
+  const { busy: isBusy, error, attempt } = useAction('inline');
   const editor = usePhotoEditor(file);
   const { snapshot, edit, change, release } = editor;
   const picture = editor.picture === 'unreadable' ? null : editor.picture;
@@ -66,18 +69,16 @@ function OpenEditor({ file, initialCaption, onCancel, onConfirm }: OpenEditorPro
   useBackHandler(true, onCancel);
   useHeldFocus(panel);
 
-  const send = async () => {
-    if (!picture || isBusy) return;
-    setBusy(true);
-    setFailed(false);
+  const confirm = async () => {
+    if (!picture) return;
     // What was hidden must stay hidden: only a photo without any change may go out as it was picked.
     const asPicked = isUntouched ? file : null;
     const edited = await exportEditedPhoto(picture, snapshot, file).catch(() => asPicked);
     if (!panel.current) return; // closed meanwhile
-    setBusy(false);
-    if (edited) onConfirm(edited, caption.trim());
-    else setFailed(true);
+    if (!edited) throw new Failure(NOT_SAVED);
+    onConfirm(edited, caption.trim());
   };
+  const send = () => void attempt(confirm, NOT_SAVED);
 
   const onKeyDown = (event: KeyboardEvent) => {
     // By the key's place: on a Russian keyboard it types another letter.
@@ -134,11 +135,7 @@ function OpenEditor({ file, initialCaption, onCancel, onConfirm }: OpenEditorPro
               </Notice>
             </div>
           )}
-          {hasFailed && (
-            <ErrorLine className={css.error}>
-              Не удалось сохранить изменения. Фото не отправлено, попробуйте ещё раз.
-            </ErrorLine>
-          )}
+          {error && <ErrorLine className={css.error}>{error}</ErrorLine>}
         </div>
 
         <div className={css.foot} inert={isBusy}>

@@ -1,7 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { exportName } from './exportPhoto';
 import { EXPORT_SIDE, fitSide, mosaicCells, PREVIEW_SIDE, strokeWidth } from './measures';
-import { canEditPhoto } from './openPicture';
 import { buildCssFilter, DEFAULT_SNAPSHOT } from './snapshot';
 
 const size = (width: number, height: number) => ({ width, height });
@@ -51,15 +50,5 @@ describe('files', () => {
     ['Без конца', 'image/png', 'Без конца.png'],
   ])('%s (%s) is sent as %s', (name, type, sent) => {
     expect(exportName(new File([], name, { type }), 7)).toBe(sent);
-  });
-
-  it.each([
-    ['a.gif', 'image/gif', false],
-    ['a.png', 'image/svg+xml', false],
-    ['a.BMP', 'application/octet-stream', true],
-    ['a', 'image/webp', true],
-    ['a.heic', 'image/heic', false],
-  ])('%s (%s) can be edited: %s', (name, type, can) => {
-    expect(canEditPhoto(new File([], name, { type }))).toBe(can);
   });
 });

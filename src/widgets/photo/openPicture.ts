@@ -1,15 +1,6 @@
 import { EXPORT_SIDE, fitSide } from './measures';
 import { contextOf, type Picture, shrinkSmoothly } from './renderPhoto';
 
-const STILL_TYPES = ['image/jpeg', 'image/png', 'image/webp', 'image/bmp'];
-const MOVING_OR_DRAWN_TYPES = ['image/gif', 'image/svg+xml'];
-
-/** Only still pictures made of pixels: editing would stop a moving one and blur a drawn one. */
-export function canEditPhoto({ type, name }: File): boolean {
-  if (MOVING_OR_DRAWN_TYPES.includes(type)) return false;
-  return STILL_TYPES.includes(type) || /\.(png|jpe?g|webp|bmp)$/i.test(name);
-}
-
 /** A PNG stays one. Everything else becomes a JPEG. */
 export function staysPng({ type, name }: File): boolean {
   return type === 'image/png' || /\.png$/i.test(name);

@@ -8,7 +8,7 @@ export type EditorTab = 'crop' | 'draw' | 'filters';
 export type Brush = Pick<Stroke, 'tool' | 'color' | 'size'>;
 
 /** A finger that has moved this far (in px) means what it does: a second one no longer makes it a pinch. */
-const PINCH_PATIENCE = 24;
+const PINCH_THRESHOLD_PX = 24;
 
 type Gesture =
   | { kind: 'crop'; base: PhotoEditSnapshot; grip: Grip; from: Point }
@@ -133,5 +133,5 @@ function fromMiddle(event: PointerEvent<HTMLElement>): Point {
 }
 
 function hasMeaning({ start, now }: { start: Point; now: Point }, gesture: Gesture | null): boolean {
-  return gesture !== null && Math.hypot(now.x - start.x, now.y - start.y) > PINCH_PATIENCE;
+  return gesture !== null && Math.hypot(now.x - start.x, now.y - start.y) > PINCH_THRESHOLD_PX;
 }

@@ -1,7 +1,6 @@
 import { Plus, X } from 'lucide-react';
 import { type KeyboardEvent, useEffect, useId, useRef, useState } from 'react';
 import type { PollData } from '../../../protocol/records';
-import { failureText, isAbortError } from '../../core/failure';
 import { Button } from '../kit/Button';
 import { Dialog } from '../kit/Dialog';
 import { ErrorLine } from '../kit/ErrorLine';
@@ -10,6 +9,7 @@ import { IconButton } from '../kit/IconButton';
 import { PrimaryBtn } from '../kit/PrimaryBtn';
 import { Switch } from '../kit/Switch';
 import { TextField } from '../kit/TextField';
+import { useAction } from '../notices/useAction';
 import css from './CreatePollModal.module.css';
 import {
   ANSWER_LENGTH,
@@ -32,8 +32,9 @@ interface CreatePollModalProps {
 /** Mounted only while it is open, so that every poll begins empty. */
 export function CreatePollModal({ onClose, onSubmit }: CreatePollModalProps) {
   const [form, setForm] = useState(emptyForm);
-  const [error, setError] = useState<string | null>(null);
-  const [isSending, setSending] = useState(false);
+  const [missing, setMissing] = useState<string | null>(null);
+  const { busy: isSending, error: failure, attempt, clearError } = useAction('inline');
+  const error = missing || failure;
   const sending = useRef<AbortController>(null);
   const fields = useRef<HTMLDivElement>(null);
   const questionId = useId();
@@ -44,7 +45,8 @@ export function CreatePollModal({ onClose, onSubmit }: CreatePollModalProps) {
 
   const edit = (change: Partial<PollForm>) => {
     setForm({ ...form, ...change });
-    setError(null);
+    setMissing(null);
+    clearError();
   };
   const focusAnswer = (index: number) => {
     fields.current?.querySelectorAll<HTMLElement>('[data-answer]')[index]?.focus();
@@ -55,22 +57,16 @@ export function CreatePollModal({ onClose, onSubmit }: CreatePollModalProps) {
     edit({ answers: answers.filter((_, place) => place !== index) });
   };
 
-  const submit = async () => {
-    if (isSending) return;
-    const missing = findMissing(form);
-    setError(missing);
-    if (missing) return;
-
+  const send = async () => {
     const controller = new AbortController();
     sending.current = controller;
-    setSending(true);
-    try {
-      await onSubmit(buildPoll(form), controller.signal);
-      if (!controller.signal.aborted) onClose();
-    } catch (failure) {
-      if (!isAbortError(failure)) setError(failureText(failure, 'Не удалось создать опрос'));
-      setSending(false);
-    }
+    await onSubmit(buildPoll(form), controller.signal);
+    if (!controller.signal.aborted) onClose();
+  };
+  const submit = () => {
+    const problem = findMissing(form);
+    setMissing(problem);
+    if (!problem) void attempt(send, 'Не удалось создать опрос');
   };
 
   const enterQuestion = () => (hasEnoughAnswers(answers) ? submit() : focusAnswer(0));

@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import type { Reaction } from '../../../protocol/records';
 
-/** Emojis that more people chose than before. What a chat opens with is no news. */
+/** Emojis that more people chose than before. The reactions that a chat opens with don't count. */
 export function findRisen(before: readonly Reaction[], now: readonly Reaction[]): string[] {
   if (!before.some((reaction) => reaction.count > 0)) return [];
   const counts = new Map(before.map((reaction) => [reaction.emoji, reaction.count]));

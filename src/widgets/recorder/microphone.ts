@@ -4,7 +4,7 @@ import { stopTracks, wait } from './devices';
 
 const NOISE_SUPPRESSION_KEY = 'qel_voice_note_ns';
 /** A slow download or start of the noise suppression doesn't hold up the person. */
-const PATIENCE_MS = 350;
+const READY_TIMEOUT_MS = 350;
 
 /** The voice as it is recorded. */
 export interface NoteMicrophone {
@@ -73,7 +73,7 @@ export async function prepareMicrophone(raw: MediaStream): Promise<NoteMicrophon
 
 /** One time limit covers both fetching the pipeline and its start. A pipeline that arrives later is not used. */
 async function openPipeline(raw: MediaStream, noiseSuppression: boolean): Promise<MicPipeline | undefined> {
-  const timeout = wait(PATIENCE_MS).then(() => undefined);
+  const timeout = wait(READY_TIMEOUT_MS).then(() => undefined);
   const pending = Promise.resolve(callAids()?.createMicPipeline(raw, { noiseSuppression }));
   const pipeline = await Promise.race([pending, timeout]);
   if (pipeline) await Promise.race([pipeline.ready, timeout]);

@@ -1,7 +1,7 @@
 import type { ComponentProps } from 'react';
 import { useStore } from 'zustand';
 import { classes } from '../kit/classes';
-import { cyclePlaybackRate, playbackRate } from './playbackRate';
+import { cycleRate, playbackRate } from './playbackRate';
 import css from './SpeedButton.module.css';
 
 /** The speed of all notes. */
@@ -16,7 +16,7 @@ export function SpeedButton({ className, ...attributes }: ComponentProps<'button
       className={classes(css.speed, className)}
       onClick={(event) => {
         event.stopPropagation();
-        cyclePlaybackRate();
+        cycleRate();
       }}
     >
       {rate}x

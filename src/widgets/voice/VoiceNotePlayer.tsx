@@ -76,7 +76,7 @@ export function VoiceNotePlayer({
   const isAtEar = place === 'to-ear' || place === 'at-ear';
   const senderName = describeSpeaker(message, isOwn);
 
-  const tellBar = useEffectEvent(() => {
+  const updateBar = useEffectEvent(() => {
     const isShown = globalVoicePlayer.getState().track?.id === playback.id;
     if (!playback.isPlaying && !isShown) return;
     globalVoicePlayer.syncFromInlinePlayer(
@@ -96,7 +96,7 @@ export function VoiceNotePlayer({
   });
   useEffect(() => globalVoicePlayer.liveWith(session), [session]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: what the bar shows
-  useEffect(tellBar, [place, length, roomName, senderName]);
+  useEffect(updateBar, [place, length, roomName, senderName]);
   // Before the element leaves the page: from then on it is silent.
   useLayoutEffect(() => () => globalVoicePlayer.handoffOnInlineUnmount(playback), [playback]);
 

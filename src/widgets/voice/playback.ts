@@ -100,7 +100,7 @@ export class Playback {
       this.send({ kind: 'stops' });
     });
 
-    onMediaEvent('qel:media-play', (id) => id !== this.id && this.send({ kind: 'hush' }), signal);
+    onMediaEvent('qel:media-play', (id) => id !== this.id && this.send({ kind: 'interrupt' }), signal);
     onMediaEvent('qel-audio-output-changed', (output) => applySavedAudioOutput(element, output), signal);
     onMediaEvent('qel:playback-rate-changed', () => this.applyRate(), signal);
     applySavedAudioOutput(element, this.options.sinkId);
@@ -108,7 +108,7 @@ export class Playback {
 
     return () => {
       listening.abort();
-      this.send({ kind: 'hush' });
+      this.send({ kind: 'interrupt' });
       this.earpiece?.release();
       this.earpiece = null;
       this.element = null;
@@ -139,7 +139,7 @@ export class Playback {
   }
 
   pause(): void {
-    this.send({ kind: 'hush' });
+    this.send({ kind: 'interrupt' });
   }
 
   toggle(): void {

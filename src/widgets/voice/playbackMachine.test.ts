@@ -5,7 +5,7 @@ const far = (seconds: number | null, interrupted = false): PlaybackEvent => ({ k
 
 test.each<[Place, PlaybackEvent, Place, string]>([
   ['playing', { kind: 'ends' }, 'paused', 'finish'],
-  ['playing', { kind: 'hush' }, 'paused', 'pause'],
+  ['playing', { kind: 'interrupt' }, 'paused', 'pause'],
   // A paused note that is dragged to its end has not been listened to.
   ['paused', { kind: 'ends' }, 'paused', ''],
 
@@ -24,7 +24,7 @@ test.each<[Place, PlaybackEvent, Place, string]>([
   ['at-ear', far(3, true), 'paused', 'seek 3, pause'],
   ['playing', far(3, true), 'paused', 'pause'],
   ['paused', far(3, true), 'paused', ''],
-  ['at-ear', { kind: 'hush' }, 'paused', 'leave-ear'],
+  ['at-ear', { kind: 'interrupt' }, 'paused', 'leave-ear'],
   ['at-ear', { kind: 'ear-ends' }, 'paused', 'finish'],
   ['at-ear', { kind: 'ear-fails' }, 'playing', 'play'],
 ])('%s, then %o: %s', (place, event, next, commands) => {

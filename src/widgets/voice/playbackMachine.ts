@@ -5,7 +5,7 @@ export type PlaybackEvent =
   /** The element began or ceased to play, whoever wanted it. */
   | { kind: 'plays' | 'stops' | 'ends' }
   /** Silence is wanted, by the person or for another medium. */
-  | { kind: 'hush' }
+  | { kind: 'interrupt' }
   /** The phone came to the ear. */
   | { kind: 'near' }
   /** It was taken away. `seconds` is how far the earpiece got, `interrupted` says that the app or the phone needs silence. */
@@ -35,7 +35,7 @@ export function afterPlaybackEvent(place: Place, event: PlaybackEvent): Playback
       return place === 'playing' ? go('paused') : stay;
     case 'ends':
       return place === 'playing' ? go('paused', { do: 'finish', wasEarpiece: false }) : stay;
-    case 'hush':
+    case 'interrupt':
       if (isAway) return go('paused', { do: 'leave-ear' });
       return place === 'playing' ? go('paused', { do: 'pause' }) : stay;
     case 'near':

@@ -30,7 +30,7 @@ export function savePlaybackRate(rate: PlaybackRate): void {
 }
 
 /** 1 → 1.5 → 2 → 1. */
-export function cyclePlaybackRate(): void {
+export function cycleRate(): void {
   const next = RATES.indexOf(playbackRate.getState()) + 1;
   savePlaybackRate(RATES[next] ?? 1);
 }

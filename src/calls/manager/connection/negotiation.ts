@@ -1,8 +1,8 @@
 import type { CallSignal, SessionSignal } from '../../../../protocol/calls';
-import type { Clock } from '../../../core/session/surroundings';
+import type { Clock } from '../../../core/platform';
 
 /** An answer that takes longer is lost, or its offer was. */
-const ANSWER_PATIENCE_MS = 5000;
+const ANSWER_TIMEOUT_MS = 5000;
 
 export interface Negotiation {
   /** The connection asks for it by itself, only later. */
@@ -38,18 +38,18 @@ export function createNegotiation(parts: NegotiationParts): Negotiation {
   const { connection, clock, isPolite, send, tune, onOffer, onAgreed } = parts;
   let lastTurn = Promise.resolve();
   let isClosed = false;
-  let tellClosed = () => {};
+  let resolveClosed = () => {};
   const closed = new Promise<void>((resolve) => {
-    tellClosed = resolve;
+    resolveClosed = resolve;
   });
   let isIgnoringOffer = false;
-  let callOffReminder = () => {};
+  let cancelReminder = () => {};
   const earlyCandidates: RTCIceCandidateInit[] = [];
   let ownOffer: SessionSignal | null = null;
   let ownAnswer: SessionSignal | null = null;
 
   /** Half an answer must never meet the next signal. */
-  function inTurn(task: () => Promise<void>): Promise<void> {
+  function enqueue(task: () => Promise<void>): Promise<void> {
     lastTurn = lastTurn
       .then(() => (isClosed ? undefined : task()))
       .catch((error) => {
@@ -68,14 +68,14 @@ export function createNegotiation(parts: NegotiationParts): Negotiation {
     const inReplyTo = nameOf(connection.remoteDescription?.sdp);
     ownOffer = { type: 'offer', sdp, ...(inReplyTo && { inReplyTo }) };
     send(ownOffer);
-    callOffReminder = clock.after(ANSWER_PATIENCE_MS, remind);
+    cancelReminder = clock.after(ANSWER_TIMEOUT_MS, remind);
   }
 
   function remind(): void {
     const sdp = connection.localDescription?.sdp;
     if (connection.signalingState !== 'have-local-offer' || !ownOffer || !sdp) return;
     send({ ...ownOffer, sdp });
-    callOffReminder = clock.after(ANSWER_PATIENCE_MS, remind);
+    cancelReminder = clock.after(ANSWER_TIMEOUT_MS, remind);
   }
 
   async function sendAnswer(inReplyTo: string): Promise<void> {
@@ -89,7 +89,7 @@ export function createNegotiation(parts: NegotiationParts): Negotiation {
   async function accept(type: 'offer' | 'answer', sdp: string): Promise<void> {
     await connection.setRemoteDescription({ type, sdp });
     isIgnoringOffer = false;
-    callOffReminder();
+    cancelReminder();
     for (const candidate of earlyCandidates.splice(0)) await addCandidate(candidate);
   }
 
@@ -107,7 +107,7 @@ export function createNegotiation(parts: NegotiationParts): Negotiation {
   }
 
   const offer = () =>
-    inTurn(async () => {
+    enqueue(async () => {
       if (connection.signalingState === 'stable') await sendOffer();
     });
   connection.onnegotiationneeded = offer;
@@ -123,7 +123,7 @@ export function createNegotiation(parts: NegotiationParts): Negotiation {
       return inReplyTo ? isForThis(inReplyTo) : type === 'offer';
     },
     receive: (signal) =>
-      inTurn(async () => {
+      enqueue(async () => {
         if (signal.type === 'candidate') return addCandidate(signal.candidate);
         const { inReplyTo } = signal;
         // Meant for a connection that this one has replaced.
@@ -149,8 +149,8 @@ export function createNegotiation(parts: NegotiationParts): Negotiation {
       }),
     close: () => {
       isClosed = true;
-      tellClosed();
-      callOffReminder();
+      resolveClosed();
+      cancelReminder();
       connection.onnegotiationneeded = null;
       connection.onicecandidate = null;
     },

@@ -1,4 +1,4 @@
-import type { Clock } from '../../../core/session/surroundings';
+import type { Clock } from '../../../core/platform';
 
 const MAY_RECOVER_MS = 2500;
 const MAX_ATTEMPTS = 6;
@@ -23,14 +23,14 @@ interface RestartParts {
 /** When to look for a new way to the other device after the old one broke. */
 export function createRestarts({ clock, getState, isOnline, restart }: RestartParts): Restarts {
   let attempts = 0;
-  let callOff = () => {};
+  let cancelTimer = () => {};
 
   const isBroken = () => getState() === 'failed' || getState() === 'disconnected';
   const isConnected = () => getState() === 'connected' || getState() === 'completed';
 
   function after(ms: number, run: () => void): void {
-    callOff();
-    callOff = clock.after(ms, run);
+    cancelTimer();
+    cancelTimer = clock.after(ms, run);
   }
 
   function attempt(): void {
@@ -45,7 +45,7 @@ export function createRestarts({ clock, getState, isOnline, restart }: RestartPa
   return {
     iceStateChanged: () => {
       if (isConnected()) {
-        callOff();
+        cancelTimer();
         attempts = 0;
       } else if (getState() === 'disconnected') {
         after(MAY_RECOVER_MS, () => {
@@ -64,6 +64,6 @@ export function createRestarts({ clock, getState, isOnline, restart }: RestartPa
       attempts = 0;
       attempt();
     },
-    close: () => callOff(),
+    close: () => cancelTimer(),
   };
 }

@@ -1,4 +1,4 @@
-/** Everything a person can send, each with a line of its own: whatever stops, the voice goes on. */
+/** Everything a person can send, each with a transceiver of its own: whatever stops, the voice goes on. */
 export type SourceName = 'voice' | 'camera' | 'screen' | 'screenSound';
 
 export type Sources = ReadonlyMap<SourceName, MediaStreamTrack>;
@@ -10,11 +10,11 @@ export type Sources = ReadonlyMap<SourceName, MediaStreamTrack>;
 export type StreamNames = Record<'voice' | 'camera' | 'screen', MediaStream>;
 
 export interface Sending {
-  /** The side that opens the connection lays its first line: the one for the voices. */
+  /** The side that opens the connection adds its first transceiver: the one for the voices. */
   open(sources: Sources): void;
-  /** The side that was called finds that line in the first offer. */
+  /** The side that was called finds that transceiver in the first offer. */
   answer(sources: Sources): void;
-  /** Brings the lines in accord with what there is to send. */
+  /** Updates the transceivers to match what there is to send. */
   apply(sources: Sources): void;
   setVoiceBitrate(bitrate: number): Promise<void>;
 }
@@ -22,13 +22,13 @@ export interface Sending {
 export function createSending(connection: RTCPeerConnection, streams: StreamNames): Sending {
   let voice: RTCRtpTransceiver | undefined;
   const others = new Map<SourceName, RTCRtpTransceiver>();
-  /** What each line was given last: the line itself may still be busy with it. */
+  /** What each transceiver was given last: the transceiver itself may still be busy with it. */
   const given = new Map<RTCRtpTransceiver, MediaStreamTrack | undefined>();
 
-  function give(line: RTCRtpTransceiver, track: MediaStreamTrack | undefined): void {
-    if (given.get(line) === track) return;
-    given.set(line, track);
-    line.sender.replaceTrack(track ?? null).catch((error) => {
+  function give(transceiver: RTCRtpTransceiver, track: MediaStreamTrack | undefined): void {
+    if (given.get(transceiver) === track) return;
+    given.set(transceiver, track);
+    transceiver.sender.replaceTrack(track ?? null).catch((error) => {
       if (connection.signalingState !== 'closed') console.warn('[WebRTC] A track could not be sent:', error);
     });
   }
@@ -39,10 +39,10 @@ export function createSending(connection: RTCPeerConnection, streams: StreamName
     give(voice, sources.get('voice'));
     for (const name of ['camera', 'screen', 'screenSound'] as const) {
       const track = sources.get(name);
-      const line = others.get(name);
-      if (line) {
-        line.direction = track ? 'sendonly' : 'inactive';
-        give(line, track);
+      const transceiver = others.get(name);
+      if (transceiver) {
+        transceiver.direction = track ? 'sendonly' : 'inactive';
+        give(transceiver, track);
       } else if (track) {
         const stream = streams[name === 'camera' ? 'camera' : 'screen'];
         const added = connection.addTransceiver(track, { direction: 'sendonly', streams: [stream] });
@@ -63,7 +63,7 @@ export function createSending(connection: RTCPeerConnection, streams: StreamName
     answer: (sources) => {
       if (!voice) {
         const track = sources.get('voice');
-        // Takes the free line for sound, which is faster than changing that line.
+        // Takes the free transceiver for sound, which is faster than changing it.
         if (track) connection.addTrack(track, streams.voice);
         voice = connection.getTransceivers().find(({ receiver }) => receiver.track.kind === 'audio');
         if (voice && track) given.set(voice, track);

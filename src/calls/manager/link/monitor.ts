@@ -1,4 +1,4 @@
-import type { Clock } from '../../../core/session/surroundings';
+import type { Clock } from '../../../core/platform';
 import type { BitrateLadder } from './bitrate';
 import { judgeLink, LinkWatch, type VoiceLinkStats } from './statistics';
 
@@ -16,7 +16,7 @@ interface MonitorParts {
 export function monitorLinks({ clock, bitrate, getConnections, onBitrate, onStats }: MonitorParts): () => void {
   const watch = new LinkWatch();
   let isOver = false;
-  let callOff = clock.after(TICK_MS, look);
+  let cancelTimer = clock.after(TICK_MS, look);
 
   async function look(): Promise<void> {
     const connections = getConnections();
@@ -27,7 +27,7 @@ export function monitorLinks({ clock, bitrate, getConnections, onBitrate, onStat
       }),
     );
     if (isOver) return;
-    callOff = clock.after(TICK_MS, look);
+    cancelTimer = clock.after(TICK_MS, look);
 
     const link = watch.look(new Map(reports));
     if (connections.size > 0 && bitrate.see(link)) onBitrate();
@@ -39,7 +39,7 @@ export function monitorLinks({ clock, bitrate, getConnections, onBitrate, onStat
 
   return () => {
     isOver = true;
-    callOff();
+    cancelTimer();
   };
 }
 

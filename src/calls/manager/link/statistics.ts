@@ -14,7 +14,7 @@ export interface LinkState {
   packetLossPct: number;
 }
 
-/** Below this, one lost packet would look like a broken line. */
+/** Below this, one lost packet would look like a broken connection. */
 const MIN_PACKETS = 10;
 
 interface Counts {

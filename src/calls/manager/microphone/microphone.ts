@@ -129,7 +129,7 @@ export class Microphone {
     return Boolean(this.#parts.createPipeline) && this.#parts.getContext().sampleRate === PIPELINE_RATE;
   }
 
-  /** Brings everything behind the device in accord with it and with the wishes. */
+  /** Updates everything behind the device to match it and the current settings. */
   #process(): void {
     const { noiseSuppression } = this.#parts;
     if (!this.#raw || !noiseSuppression || !this.#canProcess()) {

@@ -12,8 +12,8 @@ interface OwnVoiceParts extends Omit<MicrophoneParts, 'onLost'> {
   onInputSubstituted(): void;
   /** The microphone in use was unplugged: this one took its place. */
   onInputReplaced(deviceId: string): void;
-  /** For this device; the others hear of it only if it is news. */
-  onState(isNews: boolean): void;
+  /** Always called for this device; the others are notified only when `isChanged`. */
+  onState(isChanged: boolean): void;
 }
 
 /** Whether and through which microphone this person speaks. */

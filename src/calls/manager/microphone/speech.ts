@@ -1,4 +1,4 @@
-import type { Clock } from '../../../core/session/surroundings';
+import type { Clock } from '../../../core/platform';
 
 const TICK_MS = 50;
 const SPEECH_LEVEL = 10;
@@ -18,10 +18,10 @@ interface SpeechParts {
 export function watchSpeech({ clock, getSpectrum, onLevel, onSpeaking }: SpeechParts): () => void {
   let hold = 0;
   let isSpeaking = false;
-  let callOff = clock.after(TICK_MS, listen);
+  let cancelTimer = clock.after(TICK_MS, listen);
 
   function listen(): void {
-    callOff = clock.after(TICK_MS, listen);
+    cancelTimer = clock.after(TICK_MS, listen);
     const spectrum = getSpectrum();
     const level = spectrum ? levelOf(spectrum) : 0;
     if (!spectrum) hold = 0;
@@ -35,7 +35,7 @@ export function watchSpeech({ clock, getSpectrum, onLevel, onSpeaking }: SpeechP
     onLevel(level);
   }
 
-  return () => callOff();
+  return () => cancelTimer();
 }
 
 function levelOf(spectrum: Uint8Array): number {

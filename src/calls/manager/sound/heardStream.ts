@@ -98,7 +98,7 @@ function createAmplifier(stream: MediaStream, context: AudioContext, factor: num
 /** An audio element without controls: it is in the page, since some browsers play nothing outside, but never seen. */
 class Player {
   readonly element = document.createElement('audio');
-  #callOff = () => {};
+  #cancelPlay = () => {};
 
   constructor() {
     this.element.autoplay = true;
@@ -116,14 +116,14 @@ class Player {
   }
 
   close(): void {
-    this.#callOff();
+    this.#cancelPlay();
     this.element.pause();
     this.element.srcObject = null;
     this.element.remove();
   }
 
   #start(): void {
-    this.#callOff();
-    this.#callOff = playWhenAllowed(this.element);
+    this.#cancelPlay();
+    this.#cancelPlay = playWhenAllowed(this.element);
   }
 }

@@ -181,7 +181,7 @@ export class TestConnection {
 
   async #pause(): Promise<void> {
     for (let tick = 0; tick < 3; tick += 1) await Promise.resolve();
-    // A closed connection leaves whoever waits for it without a word.
+    // A closed connection never settles its pending operations.
     if (this.signalingState === 'closed') await new Promise(() => undefined);
   }
 

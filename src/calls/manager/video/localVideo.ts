@@ -76,24 +76,16 @@ export class LocalVideo {
     };
   }
 
-  setCamera(on: boolean): Promise<boolean> {
-    return this.#camera.source.set(on);
-  }
-
   toggleCamera(): Promise<boolean> {
-    return this.setCamera(!this.#camera.source.isWanted);
+    return this.#camera.source.set(!this.#camera.source.isWanted);
   }
 
   switchCamera(): Promise<CameraFacing | null> {
     return this.#camera.switch();
   }
 
-  setScreen(on: boolean): Promise<boolean> {
-    return this.#screen.set(on);
-  }
-
   toggleScreen(): Promise<boolean> {
-    return this.setScreen(!this.#screen.isWanted);
+    return this.#screen.set(!this.#screen.isWanted);
   }
 
   close(): void {

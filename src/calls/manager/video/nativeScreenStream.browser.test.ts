@@ -86,7 +86,7 @@ describe.each(['generated', 'painted'])('the screen of a phone, %s', (way) => {
   });
 });
 
-it('ends with the call, which needs no news of it', async () => {
+it('ends with the call, which needs no event for it', async () => {
   const starting = await begin();
   vi.useFakeTimers();
   socket.say(new Event('open'));
@@ -103,7 +103,7 @@ describe('a screen that cannot be shared', () => {
   it.each<[string, NativeScreenShareStart, string | null]>([
     ['declined', { started: false, cancelled: true }, null],
     ['refused by the shell', { started: false, error: 'Нет места' }, 'Нет места'],
-    ['refused without a word', { started: false }, 'Не удалось запустить демонстрацию экрана'],
+    ['refused without a reason', { started: false }, 'Не удалось запустить демонстрацию экрана'],
     ['without an address', { started: true }, 'Локальный поток демонстрации экрана недоступен'],
   ])('%s', async (_, answer, expected) => {
     install(answer);

@@ -6,9 +6,9 @@ import {
 } from '../../../core/native/screenShare';
 import { createScreenPicture, type ScreenPicture } from './screenPicture';
 
-const OPENING_PATIENCE_MS = 3500;
+const OPENING_TIMEOUT_MS = 3500;
 /** A screen on which nothing moves may send its first picture late. */
-const FIRST_PICTURE_PATIENCE_MS = 800;
+const FIRST_PICTURE_TIMEOUT_MS = 800;
 
 /**
  * The phone's screen, which the Android shell captures and serves as single JPEG pictures. Null when the person declined.
@@ -44,7 +44,7 @@ function showScreen(address: string, picture: ScreenPicture): Promise<void> {
     const socket = new WebSocket(address);
     socket.binaryType = 'arraybuffer';
     let isShown = false;
-    let callOff = systemClock.after(OPENING_PATIENCE_MS, () =>
+    let cancelTimer = systemClock.after(OPENING_TIMEOUT_MS, () =>
       endWith('Таймаут подключения к локальному потоку экрана'),
     );
     const stopListening = onNativeScreenShareStopped(() => endWith('Демонстрация экрана остановлена'));
@@ -52,7 +52,7 @@ function showScreen(address: string, picture: ScreenPicture): Promise<void> {
     function end(): void {
       if (signal.aborted) return;
       ended.abort();
-      callOff();
+      cancelTimer();
       stopListening();
       socket.close();
       void nativeStopScreenShare();
@@ -70,7 +70,7 @@ function showScreen(address: string, picture: ScreenPicture): Promise<void> {
 
     function settle(): void {
       isShown = true;
-      callOff();
+      cancelTimer();
       resolve();
     }
 
@@ -98,8 +98,8 @@ function showScreen(address: string, picture: ScreenPicture): Promise<void> {
 
     track.stop = end;
     const open = () => {
-      callOff();
-      callOff = systemClock.after(FIRST_PICTURE_PATIENCE_MS, settle);
+      cancelTimer();
+      cancelTimer = systemClock.after(FIRST_PICTURE_TIMEOUT_MS, settle);
     };
     const receive = ({ data }: MessageEvent) => {
       if (!(data instanceof ArrayBuffer)) return;

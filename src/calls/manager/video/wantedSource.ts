@@ -9,8 +9,8 @@ export interface WantedSourceParts {
 }
 
 /**
- * A camera or a screen. Opening one takes seconds, so the button changes a wish, and whatever arrives for a wish that no
- * longer holds is switched off again.
+ * A camera or a screen. Opening one takes seconds, so the button only sets `isWanted`, and a stream that arrives
+ * when it is no longer wanted is stopped again.
  */
 export class WantedSource {
   readonly #parts: WantedSourceParts;
@@ -35,7 +35,7 @@ export class WantedSource {
   async set(on: boolean): Promise<boolean> {
     this.#isWanted = on;
     if (!on) this.#stop();
-    while (this.#isWanted && !this.#stream) await this.#inTurn(() => this.#open());
+    while (this.#isWanted && !this.#stream) await this.#openOnce(() => this.#open());
     return on && this.#stream !== null;
   }
 
@@ -43,7 +43,7 @@ export class WantedSource {
   async replace(capture: () => Promise<MediaStream | null>): Promise<boolean> {
     const stream = this.#stream;
     if (!stream || this.#opening) return false;
-    await this.#inTurn(async () => {
+    await this.#openOnce(async () => {
       const next = await capture().catch(() => null);
       const track = next?.getVideoTracks()[0];
       if (this.#stream !== stream) return void (next && stopTracks(next));
@@ -54,7 +54,7 @@ export class WantedSource {
     return this.#stream !== null && this.#stream !== stream;
   }
 
-  #inTurn(task: () => Promise<void>): Promise<void> {
+  #openOnce(task: () => Promise<void>): Promise<void> {
     this.#opening ??= task().finally(() => {
       this.#opening = null;
     });

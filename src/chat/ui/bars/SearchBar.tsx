@@ -1,4 +1,5 @@
 import { ChevronDown, ChevronUp, Search as Magnifier, X } from 'lucide-react';
+import type { KeyboardEvent, ReactNode } from 'react';
 import { useStore } from 'zustand';
 import { Icon } from '../../../widgets/kit/Icon';
 import { IconButton } from '../../../widgets/kit/IconButton';
@@ -8,12 +9,37 @@ import { useEscapeHandler } from '../../../widgets/overlays/useEscapeHandler';
 import { describePosition, type Search } from '../../list/search';
 import css from './SearchBar.module.css';
 
-export function SearchBar({ search }: { search: Search }) {
+export interface SearchBarTexts {
+  placeholder: string;
+  /** Read aloud for the field. */
+  label: string;
+  previousTitle: string;
+  nextTitle: string;
+}
+
+interface SearchBarProps {
+  search: Search;
+  texts: SearchBarTexts;
+  /** Enter goes to the next match, Shift+Enter to the previous one. */
+  stepsOnEnter?: boolean;
+  buttonSize?: 'regular' | 'small';
+  /** Stands at the end of the bar. */
+  children?: ReactNode;
+}
+
+/** Searches the loaded messages. Mount it while the search is open: it takes the focus, Escape and the back button. */
+export function SearchBar({ search, texts, stepsOnEnter, buttonSize, children }: SearchBarProps) {
   const state = useStore(search.store);
   const position = describePosition(state);
   const hasHits = state.hits.length > 0;
   useBackHandler(true, search.close);
   useEscapeHandler(true, search.close);
+
+  const stepOnEnter = (event: KeyboardEvent) => {
+    if (event.key !== 'Enter') return;
+    event.preventDefault();
+    search.nextSearchMatch(event.shiftKey ? -1 : 1);
+  };
 
   return (
     <search className={css.bar}>
@@ -21,14 +47,15 @@ export function SearchBar({ search }: { search: Search }) {
         className={css.field}
         autoFocus
         enterKeyHint="search"
-        placeholder="Поиск в сообщениях..."
-        aria-label="Поиск в сообщениях"
+        placeholder={texts.placeholder}
+        aria-label={texts.label}
         prefix={<Icon of={Magnifier} size={20} />}
         suffix={
           state.query && <IconButton icon={X} label="Очистить поиск" size="small" onClick={() => search.setQuery('')} />
         }
         value={state.query}
         onChange={search.setQuery}
+        onKeyDown={stepsOnEnter ? stepOnEnter : undefined}
       />
       {position && (
         <>
@@ -36,19 +63,22 @@ export function SearchBar({ search }: { search: Search }) {
           <IconButton
             icon={ChevronUp}
             label="Предыдущее совпадение"
-            title="Предыдущее"
+            title={texts.previousTitle}
+            size={buttonSize}
             disabled={!hasHits}
-            onClick={() => search.step(-1)}
+            onClick={() => search.nextSearchMatch(-1)}
           />
           <IconButton
             icon={ChevronDown}
             label="Следующее совпадение"
-            title="Следующее"
+            title={texts.nextTitle}
+            size={buttonSize}
             disabled={!hasHits}
-            onClick={() => search.step(1)}
+            onClick={() => search.nextSearchMatch(1)}
           />
         </>
       )}
+      {children}
     </search>
   );
 }

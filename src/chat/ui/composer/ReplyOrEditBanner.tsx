@@ -1,4 +1,5 @@
 import { type LucideIcon, Pencil, Reply, X } from 'lucide-react';
+import type { ReactNode } from 'react';
 import { useStore } from 'zustand';
 import { excerpt } from '../../../core/excerpt';
 import { OneLine } from '../../../widgets/format/OneLine';
@@ -9,8 +10,15 @@ import { describeQuoted } from '../../quote';
 import type { Composer } from '../../writing/composer';
 import css from './ReplyOrEditBanner.module.css';
 
-/** Which message the typed words belong to. */
-export function ComposerContext({ composer }: { composer: Composer }) {
+interface ReplyOrEditBannerProps {
+  composer: Composer;
+  buttonSize?: 'regular' | 'small';
+  /** The tooltip and the `data-qel-` mark of the button that cancels an edit. */
+  cancelEditAttributes?: { title?: string; [mark: `data-qel-${string}`]: string };
+}
+
+/** Names the message that is being edited or answered. */
+export function ReplyOrEditBanner({ composer, buttonSize, cancelEditAttributes }: ReplyOrEditBannerProps) {
   const replyTo = useStore(composer.store, (state) => state.replyTo);
   const edited = useStore(composer.store, (state) => state.edited);
 
@@ -21,19 +29,21 @@ export function ComposerContext({ composer }: { composer: Composer }) {
           icon={Pencil}
           title="Редактирование сообщения"
           text={edited.text || edited.fileName || 'Фотография'}
-          cancelLabel="Отменить редактирование"
-          onCancel={composer.cancelEdit}
           data-qel-edit-banner="true"
-        />
+        >
+          <IconButton
+            {...cancelEditAttributes}
+            icon={X}
+            size={buttonSize}
+            label="Отменить редактирование"
+            onClick={composer.cancelEdit}
+          />
+        </Line>
       )}
       {replyTo && (
-        <Line
-          icon={Reply}
-          title={`Ответ для ${nameSender(replyTo)}`}
-          text={describeQuoted(replyTo)}
-          cancelLabel="Отменить ответ"
-          onCancel={composer.cancelReply}
-        />
+        <Line icon={Reply} title={`Ответ для ${nameSender(replyTo)}`} text={describeQuoted(replyTo)}>
+          <IconButton icon={X} size={buttonSize} label="Отменить ответ" onClick={() => composer.setReply(null)} />
+        </Line>
       )}
     </>
   );
@@ -43,12 +53,12 @@ interface LineProps {
   icon: LucideIcon;
   title: string;
   text: string;
-  cancelLabel: string;
-  onCancel: () => void;
+  /** The cancel button. */
+  children: ReactNode;
   'data-qel-edit-banner'?: string;
 }
 
-function Line({ icon, title, text, cancelLabel, onCancel, ...attributes }: LineProps) {
+function Line({ icon, title, text, children, ...attributes }: LineProps) {
   return (
     <div {...attributes} className={css.line}>
       <Icon of={icon} size={20} />
@@ -58,7 +68,7 @@ function Line({ icon, title, text, cancelLabel, onCancel, ...attributes }: LineP
           <OneLine text={text} />
         </p>
       </div>
-      <IconButton icon={X} label={cancelLabel} onClick={onCancel} />
+      {children}
     </div>
   );
 }

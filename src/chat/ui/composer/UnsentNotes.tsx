@@ -7,7 +7,7 @@ import { IconButton } from '../../../widgets/kit/IconButton';
 import type { Transfers } from '../../writing/transfers';
 import css from './UnsentNotes.module.css';
 
-/** Recordings that could not be sent: nobody should have to say it all again. */
+/** Recordings whose upload failed, kept until they are retried or discarded. */
 export function UnsentNotes({ transfers }: { transfers: Transfers }) {
   const notes = useStore(transfers.store, ({ unsentNotes }) => unsentNotes);
   return notes.map(({ id, mode, duration }) => (
@@ -20,7 +20,7 @@ export function UnsentNotes({ transfers }: { transfers: Transfers }) {
       <Button size="small" icon={RefreshCw} onClick={() => transfers.retryNote(id)}>
         Повторить
       </Button>
-      <IconButton icon={X} label="Удалить запись" onClick={() => transfers.dropNote(id)} />
+      <IconButton icon={X} label="Удалить запись" onClick={() => transfers.discardNote(id)} />
     </div>
   ));
 }

@@ -1,32 +1,35 @@
 import { useStore } from 'zustand';
+import { classes } from '../../../widgets/kit/classes';
 import { ErrorLine } from '../../../widgets/kit/ErrorLine';
 import { Spinner } from '../../../widgets/kit/Spinner';
 import colors from '../../../widgets/look/bubble.module.css';
 import type { Conversation } from '../../conversation';
 import css from './MediaTab.module.css';
 import { SharedFile } from './SharedFile';
+import type { MediaWording } from './SharedItem';
 import { SharedNote } from './SharedNote';
 import { SharedPhoto } from './SharedPhoto';
 import { SharedVideo } from './SharedVideo';
 
 const TABS = {
-  images: { list: 'photos', Item: SharedPhoto, className: css.photos, empty: 'В этом чате пока нет фотографий' },
-  videos: { list: 'videos', Item: SharedVideo, className: css.cards, empty: 'В этом чате пока нет видео' },
-  voice: {
-    list: 'notes',
-    Item: SharedNote,
-    className: css.cards,
-    empty: 'В этом чате пока нет голосовых и кружочков',
-  },
-  files: { list: 'files', Item: SharedFile, className: undefined, empty: 'В этом чате пока нет файлов и документов' },
+  images: { list: 'photos', Item: SharedPhoto, className: css.photos },
+  videos: { list: 'videos', Item: SharedVideo, className: css.cards },
+  voice: { list: 'notes', Item: SharedNote, className: css.cards },
+  files: { list: 'files', Item: SharedFile, className: undefined },
 } as const;
 
 export type MediaTabId = keyof typeof TABS;
 
-/** What was shared in the room, of one kind. */
-export function MediaTab({ id, conversation }: { id: MediaTabId; conversation: Conversation }) {
+interface MediaTabProps {
+  id: MediaTabId;
+  conversation: Conversation;
+  wording: MediaWording;
+}
+
+/** The room's media of one kind. `--media-photo-columns` and `--media-video-height` set the sizes. */
+export function MediaTab({ id, conversation, wording }: MediaTabProps) {
   const { media } = conversation;
-  const { list, Item, className, empty } = TABS[id];
+  const { list, Item, className } = TABS[id];
   const phase = useStore(media.store, (state) => state.phase);
   const messages = useStore(media.store, (state) => state[list]);
 
@@ -38,11 +41,11 @@ export function MediaTab({ id, conversation }: { id: MediaTabId; conversation: C
     );
   }
   if (phase === 'failed') return <ErrorLine onRetry={media.retry}>Не удалось загрузить историю</ErrorLine>;
-  if (messages.length === 0) return <p className={css.nothing}>{empty}</p>;
+  if (messages.length === 0) return <p className={css.nothing}>{wording.empty[list]}</p>;
   return (
-    <ul className={`${colors.incoming} ${className ?? ''}`}>
+    <ul className={classes(colors.incoming, className)}>
       {messages.map((message) => (
-        <Item key={message.id} message={message} conversation={conversation} />
+        <Item key={message.id} message={message} conversation={conversation} wording={wording} />
       ))}
     </ul>
   );

@@ -1,20 +1,37 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react';
 import type { Message } from '../../../../protocol/records';
-import { formatListTime } from '../../../widgets/format/times';
+import { excerpt } from '../../../core/excerpt';
 import { Button } from '../../../widgets/kit/Button';
 import { Card } from '../../../widgets/kit/Card';
+import type { MediaLists } from '../../actions/mediaHistory';
 import type { Conversation } from '../../conversation';
 import { hasActivePlayer } from '../../list/nearness';
 import { NearContext } from '../MessageRows';
 import type { AttachmentView } from '../useAttachment';
 import css from './SharedItem.module.css';
 
+/** The texts of the media tabs that differ by layout. */
+export interface MediaWording {
+  empty: Record<keyof MediaLists, string>;
+  formatTime(time: number): string;
+  formatSize(bytes: number): string;
+  /** For the button that opens the photo. */
+  photoLabel(message: Message): string;
+  videoTitle(message: Message): string;
+  noteTitle(message: Message): string;
+  /** Follows a file's size. `percent` is set while the file downloads. */
+  fileStatus(message: Message, percent?: number): string;
+  /** Replaces the load button of photos and notes. One that failed to load keeps its button. */
+  placeholder?: string;
+}
+
 export interface SharedItemProps {
   message: Message;
   conversation: Conversation;
+  wording: MediaWording;
 }
 
-/** Lets the files inside load only when somebody is about to see them: there may be hundreds. */
+/** Loads the files inside only when they are near the viewport: there may be hundreds. */
 export function WhenSeen({ className, children }: { className?: string; children: ReactNode }) {
   const place = useRef<HTMLLIElement>(null);
   const [isNear, setNear] = useState(false);
@@ -33,27 +50,27 @@ export function WhenSeen({ className, children }: { className?: string; children
   );
 }
 
-/** A player with the words that tell it from the others. */
-export function SharedCard({ title, message, children }: { title: string; message: Message; children: ReactNode }) {
+/** A player under a title and a time. */
+export function SharedCard({ title, time, children }: { title: string; time: string; children: ReactNode }) {
   return (
     <Card className={css.card}>
       <header>
-        <b>{title}</b>
-        <time>{formatListTime(message.createdAt)}</time>
+        <b dir="auto">{excerpt(title)}</b>
+        <time>{time}</time>
       </header>
       {children}
     </Card>
   );
 }
 
-interface LoadButtonProps extends SharedItemProps {
+interface LoadButtonProps extends Omit<SharedItemProps, 'wording'> {
   file: AttachmentView;
   label: string;
 }
 
-/** In the place of a player whose file isn't here. */
+/** Replaces a player whose file is not loaded. */
 export function LoadButton({ file, label, message, conversation }: LoadButtonProps) {
-  const load = loadAction(file, () => void conversation.attachments.load(message, 'details'));
+  const load = loadAction(file, () => void conversation.attachments.loadAttachmentOnTap(message, 'details'));
   return (
     <Button disabled={!load} onClick={load}>
       {load ? label : `Загрузка ${percentOf(file)}%`}
@@ -61,7 +78,7 @@ export function LoadButton({ file, label, message, conversation }: LoadButtonPro
   );
 }
 
-/** What a tap does while the file isn't here; nothing while it comes. */
+/** What a tap does for a file that is not loaded; undefined while it is loading. */
 export function loadAction(file: AttachmentView, load: () => void): (() => void) | undefined {
   if (file.phase === 'failed') return file.retry;
   if (file.phase === 'idle') return load;

@@ -1,28 +1,29 @@
-import { formatListTime } from '../../../widgets/format/times';
 import { useSessionState } from '../../../widgets/session/SessionProvider';
 import { VideoNoteBubble } from '../../../widgets/voice/VideoNoteBubble';
 import { VoiceNote } from '../message/VoiceNote';
 import { useAttachment } from '../useAttachment';
 import { LoadButton, SharedCard, type SharedItemProps } from './SharedItem';
+import css from './SharedItem.module.css';
 
 export function SharedNote(props: SharedItemProps) {
-  const { senderDisplayName, senderUsername } = props.message;
+  const { message, wording } = props;
   return (
     <li>
-      <SharedCard title={senderDisplayName || senderUsername || 'Участник'} message={props.message}>
+      <SharedCard title={wording.noteTitle(message)} time={wording.formatTime(message.createdAt)}>
         <Note {...props} />
       </SharedCard>
     </li>
   );
 }
 
-function Note({ message, conversation }: SharedItemProps) {
+function Note({ message, conversation, wording }: SharedItemProps) {
   const { notes } = conversation.media;
   const isOwn = useSessionState(({ user }) => user?.id === message.senderId);
   const file = useAttachment(conversation, message);
   const isRound = message.type === 'video_note';
 
   if (file.phase !== 'ready') {
+    if (wording.placeholder && file.phase !== 'failed') return <p className={css.placeholder}>{wording.placeholder}</p>;
     const label = isRound ? 'Загрузить видеокружочек' : 'Загрузить голосовое';
     return <LoadButton file={file} label={label} message={message} conversation={conversation} />;
   }
@@ -31,11 +32,11 @@ function Note({ message, conversation }: SharedItemProps) {
     <VideoNoteBubble
       fileUrl={file.url}
       duration={message.duration}
-      timeStr={formatListTime(message.createdAt)}
+      timeStr={wording.formatTime(message.createdAt)}
       isOwn={isOwn}
       isRead={message.isRead}
       isListened={message.isListened}
-      onPlay={() => notes.heard(message)}
+      onPlay={() => notes.markListened(message)}
     />
   );
 }

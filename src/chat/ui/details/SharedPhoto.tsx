@@ -1,10 +1,10 @@
 import { Download } from 'lucide-react';
 import { excerpt } from '../../../core/excerpt';
 import { haptic } from '../../../core/native/haptic';
-import { formatSize } from '../../../widgets/format/size';
 import { Icon } from '../../../widgets/kit/Icon';
 import { useAttachment } from '../useAttachment';
 import { loadAction, percentOf, type SharedItemProps, WhenSeen } from './SharedItem';
+import itemCss from './SharedItem.module.css';
 import css from './SharedPhoto.module.css';
 
 export function SharedPhoto(props: SharedItemProps) {
@@ -15,7 +15,7 @@ export function SharedPhoto(props: SharedItemProps) {
   );
 }
 
-function Photo({ message, conversation }: SharedItemProps) {
+function Photo({ message, conversation, wording }: SharedItemProps) {
   const file = useAttachment(conversation, message);
   const fileSize = file.phase === 'offered' ? file.size : message.fileSize;
   const fileName = excerpt(message.fileName);
@@ -26,12 +26,14 @@ function Photo({ message, conversation }: SharedItemProps) {
       conversation.media.photos.show(message);
     };
     return (
-      <button type="button" aria-label={fileName || 'Открыть фотографию'} onClick={open}>
+      <button type="button" aria-label={excerpt(wording.photoLabel(message))} onClick={open}>
         <img src={file.url} alt={fileName || 'Фото'} decoding="async" draggable={false} />
       </button>
     );
   }
-  const load = loadAction(file, () => void conversation.attachments.load(message, 'details'));
+  if (wording.placeholder && file.phase !== 'failed')
+    return <p className={itemCss.placeholder}>{wording.placeholder}</p>;
+  const load = loadAction(file, () => void conversation.attachments.loadAttachmentOnTap(message, 'details'));
   return (
     <button
       type="button"
@@ -41,7 +43,7 @@ function Photo({ message, conversation }: SharedItemProps) {
       onClick={load}
     >
       {load && <Icon of={Download} size={20} />}
-      {load ? formatSize(fileSize) : `${percentOf(file)}%`}
+      {load ? wording.formatSize(fileSize) : `${percentOf(file)}%`}
     </button>
   );
 }

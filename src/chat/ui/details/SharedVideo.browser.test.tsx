@@ -3,6 +3,7 @@ import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { SessionProvider } from '../../../widgets/session/SessionProvider';
 import { openConversation, write } from '../../testing/testConversation';
+import type { MediaWording } from './SharedItem';
 import { SharedVideo } from './SharedVideo';
 
 const films = Array.from({ length: 20 }, (_, index) =>
@@ -12,13 +13,19 @@ const films = Array.from({ length: 20 }, (_, index) =>
 /** A media source that never gets any data: its player waits, and reports no error. */
 const openCachedFile = () => ({ url: URL.createObjectURL(new MediaSource()), release: () => undefined });
 
+const wording = {
+  videoTitle: ({ fileName }) => fileName,
+  formatTime: (_) => '12:00',
+  formatSize: (bytes) => `${bytes} Б`,
+} as MediaWording;
+
 async function showFilms() {
   const { session, conversation } = openConversation({ openCachedFile });
   await render(
     <SessionProvider session={session}>
       <ul style={{ width: 360, height: 300, overflow: 'auto' }}>
         {films.map((message) => (
-          <SharedVideo key={message.id} message={message} conversation={conversation} />
+          <SharedVideo key={message.id} message={message} conversation={conversation} wording={wording} />
         ))}
       </ul>
     </SessionProvider>,

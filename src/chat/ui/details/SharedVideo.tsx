@@ -1,14 +1,13 @@
-import { excerpt } from '../../../core/excerpt';
-import { formatSize } from '../../../widgets/format/size';
-import { MobileChatVideo } from '../message/ChatVideo';
+import { ChatVideo } from '../message/ChatVideo';
 import { useAttachment } from '../useAttachment';
 import { LoadButton, SharedCard, type SharedItemProps, WhenSeen } from './SharedItem';
 import css from './SharedItem.module.css';
 
 export function SharedVideo(props: SharedItemProps) {
+  const { message, wording } = props;
   return (
     <WhenSeen>
-      <SharedCard title={excerpt(props.message.fileName) || 'Видео'} message={props.message}>
+      <SharedCard title={wording.videoTitle(message)} time={wording.formatTime(message.createdAt)}>
         <div className={css.screen}>
           <Video {...props} />
         </div>
@@ -17,21 +16,21 @@ export function SharedVideo(props: SharedItemProps) {
   );
 }
 
-function Video({ message, conversation }: SharedItemProps) {
+function Video({ message, conversation, wording }: SharedItemProps) {
   const { attachments } = conversation;
   const file = useAttachment(conversation, message);
   if (file.phase !== 'ready') {
     const bytes = file.phase === 'offered' ? file.size : message.fileSize;
-    const size = bytes > 0 ? ` • ${formatSize(bytes)}` : '';
+    const size = bytes > 0 ? ` • ${wording.formatSize(bytes)}` : '';
     return <LoadButton file={file} label={`Загрузить видео${size}`} message={message} conversation={conversation} />;
   }
   return (
-    <MobileChatVideo
+    <ChatVideo
       message={message}
       file={file}
       sizes={attachments.sizes}
       fillsParent
-      onDownload={() => void attachments.save(message, 'details')}
+      onDownload={() => void attachments.downloadAttachment(message, 'details')}
     />
   );
 }

@@ -1,7 +1,7 @@
 import { type ReactNode, useRef } from 'react';
 import { haptic } from '../../../core/native/haptic';
 
-/** A hidden picker for the room's picture, and what opens it. */
+/** A hidden file input for the room's picture, and the function that opens it. */
 export function useAvatarPicker(upload: (picture: File) => unknown): [picker: ReactNode, open: () => void] {
   const input = useRef<HTMLInputElement>(null);
   const picker = (

@@ -1,45 +1,46 @@
 import { Download } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import type { Message } from '../../../../protocol/records';
+import { excerpt } from '../../../core/excerpt';
 import { syncFullscreenOrientation } from '../../../core/native/fullscreen';
 import { Button } from '../../../widgets/kit/Button';
 import { ErrorLine } from '../../../widgets/kit/ErrorLine';
 import type { Attachments } from '../../files/attachments';
 import type { AttachmentView } from '../useAttachment';
+import { useMessagePolicy } from '../useChat';
 import css from './ChatVideo.module.css';
 import { FileState } from './FileState';
-import { placeFor } from './pictureFrame';
-import { useMediaTurn } from './useMediaTurn';
+import { useExclusivePlayback } from './useExclusivePlayback';
+import { useMediaFrame } from './useMediaFrame';
 
-interface MobileChatVideoProps {
+interface ChatVideoProps {
   message: Message;
   file: AttachmentView;
   sizes: Attachments['sizes'];
-  /** Takes the place that its parent gives, instead of the film's own shape. */
+  /** Takes its parent's size instead of the video's own shape. */
   fillsParent?: boolean;
   onDownload: () => void;
 }
 
-/** A film that plays in its message. In full screen the phone turns with it. */
-export function MobileChatVideo({ message, file, sizes, fillsParent, onDownload }: MobileChatVideoProps) {
+/** An inline video player. In full screen a phone rotates to the video's orientation. */
+export function ChatVideo({ message, file, sizes, fillsParent, onDownload }: ChatVideoProps) {
   const player = useRef<HTMLVideoElement>(null);
-  const [size, setSize] = useState(() => sizes.get(message.id));
+  const policy = useMessagePolicy();
+  const frame = useMediaFrame(sizes, message.id);
   const url = file.phase === 'ready' ? file.url : undefined;
   const [brokenUrl, setBrokenUrl] = useState<string>();
-  const takeTurn = useMediaTurn(player, message.id);
+  const pauseOthers = useExclusivePlayback(player, message.id);
   useFullscreenOrientation(player, url);
 
   const measure = () => {
     const { videoWidth: width = 0, videoHeight: height = 0 } = player.current ?? {};
-    if (!width || !height) return;
-    sizes.set(message.id, { width, height });
-    setSize({ width, height });
+    if (width && height) frame.setSize({ width, height });
   };
 
   if (url && url === brokenUrl) {
     return (
       <div className={css.broken}>
-        <ErrorLine>Не удалось воспроизвести видео в плеере</ErrorLine>
+        <ErrorLine>{policy.videoNotPlayable(excerpt(message.fileName))}</ErrorLine>
         <Button size="small" icon={Download} onClick={onDownload}>
           Скачать
         </Button>
@@ -47,9 +48,9 @@ export function MobileChatVideo({ message, file, sizes, fillsParent, onDownload 
     );
   }
   return (
-    <div className={css.frame} style={fillsParent ? { width: '100%', height: '100%' } : placeFor(size)}>
+    <div className={css.frame} style={fillsParent ? { width: '100%', height: '100%' } : frame.style}>
       {url ? (
-        // biome-ignore lint/a11y/useMediaCaption: somebody's film
+        // biome-ignore lint/a11y/useMediaCaption: a user's video has no captions
         <video
           ref={player}
           src={url}
@@ -57,19 +58,19 @@ export function MobileChatVideo({ message, file, sizes, fillsParent, onDownload 
           playsInline
           preload="metadata"
           onLoadedMetadata={measure}
-          onPlay={takeTurn}
+          onPlay={pauseOthers}
           onError={() => setBrokenUrl(url)}
         />
       ) : (
-        <FileState file={file} />
+        <FileState message={message} file={file} />
       )}
     </div>
   );
 }
 
-/** `url` tells when another film stands in the player. */
+/** A new `url` means a new video element. */
 function useFullscreenOrientation(player: React.RefObject<HTMLVideoElement | null>, url: string | undefined): void {
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the player comes and goes with its film
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the player comes and goes with its URL
   useEffect(() => {
     const video = player.current;
     if (!video) return undefined;
@@ -80,16 +81,16 @@ function useFullscreenOrientation(player: React.RefObject<HTMLVideoElement | nul
       isFull = next;
       syncFullscreenOrientation(next, video.videoWidth >= video.videoHeight);
     };
-    const look = () => {
+    const onFullscreenChange = () => {
       const { fullscreenElement, webkitFullscreenElement } = document as Document & {
         webkitFullscreenElement?: Element;
       };
       change((fullscreenElement ?? webkitFullscreenElement) === video);
     };
-    const on = (place: EventTarget, event: string, run: () => void) =>
-      place.addEventListener(event, run, { signal: listening.signal });
-    on(document, 'fullscreenchange', look);
-    on(document, 'webkitfullscreenchange', look);
+    const on = (target: EventTarget, event: string, run: () => void) =>
+      target.addEventListener(event, run, { signal: listening.signal });
+    on(document, 'fullscreenchange', onFullscreenChange);
+    on(document, 'webkitfullscreenchange', onFullscreenChange);
     on(video, 'webkitbeginfullscreen', () => change(true));
     on(video, 'webkitendfullscreen', () => change(false));
     return () => {

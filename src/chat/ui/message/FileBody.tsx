@@ -1,58 +1,82 @@
-import { Download, FileText, Film, Image, type LucideIcon, Music } from 'lucide-react';
+import { Download, FileText } from 'lucide-react';
 import { useRef } from 'react';
 import type { Message } from '../../../../protocol/records';
-import { excerpt } from '../../../core/excerpt';
 import { haptic } from '../../../core/native/haptic';
-import { formatSize } from '../../../widgets/format/size';
 import { IconButton } from '../../../widgets/kit/IconButton';
 import { useSessionState } from '../../../widgets/session/SessionProvider';
-import { type AttachmentKind, attachmentKind } from '../../attachmentKind';
-import type { Attachments } from '../../files/attachments';
+import { attachmentKind } from '../../attachmentKind';
 import { useAttachment } from '../useAttachment';
-import { MobileChatVideo } from './ChatVideo';
+import { useMessagePolicy } from '../useChat';
+import { ChatVideo } from './ChatVideo';
 import css from './FileBody.module.css';
 import { FileCard } from './FileCard';
-import { describeLoading, FileState } from './FileState';
+import { FileState } from './FileState';
 import type { BodyProps } from './MessageBody';
+import { MessageMetaLine } from './MessageMeta';
+import { HighlightedName } from './MessageText';
+import { OfferedFile } from './OfferedFile';
 import { PictureBody } from './PictureBody';
-import { useMediaTurn } from './useMediaTurn';
+import { useExclusivePlayback } from './useExclusivePlayback';
 
-const SIGNS: Partial<Record<AttachmentKind, LucideIcon>> = { picture: Image, video: Film, audio: Music };
+interface FileBodyProps extends BodyProps {
+  /** For pictures: the time stands on the picture, or under the card that replaces it. */
+  showsMeta: boolean;
+}
 
-/** The file of a message: shown where the browser can, else a card that puts it on the device. */
-export function FileBody({ message, conversation }: BodyProps) {
+/** The file of a message: inline where the browser can show it, otherwise a card that saves it. */
+export function FileBody({ message, isOwn, conversation, query, showsMeta }: FileBodyProps) {
   const { attachments, photos } = conversation;
+  const policy = useMessagePolicy();
   const file = useAttachment(conversation, message);
+  const isDev = useSessionState(({ user }) => user?.isDev ?? false);
   const kind = attachmentKind(message);
-  const isDev = useSessionState(({ user }) => user?.isDev);
   const save = () => {
     haptic();
-    void attachments.save(message);
+    void attachments.downloadAttachment(message);
   };
 
-  if (file.phase === 'offered')
-    return <OfferedFile message={message} size={file.size} percent={file.percent} attachments={attachments} />;
+  const metaLine = showsMeta && <MessageMetaLine message={message} isOwn={isOwn} />;
+  if (file.phase === 'offered') {
+    return (
+      <>
+        <OfferedFile message={message} file={file} attachments={attachments} query={query} />
+        {metaLine}
+      </>
+    );
+  }
   const percent = file.phase === 'loading' ? file.percent : undefined;
-  const hint = percent === undefined ? `${formatSize(message.fileSize)} • Скачать` : describeLoading(percent, isDev);
-  const card = <FileCard icon={FileText} message={message} hint={hint} percent={percent} onClick={save} />;
+  const hint =
+    percent === undefined
+      ? `${policy.formatSize(message.fileSize)} • Скачать`
+      : policy.loadingInBackground(Math.round(percent), isDev);
+  const card = (
+    <>
+      <FileCard icon={FileText} message={message} hint={hint} query={query} percent={percent} onClick={save} />
+      {metaLine}
+    </>
+  );
   if (kind === 'picture') {
     return (
       <PictureBody
         message={message}
+        isOwn={isOwn}
         file={file}
         sizes={attachments.sizes}
-        instead={card}
+        showsMeta={showsMeta}
+        fallback={card}
         onOpen={() => photos.show(message)}
         onSave={save}
       />
     );
   }
-  if (file.phase === 'failed') return <FileState file={file} />;
+  if (file.phase === 'failed') return <FileState message={message} file={file} />;
   if (kind === 'video') {
     return (
       <>
-        <MobileChatVideo message={message} file={file} sizes={attachments.sizes} onDownload={save} />
-        <FileLine message={message} label="Скачать видео" fallback="Видео" onSave={save} />
+        <ChatVideo message={message} file={file} sizes={attachments.sizes} onDownload={save} />
+        {policy.videoHasFileLine && (
+          <FileLine message={message} query={query} saveLabel="Скачать видео" defaultName="Видео" onSave={save} />
+        )}
       </>
     );
   }
@@ -60,66 +84,44 @@ export function FileBody({ message, conversation }: BodyProps) {
   return (
     <div className={css.audio}>
       <div className={css.player}>
-        {file.phase === 'ready' ? <Sound message={message} url={file.url} /> : <FileState file={file} />}
+        {file.phase === 'ready' ? (
+          <AudioPlayer messageId={message.id} url={file.url} />
+        ) : (
+          <FileState message={message} file={file} />
+        )}
       </div>
-      <FileLine message={message} label="Скачать аудио" fallback="Аудиофайл" onSave={save} />
+      <FileLine message={message} query={query} saveLabel="Скачать аудио" defaultName="Аудиофайл" onSave={save} />
     </div>
   );
 }
 
-interface OfferedFileProps {
-  message: Message;
-  size: number;
-  percent: number | undefined;
-  attachments: Attachments;
-}
-
-/** Too large to come by itself. */
-export function OfferedFile({ message, size, percent, attachments }: OfferedFileProps) {
-  const isDev = useSessionState(({ user }) => user?.isDev);
-  const isLoading = percent !== undefined;
-  const state = isLoading
-    ? `${isDev ? 'Расшифровка' : 'Загрузка'}: ${Math.round(percent)}%`
-    : 'Нажмите, чтобы загрузить';
-  const load = () => {
-    haptic();
-    void attachments.load(message);
-  };
-  return (
-    <FileCard
-      icon={SIGNS[attachmentKind(message)] ?? FileText}
-      message={message}
-      hint={`${formatSize(size)} • ${state}`}
-      isOffer
-      percent={percent}
-      onClick={isLoading ? undefined : load}
-    />
-  );
-}
-
-function Sound({ message, url }: { message: Message; url: string }) {
+function AudioPlayer({ messageId, url }: { messageId: string; url: string }) {
   const player = useRef<HTMLAudioElement>(null);
-  const takeTurn = useMediaTurn(player, message.id);
+  const pauseOthers = useExclusivePlayback(player, messageId);
   return (
-    // biome-ignore lint/a11y/useMediaCaption: somebody's file
-    <audio ref={player} src={url} controls controlsList="nodownload" preload="metadata" onPlay={takeTurn} />
+    // biome-ignore lint/a11y/useMediaCaption: a user's file has no captions
+    <audio ref={player} src={url} controls controlsList="nodownload" preload="metadata" onPlay={pauseOthers} />
   );
 }
 
 interface FileLineProps {
   message: Message;
-  label: string;
-  fallback: string;
+  query: string;
+  saveLabel: string;
+  defaultName: string;
   onSave: () => void;
 }
 
-/** What it is, under its player. */
-function FileLine({ message, label, fallback, onSave }: FileLineProps) {
+/** The name, size and download button under a player. */
+function FileLine({ message, query, saveLabel, defaultName, onSave }: FileLineProps) {
+  const { formatSize } = useMessagePolicy();
   return (
     <div className={css.line}>
-      <span dir="auto">{excerpt(message.fileName || fallback)}</span>
+      <span dir="auto">
+        <HighlightedName name={message.fileName || defaultName} query={query} />
+      </span>
       <small> • {formatSize(message.fileSize)}</small>
-      <IconButton icon={Download} label={label} size="small" onClick={onSave} />
+      <IconButton icon={Download} label={saveLabel} size="small" onClick={onSave} />
     </div>
   );
 }

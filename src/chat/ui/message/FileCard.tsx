@@ -1,25 +1,30 @@
 import { Download, type LucideIcon } from 'lucide-react';
 import type { Message } from '../../../../protocol/records';
-import { OneLine } from '../../../widgets/format/OneLine';
 import { classes } from '../../../widgets/kit/classes';
 import { Icon } from '../../../widgets/kit/Icon';
 import { ProgressBar } from '../../../widgets/kit/ProgressBar';
 import { Spinner } from '../../../widgets/kit/Spinner';
+import { attachmentKind } from '../../attachmentKind';
+import { useMessagePolicy } from '../useChat';
 import css from './FileCard.module.css';
+import { HighlightedName } from './MessageText';
 
 interface FileCardProps {
   icon: LucideIcon;
   message: Message;
   hint: string;
+  /** The search query, to be marked in the name. */
+  query?: string;
   /** It has to be loaded before it can be shown. */
   isOffer?: boolean;
   /** While it loads. */
   percent?: number;
-  /** Without it the card waits. */
+  /** Without it the card is disabled. */
   onClick?: () => void;
 }
 
-export function FileCard({ icon, message, hint, isOffer, percent, onClick }: FileCardProps) {
+export function FileCard({ icon, message, hint, query = '', isOffer, percent, onClick }: FileCardProps) {
+  const { unnamedFile } = useMessagePolicy();
   return (
     <button
       type="button"
@@ -32,7 +37,9 @@ export function FileCard({ icon, message, hint, isOffer, percent, onClick }: Fil
         <Icon of={icon} size={20} />
       </span>
       <span className={css.name}>
-        <OneLine text={message.fileName || 'Файл'} />
+        <bdi dir="auto">
+          <HighlightedName name={message.fileName || unnamedFile(attachmentKind(message))} query={query} />
+        </bdi>
       </span>
       <span className={css.hint}>{hint}</span>
       <span className={css.sign}>

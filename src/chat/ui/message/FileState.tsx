@@ -1,38 +1,40 @@
 import { RefreshCw, TriangleAlert } from 'lucide-react';
+import type { Message } from '../../../../protocol/records';
+import { PLACEHOLDERS } from '../../../core/crypto/texts';
 import { Button } from '../../../widgets/kit/Button';
 import { Sign } from '../../../widgets/kit/Sign';
 import { Spinner } from '../../../widgets/kit/Spinner';
 import { useSessionState } from '../../../widgets/session/SessionProvider';
 import type { AttachmentView } from '../useAttachment';
+import { useMessagePolicy } from '../useChat';
 import css from './FileState.module.css';
 
-/** Stands in the place of a file that is on its way or didn't come. */
-export function FileState({ file }: { file: AttachmentView }) {
-  const isDev = useSessionState(({ user }) => user?.isDev);
+/** The placeholder of a file that is loading or has failed to load. */
+export function FileState({ message, file }: { message: Message; file: AttachmentView }) {
+  const policy = useMessagePolicy();
+  const isDev = useSessionState(({ user }) => user?.isDev ?? false);
 
-  if (file.phase === 'failed') {
+  if (file.phase !== 'failed') {
+    const percent = file.phase === 'loading' ? Math.round(file.percent) : 0;
     return (
-      <div role="alert" className={css.failure}>
-        <span>
-          <Sign text="⚠️ " icon={TriangleAlert} />
-          {isDev ? 'Ошибка расшифровки файла' : 'Не удалось загрузить файл'}
-        </span>
-        <Button size="small" icon={RefreshCw} className={css.again} onClick={file.retry}>
-          Повторить
-        </Button>
+      <div className={css.loading}>
+        <Spinner tone="text" />
+        <span>{policy.loadingInBackground(percent, isDev)}</span>
       </div>
     );
   }
+  if (policy.lockedFile && message.fileName === PLACEHOLDERS.fileName) {
+    return <div className={css.failure}>{policy.lockedFile}</div>;
+  }
   return (
-    <div className={css.waiting}>
-      <Spinner tone="text" />
-      <span>{describeLoading(file.phase === 'loading' ? file.percent : 0, isDev)}</span>
+    <div role="alert" className={css.failure}>
+      <span>
+        <Sign text="⚠️ " icon={TriangleAlert} />
+        {policy.loadFailed(isDev)}
+      </span>
+      <Button size="small" icon={RefreshCw} className={css.retry} onClick={file.retry}>
+        Повторить
+      </Button>
     </div>
   );
-}
-
-export function describeLoading(percent: number, isDev: boolean | undefined): string {
-  const text = isDev ? 'Расшифровка медиа...' : 'Загрузка медиа...';
-  const rounded = Math.round(percent);
-  return rounded > 0 && rounded < 100 ? `${text} ${rounded}%` : text;
 }

@@ -3,6 +3,7 @@ import type { Message } from '../../../../protocol/records';
 import { formatListTime } from '../../../widgets/format/times';
 import { classes } from '../../../widgets/kit/classes';
 import { Sign } from '../../../widgets/kit/Sign';
+import { useMessagePolicy } from '../useChat';
 import css from './MessageMeta.module.css';
 
 interface MessageMetaProps {
@@ -11,18 +12,28 @@ interface MessageMetaProps {
   className?: string;
 }
 
-/** When it was written, whether it was changed since, and whether somebody has read it. */
-export function MessageMeta({ message, isOwn, className }: MessageMetaProps) {
+/** The edited mark, the time, and the read ticks of an own message. */
+export function MessageMeta({ message: { editedAt, createdAt, isRead }, isOwn, className }: MessageMetaProps) {
+  const { editedHint } = useMessagePolicy();
   return (
     <span className={classes(css.meta, className)}>
-      {message.editedAt && <span data-qel-edited-badge="true">изм.</span>}
-      <time>{timeOf(message)}</time>
-      {isOwn && (message.isRead ? <Sign text="✓✓" icon={CheckCheck} /> : <Sign text="✓" icon={Check} />)}
+      {editedAt && (
+        <span data-qel-edited-badge="true" title={editedHint?.(formatTime(editedAt))}>
+          изм.
+        </span>
+      )}
+      <time>{formatTime(createdAt)}</time>
+      {isOwn && (isRead ? <Sign text="✓✓" icon={CheckCheck} /> : <Sign text="✓" icon={Check} />)}
     </span>
   );
 }
 
-/** The day stands above the messages, so each tells its hour. */
-export function timeOf({ createdAt }: Message): string {
-  return formatListTime(createdAt, createdAt);
+/** The same on a line of its own, at the right edge of the bubble. */
+export function MessageMetaLine({ message, isOwn }: Omit<MessageMetaProps, 'className'>) {
+  return <MessageMeta message={message} isOwn={isOwn} className={css.line} />;
+}
+
+/** "09:05" on any day: the day separator already has the date. */
+export function formatTime(time: number): string {
+  return formatListTime(time, time);
 }

@@ -1,21 +1,23 @@
 import type { ReactNode } from 'react';
+import { excerpt } from '../../../core/excerpt';
 import { LongText } from '../../../widgets/format/LongText';
 import { renderTextWithLinks } from '../../../widgets/links/renderTextWithLinks';
 import { findMatch, splitMatches } from '../../list/search';
+import { useMessagePolicy } from '../useChat';
 import css from './MessageText.module.css';
 
 interface MessageTextProps {
   text: string;
   isOutgoing: boolean;
-  /** What the row's mark says was searched for. */
+  /** The search query, from `useRowMark`. */
   query: string;
-  /** The list's `follow.stay`: a text that grows must not carry its reader to the end. */
+  /** The list's `follow.stay`: unfolding a text must not scroll the list to its end. */
   onUnfold: () => void;
 }
 
-/** A message's words, or a caption's: with links and what the search found. Give its paragraph `dir="auto"`. */
+/** A message's text or caption, with links and search hits. Give its paragraph `dir="auto"`. */
 export function MessageText({ text, isOutgoing, query, onUnfold }: MessageTextProps) {
-  const mark = (piece: string) => markMatches(piece, query);
+  const mark = (piece: string) => renderHighlightSegment(piece, query);
   return (
     <LongText
       text={text}
@@ -26,8 +28,13 @@ export function MessageText({ text, isOutgoing, query, onUnfold }: MessageTextPr
   );
 }
 
-/** Also for names of files. */
-export function markMatches(text: string, query: string): ReactNode {
+/** The name of a file or person, shortened, with search hits where the layout marks them in names. */
+export function HighlightedName({ name, query }: { name: string; query: string }) {
+  const { highlightsNames } = useMessagePolicy();
+  return renderHighlightSegment(excerpt(name), highlightsNames ? query : '');
+}
+
+function renderHighlightSegment(text: string, query: string): ReactNode {
   const pieces = splitMatches(text, query);
   if (pieces.length === 1) return text;
   return pieces.map((piece, index) =>

@@ -2,53 +2,63 @@ import { Download } from 'lucide-react';
 import { type ReactNode, type SyntheticEvent, useState } from 'react';
 import type { Message } from '../../../../protocol/records';
 import { excerpt } from '../../../core/excerpt';
+import { classes } from '../../../widgets/kit/classes';
 import { IconButton } from '../../../widgets/kit/IconButton';
 import type { Attachments } from '../../files/attachments';
 import type { AttachmentView } from '../useAttachment';
+import { useMessagePolicy } from '../useChat';
 import { FileState } from './FileState';
+import { MessageMeta } from './MessageMeta';
 import css from './PictureBody.module.css';
-import { placeFor } from './pictureFrame';
+import { useMediaFrame } from './useMediaFrame';
 
 interface PictureBodyProps {
   message: Message;
+  isOwn: boolean;
   file: AttachmentView;
   sizes: Attachments['sizes'];
-  /** For formats that this browser doesn't know. */
-  instead: ReactNode;
+  /** Draws the time on the picture. */
+  showsMeta: boolean;
+  /** Shown for formats that this browser can't decode. */
+  fallback: ReactNode;
   onOpen: () => void;
   onSave: () => void;
 }
 
-export function PictureBody({ message, file, sizes, instead, onOpen, onSave }: PictureBodyProps) {
-  const [size, setSize] = useState(() => sizes.get(message.id));
-  const [isUnknown, setUnknown] = useState(false);
-  if (isUnknown) return instead;
+export function PictureBody({ message, isOwn, file, sizes, showsMeta, fallback, onOpen, onSave }: PictureBodyProps) {
+  const { metaInsidePicture } = useMessagePolicy();
+  const frame = useMediaFrame(sizes, message.id);
+  const [isUnsupported, setUnsupported] = useState(false);
+  if (isUnsupported) return fallback;
 
-  const measure = ({
-    currentTarget: { naturalWidth: width, naturalHeight: height },
-  }: SyntheticEvent<HTMLImageElement>) => {
-    sizes.set(message.id, { width, height });
-    setSize({ width, height });
-  };
+  const measure = ({ currentTarget: picture }: SyntheticEvent<HTMLImageElement>) =>
+    frame.setSize({ width: picture.naturalWidth, height: picture.naturalHeight });
   return (
-    <div className={css.frame} style={placeFor(size)}>
+    <div className={css.frame} style={frame.style}>
       {file.phase !== 'ready' ? (
-        <FileState file={file} />
+        <FileState message={message} file={file} />
       ) : (
         <>
           <button type="button" className={css.picture} onClick={onOpen}>
             <img
               src={file.url}
               alt={excerpt(message.fileName) || 'Фото'}
-              className={size && css.shown}
+              className={frame.isMeasured ? css.shown : undefined}
               draggable={false}
-              onLoad={size ? undefined : measure}
-              onError={() => setUnknown(true)}
+              onLoad={frame.isMeasured ? undefined : measure}
+              onError={() => setUnsupported(true)}
             />
           </button>
-          <IconButton icon={Download} label="Скачать фото" size="small" className={css.save} onClick={onSave} />
+          <IconButton
+            icon={Download}
+            label="Скачать фото"
+            size="small"
+            className={classes(css.save, metaInsidePicture && css.saveAtLeft)}
+            onClick={onSave}
+          />
         </>
       )}
+      {showsMeta && <MessageMeta message={message} isOwn={isOwn} className={css.meta} />}
     </div>
   );
 }

@@ -13,13 +13,15 @@ interface VoiceNoteProps {
   isOwn: boolean;
   /** Lies on an outgoing bubble. */
   isOutgoing?: boolean;
+  /** The audio output device. */
+  sinkId?: string;
 }
 
-/** A voice note that takes its turn among the others of its list. */
-export function VoiceNote({ message, notes, fileUrl, isOwn, isOutgoing }: VoiceNoteProps) {
+/** A voice note. When it ends, the next one of its list starts. */
+export function VoiceNote({ message, notes, fileUrl, isOwn, isOutgoing, sinkId }: VoiceNoteProps) {
   const isNext = useStore(notes.store, ({ nextId }) => nextId === message.id);
   const roomName = useRoom(message.roomId)?.displayName ?? '';
-  useEffect(() => notes.joins(message.id), [notes, message.id]);
+  useEffect(() => notes.registerPlayer(message.id), [notes, message.id]);
 
   return (
     <VoiceNotePlayer
@@ -29,11 +31,12 @@ export function VoiceNote({ message, notes, fileUrl, isOwn, isOutgoing }: VoiceN
       roomName={roomName}
       isOwn={isOwn}
       isOutgoing={isOutgoing}
+      sinkId={sinkId}
       autoPlayOnMount={isNext}
-      onAutoPlayConsumed={notes.tookTurn}
-      onPlay={notes.plays}
-      onHeard={() => notes.heard(message)}
-      onEnded={({ wasEarpiece }) => notes.ended(message, wasEarpiece)}
+      onAutoPlayConsumed={notes.cancelPending}
+      onPlay={notes.queueRoomVoiceNotes}
+      onHeard={() => notes.markListened(message)}
+      onEnded={({ wasEarpiece }) => notes.playNextVoiceNote(message, wasEarpiece)}
     />
   );
 }

@@ -100,7 +100,7 @@ describe('signing in', () => {
     server.intercept = () => trouble;
     const device = openDevice(server, { policy });
     await expect(signIn(device)).rejects.toThrow(text);
-    expect([device.userId, device.storage.names(), device.vault.hasKeyHint()]).toEqual(['', [], false]);
+    expect([device.userId, device.storage.names(), device.vault.hasVaultKeyHint()]).toEqual(['', [], false]);
   });
 
   it('stores only what the newest attempt brought', async () => {
@@ -171,7 +171,7 @@ describe('a new password', () => {
   });
 
   it('keeps the key pair when the server does not tell the own keys', async () => {
-    server.tellsOwnKeys = false;
+    server.returnsOwnKeys = false;
     const device = await registered();
     const { publicKeyJwk } = device.store.getState().user ?? {};
     await expect(device.account.changePassword('не тот', NEW)).rejects.toThrow('Текущий пароль указан неверно');
@@ -180,7 +180,7 @@ describe('a new password', () => {
   });
 
   it('is refused while only the public half of the key pair is known', async () => {
-    server.tellsOwnKeys = false;
+    server.returnsOwnKeys = false;
     const device = await registered();
     device.context.mergeSessionUser({ encryptedPrivateKey: '' });
     await expect(device.account.changePassword(PASSWORD, NEW)).rejects.toThrow('нет ключа шифрования');
@@ -188,7 +188,7 @@ describe('a new password', () => {
   });
 
   it('is asked for when its answer was lost and the server does not tell which key counts', async () => {
-    server.tellsOwnKeys = false;
+    server.returnsOwnKeys = false;
     const device = await registered();
     server.intercept = ({ path }) => (path.endsWith('/change-password') ? 'lose answer' : undefined);
     await expect(device.account.changePassword(PASSWORD, NEW)).rejects.toThrow();
@@ -197,7 +197,7 @@ describe('a new password', () => {
   });
 
   it('that the server refused leaves no doubt for the next start', async () => {
-    server.tellsOwnKeys = false;
+    server.returnsOwnKeys = false;
     const device = await registered();
     Object.assign(server.accounts.get('user-anna') ?? {}, { verifier: 'another' });
     await expect(device.account.changePassword(PASSWORD, NEW)).rejects.toThrow('Текущий пароль указан неверно');
@@ -207,7 +207,7 @@ describe('a new password', () => {
   it('loses no room when this browser cannot read its vault', async () => {
     const browser = openBrowser();
     const roomId = await openGroup(await registered(browser));
-    const vault: KeyVault = { ...browser.vault, loadMasterKey: async () => ({ state: 'unreadable' }) };
+    const vault: KeyVault = { ...browser.vault, loadMasterKeyFromVault: async () => ({ state: 'unreadable' }) };
     const page = openDevice(server, { ...browser, vault });
     await page.account.restore();
     await page.account.changePassword(PASSWORD, NEW);
@@ -347,7 +347,7 @@ describe('signing out', () => {
   it('happens by itself when the key is gone from the browser, and keeps the drafts', async () => {
     const browser = openBrowser();
     await registered(browser);
-    const vault: KeyVault = { ...browser.vault, loadMasterKey: async () => ({ state: 'empty' }) };
+    const vault: KeyVault = { ...browser.vault, loadMasterKeyFromVault: async () => ({ state: 'empty' }) };
     const nextPage = openDevice(server, { ...browser, vault });
     await nextPage.account.restore();
     expect(nextPage.store.getState()).toMatchObject({
@@ -375,7 +375,7 @@ describe('two pages of one browser', () => {
   }
 
   it.each([true, false])('both go on after a change of the password (server tells own keys: %s)', async (tells) => {
-    server.tellsOwnKeys = tells;
+    server.returnsOwnKeys = tells;
     const { first, second, hear } = await openTwoPages();
     const oldRoom = await openGroup(second);
     const message = await second.write(oldRoom, 'давно');

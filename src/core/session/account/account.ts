@@ -1,13 +1,12 @@
-import type { OwnUser } from '../../../../protocol/records';
-import { normalizeOwnUser } from '../../../../protocol/user';
 import { deriveAuthPassword } from '../../crypto/derive';
 import { createAbortError, Failure, ServerRefusal } from '../../failure';
+import type { TextStorage } from '../../platform';
 import type { SessionContext } from '../context';
 import type { AuthRequest } from '../session';
-import type { TextStorage } from '../surroundings';
 import { createKeyCheck } from './keyCheck';
 import { createMasterKeyChange } from './masterKeyChange';
 import { signIn } from './signIn';
+import { readStoredUser, writeStoredUser } from './storedUser';
 import { endToken } from './tokenRequests';
 
 /** What the rest of the session does when somebody signs out. Nothing here may wait. */
@@ -30,7 +29,6 @@ export interface Account {
   dispose(): void;
 }
 
-const USER_KEY = 'qel_user';
 const RECENT_EMOJIS = /^qel_recent_emojis(_|$)/;
 const NO_KEY_TEXT = 'На этом устройстве нет ключа шифрования. Войдите с паролем ещё раз.';
 const UNCERTAIN_KEY_TEXT =
@@ -55,11 +53,11 @@ export function createAccount(context: SessionContext, steps: SignOutSteps): Acc
     const user = readStoredUser(storage);
     const token = server.getAuthToken();
     if (!user || !token || store.getState().user) return;
-    if (!vault.hasKeyHint()) return askForPassword();
+    if (!vault.hasVaultKeyHint()) return askForPassword();
 
     sessionToken = token;
     context.setSessionUser(user);
-    const content = await vault.loadMasterKey();
+    const content = await vault.loadMasterKeyFromVault();
     if (sessionToken !== token) return;
     if (content.state === 'empty') askForPassword();
     else void keyCheck.confirm();
@@ -83,7 +81,7 @@ export function createAccount(context: SessionContext, steps: SignOutSteps): Acc
     server.setAuthToken(token);
     sessionToken = token;
     keyring.setMasterKey(masterKey);
-    const isStored = vault.saveMasterKey(masterKey);
+    const isStored = vault.saveMasterKeyToVault(masterKey);
     context.setSessionUser(user);
     await isStored;
     if (user.kdfVersion !== 4) void masterKeyChange.upgradeKdf(user.id, request.password);
@@ -98,14 +96,14 @@ export function createAccount(context: SessionContext, steps: SignOutSteps): Acc
     const token = server.getAuthToken();
     // What lies on the device belongs to another page's newer session: only this page forgets.
     const isReplaced = Boolean(sessionToken && token && token !== sessionToken);
-    const storedUser = isReplaced ? readText(storage, USER_KEY) : null;
+    const storedUser = isReplaced ? readStoredUser(storage) : null;
     sessionToken = '';
 
     const clearDevice = [
       () => endToken(server, token),
       () => server.setAuthToken(null),
       () => keepDrafts || forgetRecentEmojis(storage),
-      () => void vault.clear(),
+      () => void vault.clearKeyVault(),
       () => shell.clearSession(),
     ];
     attemptAll([
@@ -115,7 +113,7 @@ export function createAccount(context: SessionContext, steps: SignOutSteps): Acc
       () => keyring.reset(),
       () => steps.forget({ keepDrafts: keepDrafts || isReplaced }),
       () => context.setSessionUser(null),
-      () => storedUser && storage.setItem(USER_KEY, storedUser),
+      () => storedUser && writeStoredUser(storage, storedUser),
       () => store.setState({ authNotice: notice ?? null }),
     ]);
     if (isReplaced) void restore();
@@ -172,17 +170,4 @@ function forgetRecentEmojis(storage: TextStorage) {
   for (const name of storage.names()) {
     if (RECENT_EMOJIS.test(name)) storage.removeItem(name);
   }
-}
-
-function readText(storage: TextStorage, name: string): string | null {
-  try {
-    return storage.getItem(name);
-  } catch {
-    return null;
-  }
-}
-
-function readStoredUser(storage: TextStorage): OwnUser | null {
-  const user = normalizeOwnUser(readText(storage, USER_KEY));
-  return user.id ? user : null;
 }

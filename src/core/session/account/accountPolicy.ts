@@ -1,8 +1,8 @@
 /** Where the layouts differ about signing in. */
 export interface AccountPolicy {
-  /** Said when the server refuses a sign-in without a reason; null names the status instead. */
+  /** Shown when the server refuses a sign-in without a reason; null names the status instead. */
   refusedText: string | null;
-  /** Said when no answer came; null says what is wrong with the connection. */
+  /** Shown when no answer came; null says what is wrong with the connection. */
   unansweredText: string | null;
   /** An account without a key pair gets one at sign-in. Whether that must succeed, or may wait for the next time. */
   needsKeyPair: boolean;

@@ -1,6 +1,6 @@
 import type { OwnUser } from '../../../../protocol/records';
 import { normalizeOwnUser } from '../../../../protocol/user';
-import { Failure } from '../../failure';
+import { Unreachable } from '../../failure';
 import type { SessionContext } from '../context';
 import { canOpenPrivateKey, fetchOwnUser, hasOwnKeys } from './ownRecord';
 
@@ -58,7 +58,7 @@ export function createKeyCheck(context: SessionContext, parts: KeyCheckParts): K
       throw problem;
     }
     void confirm(RETRY_MS);
-    throw new Failure('Сервер не ответил. Когда связь вернётся, QEL проверит, сменился ли пароль.');
+    throw new Unreachable('Сервер не ответил. Когда связь вернётся, QEL проверит, сменился ли пароль.');
   }
 
   async function confirm(delay = 0) {
@@ -116,7 +116,7 @@ export function createKeyCheck(context: SessionContext, parts: KeyCheckParts): K
 
     const inUse = await keyring.getMasterKey();
     if (!inUse || !user.encryptedPrivateKey || (await canOpenPrivateKey(inUse, user))) return null;
-    const stored = await vault.loadMasterKey();
+    const stored = await vault.loadMasterKeyFromVault();
     return stored.state === 'found' && (await canOpenPrivateKey(stored.key, user)) ? stored.key : 'lost';
   }
 

@@ -6,7 +6,7 @@ import { generateKdfSalt } from '../../crypto/secrets';
 import { encryptString } from '../../crypto/texts';
 import { createAbortError, Failure, ServerRefusal } from '../../failure';
 import type { SessionContext } from '../context';
-import { sealHistory } from '../keys/history';
+import { encryptKeyHistory } from '../keys/history';
 import { epochOf } from '../keys/recordSecrets';
 import type { KeyCheck } from './keyCheck';
 import { fetchOwnUser, openPrivateKey } from './ownRecord';
@@ -98,7 +98,7 @@ export function createMasterKeyChange(context: SessionContext, keyCheck: KeyChec
     const { user, newKey, kdfSalt, keyPair } = request;
     const answer = await send(request);
     requireSameUser(user);
-    await vault.saveMasterKey(newKey);
+    await vault.saveMasterKeyToVault(newKey);
     requireSameUser(user);
     keyring.setMasterKey(newKey);
     context.mergeSessionUser({ ...answer.user, ...keyPair, kdfSalt, kdfVersion: 4 });
@@ -134,7 +134,7 @@ export function createMasterKeyChange(context: SessionContext, keyCheck: KeyChec
           roomId: room.id,
           keyEpoch: epochOf(room),
           encryptedCode: await encryptString(newKey, current),
-          encryptedKeyHistory: await sealHistory(newKey, earlier),
+          encryptedKeyHistory: await encryptKeyHistory(newKey, earlier),
         };
       });
     // What isn't known here lies under a dead key: without it the server asks the other members.

@@ -9,12 +9,12 @@ import {
 } from '../../crypto/derive';
 import { generateUserEcdhKeyPair, type UserKeyPair } from '../../crypto/keyPair';
 import { generateKdfSalt } from '../../crypto/secrets';
-import { Failure, failureText, ServerRefusal } from '../../failure';
-import { type ServerAccess } from '../../server/serverAccess';
+import { Failure, failureText, ServerRefusal, Unreachable } from '../../failure';
+import type { ServerAccess } from '../../server/serverAccess';
 import type { LayoutPolicy } from '../policy';
 import type { AuthRequest } from '../session';
 import type { AccountPolicy } from './accountPolicy';
-import { askWithToken, endToken } from './tokenRequests';
+import { endToken, fetchWithToken } from './tokenRequests';
 
 export interface SignedIn {
   user: OwnUser;
@@ -32,7 +32,7 @@ export async function signIn(server: ServerAccess, policy: LayoutPolicy, request
   const account = mode === 'register' ? await makeAccount(request) : null;
 
   onStatus?.('Подключение к серверу…');
-  const answer = await askForAccount(server, policy.account, `/api/auth/${mode}`, {
+  const answer = await requestAccount(server, policy.account, `/api/auth/${mode}`, {
     username,
     displayName: request.displayName || username,
     ...verifiers,
@@ -68,7 +68,7 @@ async function makeAccount({ password, onStatus }: AuthRequest) {
   return { masterKey, record: { ...keyPair, kdfSalt, kdfVersion: 4 } };
 }
 
-async function askForAccount(server: ServerAccess, texts: AccountPolicy, path: string, body: object) {
+async function requestAccount(server: ServerAccess, texts: AccountPolicy, path: string, body: object) {
   try {
     const { user, token } = await server.apiFetch<{ user?: OwnUser; token?: string }>(path, body);
     if (user?.id && token) return { user: normalizeOwnUser(user), token };
@@ -82,7 +82,8 @@ function signInFailure(error: unknown, { refusedText, unansweredText }: AccountP
   if (error instanceof ServerRefusal) {
     return error.hasReason || !refusedText ? error : new Failure(refusedText);
   }
-  return new Failure(unansweredText ?? failureText(error, 'Ошибка авторизации'));
+  const text = unansweredText ?? failureText(error, 'Ошибка авторизации');
+  return error instanceof Unreachable ? new Unreachable(text) : new Failure(text);
 }
 
 /** An account that lost its keys, as after a reset of its password, gets new ones. */
@@ -101,12 +102,12 @@ async function withKeyPair(server: ServerAccess, policy: AccountPolicy, { user, 
 async function storeKeyPair(server: ServerAccess, token: string, userId: string, keyPair: UserKeyPair) {
   const path = `/api/users/${encodeURIComponent(userId)}`;
   try {
-    const { user } = await askWithToken<{ user?: OwnUser }>(server, token, `${path}/e2ee-keys`, keyPair);
+    const { user } = await fetchWithToken<{ user?: OwnUser }>(server, token, `${path}/e2ee-keys`, keyPair);
     return { ...keyPair, ...user };
   } catch (error) {
     if (!(error instanceof ServerRefusal && error.status === 409)) throw error;
     // Another device was faster, with the same password: its keys are the account's.
-    return (await askWithToken<{ user?: OwnUser }>(server, token, path)).user;
+    return (await fetchWithToken<{ user?: OwnUser }>(server, token, path)).user;
   }
 }
 

@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import type { VoiceParticipant } from '../../../../protocol/records';
 import { compact, wide } from '../policy';
-import type { SessionState } from '../state';
+import { findRoom, type SessionState } from '../state';
 import {
   anna,
   away,
@@ -38,12 +38,13 @@ const callOf = (...ids: string[]): SessionEvent => ({
 });
 
 const order = ({ state }: Change) => state.rooms.map(({ id }) => id).join();
-const group = ({ state }: Change) => state.rooms.find(({ id }) => id === 'group');
-const chat = ({ state }: Change) => state.rooms.find(({ id }) => id === 'dm');
+const group = ({ state }: Change) => findRoom(state, 'group');
+const chat = ({ state }: Change) => findRoom(state, 'dm');
 const unread = (change: Change) => group(change)?.unreadCount;
 const openIds = ({ state }: Change) => state.open?.messages.map(({ id }) => id).join();
-/** What follows, without the news for lists outside the open room. */
-const effects = (change: Change) => change.effects.flatMap(({ kind }) => (kind === 'tell' ? [] : [kind])).join();
+/** The effects, without those for lists outside the open room. */
+const effects = (change: Change) =>
+  change.effects.flatMap(({ kind }) => (kind === 'emitMessageChange' ? [] : [kind])).join();
 const notification = (change: Change) =>
   change.effects.flatMap((effect) =>
     effect.kind === 'notify' ? [`${effect.request.title}: ${effect.request.body}`] : [],
@@ -213,7 +214,7 @@ const roomCases: Case[] = [
     wide: ['Новое', 'anna', 3],
   },
   {
-    when: 'a pin is taken off with other news of the room',
+    when: 'a pin is taken off with other changes of the room',
     state: { rooms: [makeRoom('group', { pinnedMessageId: 'm1', pinnedBy: 'anna', pinnedAt: 1 })] },
     event: { kind: 'room:updated', id: 'group', name: 'g', displayName: 'g', displayAvatar: '', pinnedMessageId: null },
     see: (change) => group(change)?.pinnedMessageId,
@@ -223,7 +224,7 @@ const roomCases: Case[] = [
     when: 'somebody leaves',
     event: { kind: 'room:member-left', roomId: 'group', userId: 'boris', memberCount: 7, newOwnerId: 'vera' },
     see: (change) => [group(change)?.memberCount, group(change)?.createdBy, effects(change)],
-    compact: [7, 'vera', 'tellMembersChanged'],
+    compact: [7, 'vera', 'emitMembersChange'],
   },
   {
     when: 'the last other member leaves',
@@ -249,15 +250,15 @@ const roomCases: Case[] = [
     when: 'members change, with a number',
     event: { kind: 'room:members-changed', roomId: 'group', memberCount: 4, createdBy: 'vera' },
     see: (change) => [group(change)?.memberCount, group(change)?.createdBy, effects(change)],
-    compact: [4, 'vera', 'tellMembersChanged'],
-    wide: [4, 'anna', 'tellMembersChanged'],
+    compact: [4, 'vera', 'emitMembersChange'],
+    wide: [4, 'anna', 'emitMembersChange'],
   },
   {
     when: 'members change, nobody says how',
     event: { kind: 'room:members-changed', roomId: 'group' },
     see: effects,
-    compact: 'reloadRooms,tellMembersChanged',
-    wide: 'tellMembersChanged',
+    compact: 'reloadRooms,emitMembersChange',
+    wide: 'emitMembersChange',
   },
   {
     when: 'the list comes without the room on the screen',

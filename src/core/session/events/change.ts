@@ -5,8 +5,8 @@ import type { SessionState } from '../state';
 
 /** What remains to be done after the state has changed. */
 export type Effect =
-  | { kind: 'tell'; change: MessageChange }
-  | { kind: 'tellMembersChanged'; roomId: string }
+  | { kind: 'emitMessageChange'; change: MessageChange }
+  | { kind: 'emitMembersChange'; roomId: string }
   | { kind: 'notify'; request: NotificationRequest }
   | { kind: 'markRead'; roomId: string }
   | { kind: 'joinRoom'; roomId: string }
@@ -36,10 +36,6 @@ export interface Moment {
 
 export function unchanged(state: SessionState): Change {
   return { state, effects: [] };
-}
-
-export function findRoom(state: SessionState, roomId: string | undefined): Room | undefined {
-  return state.rooms.find((room) => room.id === roomId);
 }
 
 export function patchRoom(state: SessionState, roomId: string, patch: Partial<Room>): SessionState {

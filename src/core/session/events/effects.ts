@@ -18,8 +18,8 @@ export interface EffectParts {
   openRoom: OpenRoomActions;
   friends: FriendActions;
   sharing: KeySharing;
-  tell(change: MessageChange): void;
-  tellMembersChanged(roomId: string): void;
+  emitMessageChange(change: MessageChange): void;
+  emitMembersChange(roomId: string): void;
   endSession(notice?: string): void;
 }
 
@@ -41,10 +41,10 @@ export function createEffects(core: SessionCore, parts: EffectParts) {
 
   return async function run(effect: Effect): Promise<void> {
     switch (effect.kind) {
-      case 'tell':
-        return parts.tell(effect.change);
-      case 'tellMembersChanged':
-        return parts.tellMembersChanged(effect.roomId);
+      case 'emitMessageChange':
+        return parts.emitMessageChange(effect.change);
+      case 'emitMembersChange':
+        return parts.emitMembersChange(effect.roomId);
       case 'notify': {
         const { avatarUrl, ...request } = effect.request;
         return surroundings.notify(avatarUrl ? { ...request, avatarUrl: server.resolveUrl(avatarUrl) } : request);

@@ -1,9 +1,9 @@
 import type { Message, Room } from '../../../../protocol/records';
 import { comparePlaces } from '../messages/messageOrder';
 import type { LayoutPolicy } from '../policy';
-import type { SessionState } from '../state';
+import { findRoom, type SessionState } from '../state';
 import { announceMessage } from './announcements';
-import { type Change, type Effect, findRoom, type Moment, patchRoom, unchanged } from './change';
+import { type Change, type Effect, type Moment, patchRoom, unchanged } from './change';
 import { isPollOf } from './openMessages';
 import type { EventOf } from './sessionEvent';
 
@@ -30,7 +30,7 @@ export function receiveMessage(
       ? [updated, ...state.rooms.filter(({ id }) => id !== room.id)]
       : state.rooms.map((other) => (other.id === room.id ? updated : other));
 
-  const effects: Effect[] = [{ kind: 'tell', change: { kind: 'new', message } }];
+  const effects: Effect[] = [{ kind: 'emitMessageChange', change: { kind: 'new', message } }];
   if (isOwn) return { state: { ...state, rooms }, effects };
   if (isSeen) effects.push({ kind: 'markRead', roomId: room.id });
   else if (!moment.isShellAsleep) effects.push({ kind: 'notify', request: announceMessage(room, message) });
@@ -44,13 +44,13 @@ export function isLooking(policy: LayoutPolicy, moment: Pick<Moment, 'isForegrou
 export function updateMessage(state: SessionState, { message }: EventOf<'message:updated'>): Change {
   return {
     state: patchLastMessage(state, message.roomId, message.id, () => message),
-    effects: [{ kind: 'tell', change: { kind: 'updated', message } }],
+    effects: [{ kind: 'emitMessageChange', change: { kind: 'updated', message } }],
   };
 }
 
 export function deleteMessage(state: SessionState, event: EventOf<'message:deleted'>): Change {
   const { messageId, roomId, newLastMessage } = event;
-  const effects: Effect[] = [{ kind: 'tell', change: { kind: 'deleted', messageId, roomId } }];
+  const effects: Effect[] = [{ kind: 'emitMessageChange', change: { kind: 'deleted', messageId, roomId } }];
   // Only the server knows whether the message was among the unread ones.
   if (findRoom(state, roomId)?.unreadCount) effects.push({ kind: 'reloadRooms' });
   return {
@@ -63,7 +63,7 @@ export function updateReactions(state: SessionState, event: EventOf<'message:rea
   const { messageId, roomId, reactions } = event;
   return {
     state: patchLastMessage(state, roomId, messageId, (last) => ({ ...last, reactions })),
-    effects: [{ kind: 'tell', change: { kind: 'reactions', messageId, roomId, reactions } }],
+    effects: [{ kind: 'emitMessageChange', change: { kind: 'reactions', messageId, roomId, reactions } }],
   };
 }
 
@@ -71,7 +71,7 @@ export function markListened(state: SessionState, event: EventOf<'message:listen
   const { messageId, roomId, listenedAt } = event;
   return {
     state: patchLastMessage(state, roomId, messageId, (last) => ({ ...last, isListened: true, listenedAt })),
-    effects: [{ kind: 'tell', change: { kind: 'listened', messageId, roomId } }],
+    effects: [{ kind: 'emitMessageChange', change: { kind: 'listened', messageId, roomId } }],
   };
 }
 
@@ -95,7 +95,7 @@ export function updatePoll(state: SessionState, event: EventOf<'poll:updated'>):
   );
   return {
     state: { ...state, rooms },
-    effects: [{ kind: 'tell', change: { kind: 'poll', messageId, roomId, pollId, pollData } }],
+    effects: [{ kind: 'emitMessageChange', change: { kind: 'poll', messageId, roomId, pollId, pollData } }],
   };
 }
 

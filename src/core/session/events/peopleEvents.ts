@@ -21,7 +21,7 @@ export function updatePresence(state: SessionState, event: EventOf<'user:presenc
   };
 }
 
-/** A field that the news lack stays as it was. */
+/** A field that the event lacks stays as it was. */
 export function updateUser(state: SessionState, event: EventOf<'user:updated'>): Change {
   const { kind: _, ...patch } = event;
   const userId = patch.id;

@@ -1,5 +1,6 @@
 import type { CallEventsToClient } from '../../../../protocol/calls';
 import type { EventsToClient, PollUpdated } from '../../../../protocol/events';
+import type { PartyEventsToClient } from '../../../../protocol/media/partyEvents';
 import { normalizeReactions } from '../../../../protocol/message';
 import { normalizePoll } from '../../../../protocol/poll';
 import type { Message } from '../../../../protocol/records';
@@ -7,16 +8,15 @@ import { normalizeParticipants, readRoomDetails } from '../../../../protocol/roo
 import { readCount, readNumber, readText } from '../../../../protocol/untrusted';
 import { normalizeUser, readUserFields } from '../../../../protocol/user';
 import type { SessionCore } from '../context';
+import { decryptMessageForView } from '../messages/decrypting';
 import type { Outbox } from '../messages/outbox';
 import type { ReactionActions } from '../messages/reactions';
-import { readMessage } from '../messages/reading';
 import type { RoomList } from '../rooms/roomList';
-import type { SessionState } from '../state';
-import { findRoom } from './change';
+import { findRoom, type SessionState } from '../state';
 import type { SessionEvent } from './sessionEvent';
 
-/** What goes on inside a call is between those in it. */
-type EventName = Exclude<keyof EventsToClient, keyof CallEventsToClient>;
+/** What goes on inside a call or a watch party is between those in it. */
+type EventName = Exclude<keyof EventsToClient, keyof CallEventsToClient | keyof PartyEventsToClient>;
 type Payload<Name extends EventName> = Parameters<EventsToClient[Name]>[0];
 type Readers = {
   /** Null for events that concern nobody here. */
@@ -49,18 +49,18 @@ export function createEventReader(core: SessionCore, { rooms, outbox, reactions 
   const readers: Readers = {
     'message:new': async (wire) => {
       if (!wire.id || isRepeated(wire.id)) return null;
-      const message = await readMessage(core, wire);
+      const message = await decryptMessageForView(core, wire);
       return message && { kind: 'message:new', message, counted: false };
     },
     'message:updated': async (wire) => {
-      const message = wire.id && isListed(wire.roomId) ? await readMessage(core, wire) : null;
+      const message = wire.id && isListed(wire.roomId) ? await decryptMessageForView(core, wire) : null;
       return message && { kind: 'message:updated', message };
     },
     'message:deleted': async ({ messageId, roomId, newLastMessage }) => ({
       kind: 'message:deleted',
       messageId,
       roomId,
-      newLastMessage: newLastMessage && (await readMessage(core, newLastMessage)),
+      newLastMessage: newLastMessage && (await decryptMessageForView(core, newLastMessage)),
     }),
     'poll:updated': async (update) => {
       const { pollId, pollData } = update;
@@ -145,7 +145,7 @@ export function createEventReader(core: SessionCore, { rooms, outbox, reactions 
       };
       const roomId =
         roomOf(payload) || (name === 'poll:updated' && findPollMessage(store.getState(), payload ?? {})?.roomId);
-      const done = roomId ? core.inTurn.run(roomId, task) : task();
+      const done = roomId ? core.eventQueue.run(roomId, task) : task();
       done.catch((error) => console.warn(`The event ${name} could not be read:`, error));
     },
     forget: () => recent.clear(),

@@ -1,9 +1,8 @@
 import type { Message, Room } from '../../../../protocol/records';
 import { comparePlaces } from '../messages/messageOrder';
 import type { LayoutPolicy } from '../policy';
-import type { OpenRoom, SessionState } from '../state';
+import { findRoom, type OpenRoom, type SessionState } from '../state';
 import { applyEvent } from './applyEvent';
-import { findRoom } from './change';
 import type { JournalEntry } from './journal';
 import { changeOpenRoom } from './openMessages';
 import type { SessionEvent } from './sessionEvent';

@@ -1,9 +1,9 @@
 import type { Room } from '../../../../protocol/records';
 import { isMessageUnreadable } from '../../crypto/records';
 import type { LayoutPolicy } from '../policy';
-import type { OpenRoom, SessionState } from '../state';
+import { findRoom, type OpenRoom, type SessionState } from '../state';
 import { announceCall } from './announcements';
-import { type Change, type Effect, findRoom, type Moment, patchRoom, unchanged } from './change';
+import { type Change, type Effect, type Moment, patchRoom, unchanged } from './change';
 import type { EventOf } from './sessionEvent';
 
 export function loadRooms(state: SessionState, { rooms }: EventOf<'rooms:loaded'>): Change {
@@ -43,7 +43,7 @@ export function addRoom(state: SessionState, { room }: EventOf<'room:added'>): C
 }
 
 export function removeRoom(state: SessionState, { roomId }: { roomId: string }): Change {
-  // Whoever leaves hears of it twice: from the answer and from the server's event.
+  // For the one who leaves this runs twice: for the answer and for the server's event.
   if (!findRoom(state, roomId) && state.open?.roomId !== roomId) return unchanged(state);
   const { [roomId]: _gone, ...typing } = state.typing;
   return {
@@ -92,7 +92,7 @@ export function memberLeft(state: SessionState, event: EventOf<'room:member-left
   const memberCount = event.memberCount ?? Math.max(1, room.memberCount - 1);
   return {
     state: patchRoom(state, roomId, { memberCount, createdBy: newOwnerId || room.createdBy }),
-    effects: [{ kind: 'tellMembersChanged', roomId }],
+    effects: [{ kind: 'emitMembersChange', roomId }],
   };
 }
 
@@ -102,15 +102,15 @@ export function membersChanged(
   policy: LayoutPolicy,
 ): Change {
   const { roomId, memberCount } = event;
-  const owner = event.newOwnerId || (policy.memberNewsNameOwner && event.createdBy) || null;
-  const saysNothing = memberCount === undefined && !owner;
+  const owner = event.newOwnerId || (policy.memberEventsNameOwner && event.createdBy) || null;
+  const isEmpty = memberCount === undefined && !owner;
   const effects: Effect[] = [];
-  if (policy.memberNewsNameOwner && (!roomId || saysNothing)) effects.push({ kind: 'reloadRooms' });
+  if (policy.memberEventsNameOwner && (!roomId || isEmpty)) effects.push({ kind: 'reloadRooms' });
   if (!roomId) return { state, effects };
 
-  effects.push({ kind: 'tellMembersChanged', roomId });
+  effects.push({ kind: 'emitMembersChange', roomId });
   const room = findRoom(state, roomId);
-  if (!room || saysNothing) return { state, effects };
+  if (!room || isEmpty) return { state, effects };
   return {
     state: patchRoom(state, roomId, {
       memberCount: memberCount ?? room.memberCount,

@@ -5,7 +5,7 @@ type Payload<Name extends keyof EventsToClient> = Parameters<EventsToClient[Name
 /** One type for each name, so that the name tells which payload it is. */
 type AsSent<Name extends keyof EventsToClient> = Name extends Name ? { kind: Name } & Payload<Name> : never;
 
-/** News from the server, made ready: what came sealed is readable here, as far as this person may read it. */
+/** An event from the server, normalised, and decrypted as far as this person has the keys. */
 type ServerEvent =
   | { kind: 'auth:deleted' | 'auth:password-changed' | 'auth:password-reset' | 'friends:updated' | 'room:key-request' }
   /** `counted`: the room's record came later than the message, so its number of unread messages holds it. */

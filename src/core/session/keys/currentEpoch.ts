@@ -1,6 +1,7 @@
 import type { Room } from '../../../../protocol/records';
 import { Failure, ServerRefusal } from '../../failure';
 import type { SessionContext } from '../context';
+import { findRoom } from '../state';
 
 const MAX_REPEATS = 3;
 
@@ -14,7 +15,7 @@ export async function forCurrentEpoch(
   send: (room: Room) => Promise<void>,
 ): Promise<void> {
   for (let repeats = 0; ; repeats += 1) {
-    const room = context.store.getState().rooms.find(({ id }) => id === roomId);
+    const room = findRoom(context.store.getState(), roomId);
     if (!room) throw new Failure('Чат не найден');
     try {
       return await send(room);

@@ -2,14 +2,17 @@ import { isUsableSecret } from '../../crypto/secrets';
 import { encryptString, openSealed } from '../../crypto/texts';
 
 /** Secrets of a room by key epoch. */
-export type SecretsByEpoch = ReadonlyMap<number, string>;
+export type RoomKeyHistory = ReadonlyMap<number, string>;
 
 export function isEpoch(value: unknown): value is number {
   return Number.isSafeInteger(value) && Number(value) > 0;
 }
 
 /** Null when the text can't be read: then nobody may replace it. */
-export async function openHistory(masterKey: CryptoKey, sealed: string | undefined): Promise<SecretsByEpoch | null> {
+export async function decryptKeyHistory(
+  masterKey: CryptoKey,
+  sealed: string | undefined,
+): Promise<RoomKeyHistory | null> {
   if (!sealed) return new Map();
   try {
     const history: unknown = JSON.parse((await openSealed(masterKey, sealed)) ?? '');
@@ -22,6 +25,6 @@ export async function openHistory(masterKey: CryptoKey, sealed: string | undefin
 }
 
 /** Undefined when there is nothing to keep. */
-export async function sealHistory(masterKey: CryptoKey, earlier: SecretsByEpoch): Promise<string | undefined> {
+export async function encryptKeyHistory(masterKey: CryptoKey, earlier: RoomKeyHistory): Promise<string | undefined> {
   return earlier.size > 0 ? encryptString(masterKey, JSON.stringify(Object.fromEntries(earlier))) : undefined;
 }

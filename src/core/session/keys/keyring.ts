@@ -6,7 +6,7 @@ import { isUsableSecret } from '../../crypto/secrets';
 import { isUnreadable } from '../../crypto/texts';
 import type { Surroundings } from '../surroundings';
 import { createDerivations } from './derivations';
-import { isEpoch, type SecretsByEpoch } from './history';
+import { isEpoch, type RoomKeyHistory } from './history';
 import { createKnownSecrets } from './knownSecrets';
 import { createMasterKey } from './masterKey';
 import { createOwnCopies } from './ownCopies';
@@ -36,7 +36,7 @@ export interface RoomKey {
 /** Every secret of a group that this person knows. */
 export interface RoomSecrets {
   current: string | null;
-  earlier: SecretsByEpoch;
+  earlier: RoomKeyHistory;
 }
 
 /**

@@ -1,6 +1,6 @@
 import { isUsableSecret } from '../../crypto/secrets';
 import type { KeyVault } from '../../crypto/vault';
-import { isEpoch, type SecretsByEpoch } from './history';
+import { isEpoch, type RoomKeyHistory } from './history';
 import type { MasterKey } from './masterKey';
 
 /**
@@ -59,7 +59,7 @@ export function createKnownSecrets(vault: KeyVault, masterKey: MasterKey) {
     void save();
   }
 
-  function before(roomId: string, epoch: number): SecretsByEpoch {
+  function before(roomId: string, epoch: number): RoomKeyHistory {
     return new Map([...(rooms.get(roomId) ?? [])].filter(([known]) => known < epoch).sort(([a], [b]) => a - b));
   }
 

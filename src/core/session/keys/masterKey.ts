@@ -10,7 +10,7 @@ export type MasterKey = ReturnType<typeof createMasterKey>;
 export function createMasterKey(vault: KeyVault) {
   const gate = createKeyGate();
   let key: CryptoKey | null = null;
-  let loading: ReturnType<KeyVault['loadMasterKey']> | null = null;
+  let loading: ReturnType<KeyVault['loadMasterKeyFromVault']> | null = null;
 
   function set(next: CryptoKey | null) {
     key = next;
@@ -19,7 +19,7 @@ export function createMasterKey(vault: KeyVault) {
 
   async function get(): Promise<CryptoKey | null> {
     if (key) return key;
-    loading ??= vault.loadMasterKey();
+    loading ??= vault.loadMasterKeyFromVault();
     const request = loading;
     const content = await request;
     if (loading === request) {

@@ -1,4 +1,4 @@
-import type { TextStorage } from '../surroundings';
+import type { TextStorage } from '../../platform';
 
 const nameFor = (userId: string | undefined) => `qel_owed_rotations_${userId}`;
 

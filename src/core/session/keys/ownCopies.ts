@@ -1,16 +1,16 @@
 import type { OwnUser } from '../../../../protocol/records';
 import { encryptString } from '../../crypto/texts';
 import { ServerRefusal } from '../../failure';
-import { type ServerAccess } from '../../server/serverAccess';
+import type { ServerAccess } from '../../server/serverAccess';
 import { canOpenPrivateKey, fetchOwnUser } from '../account/ownRecord';
-import { type SecretsByEpoch, sealHistory } from './history';
+import { encryptKeyHistory, type RoomKeyHistory } from './history';
 import type { MasterKey } from './masterKey';
 
 export interface OwnCopy {
   roomId: string;
   keyEpoch: number;
   secret: string;
-  earlier: SecretsByEpoch;
+  earlier: RoomKeyHistory;
   /** The server holds texts of this person that the master key doesn't open. */
   replacesUnreadable: boolean;
 }
@@ -29,7 +29,7 @@ export function createOwnCopies(server: ServerAccess, masterKey: MasterKey, getU
       // server's own record can tell: the session's is as old as the key.
       if (replacesUnreadable && !(await canOpenPrivateKey(key, await fetchOwnUser(server, userId)))) return;
       const encryptedCode = await encryptString(key, secret);
-      const encryptedKeyHistory = await sealHistory(key, earlier);
+      const encryptedKeyHistory = await encryptKeyHistory(key, earlier);
       if (getUser()?.id !== userId) return;
       const path = `/api/rooms/${encodeURIComponent(roomId)}/save-encrypted-code`;
       await server.apiFetch(path, { userId, encryptedCode, encryptedKeyHistory, keyEpoch });

@@ -1,6 +1,6 @@
 import { isUsableSecret } from '../../crypto/secrets';
 import { openSealed } from '../../crypto/texts';
-import { isEpoch, openHistory, type SecretsByEpoch } from './history';
+import { decryptKeyHistory, isEpoch, type RoomKeyHistory } from './history';
 import type { KeyedRoom } from './keyring';
 import { openWrap, type WrapOwner } from './wraps';
 
@@ -11,10 +11,10 @@ export function epochOf(room: Pick<KeyedRoom, 'keyEpoch'>): number {
 /** What a room's record tells its member about the room's secrets. */
 export interface RecordSecrets {
   current: string | null;
-  earlier: SecretsByEpoch;
+  earlier: RoomKeyHistory;
   /** The current secret lies there as this member's own copy, and the earlier ones in their history. */
   hasOwnCopy: boolean;
-  inHistory: SecretsByEpoch;
+  inHistory: RoomKeyHistory;
   /** A copy or history lies there that the master key doesn't open. */
   hasUnreadable: boolean;
 }
@@ -23,7 +23,7 @@ export async function readRecordSecrets(room: KeyedRoom, owner: WrapOwner): Prom
   const epoch = epochOf(room);
   const [copy, history, earlierCodes] = await Promise.all([
     openCopy(owner, room.encryptedCode),
-    openHistory(owner.masterKey, room.encryptedKeyHistory),
+    decryptKeyHistory(owner.masterKey, room.encryptedKeyHistory),
     Promise.all(
       (room.earlierCodes ?? []).map(async (code) => [code.keyEpoch, await openCode(owner, room.id, code)] as const),
     ),

@@ -3,8 +3,9 @@ import { generateRoomSecret } from '../../crypto/secrets';
 import { encryptString } from '../../crypto/texts';
 import { ServerRefusal } from '../../failure';
 import type { SessionContext } from '../context';
+import { findRoom } from '../state';
 import { forCurrentEpoch } from './currentEpoch';
-import { sealHistory } from './history';
+import { encryptKeyHistory } from './history';
 import { createOwedRotations } from './owedRotations';
 import { epochOf } from './recordSecrets';
 import { fetchMembersForKeys } from './roomMembers';
@@ -42,7 +43,7 @@ export function createKeyRotation(context: SessionContext): KeyRotation {
         const owner = { masterKey, encryptedPrivateKey: store.getState().user?.encryptedPrivateKey };
         const [encryptedCode, encryptedKeyHistory, memberInvites] = await Promise.all([
           encryptString(masterKey, secret),
-          sealHistory(masterKey, history),
+          encryptKeyHistory(masterKey, history),
           wrapForMembers(members, owner, roomId, secret),
         ]);
         await server.apiFetch(`/api/rooms/${encodeURIComponent(roomId)}/rotate-key`, {
@@ -52,8 +53,8 @@ export function createKeyRotation(context: SessionContext): KeyRotation {
           memberInvites,
         });
         keyring.rememberRoomSecret(roomId, keyEpoch, secret);
-        // The news may have been faster than the answer, and perhaps there is a still newer key.
-        const listed = store.getState().rooms.find(({ id }) => id === roomId);
+        // The event may have arrived before the answer, and perhaps there is a still newer key.
+        const listed = findRoom(store.getState(), roomId);
         if (!listed || epochOf(listed) >= keyEpoch) return;
         context.patchRoom(roomId, {
           keyEpoch,

@@ -1,6 +1,7 @@
 import type { KeyRequest, RoomMember, User } from '../../../../protocol/records';
 import { normalizeEcPublicKeyJwk } from '../../crypto/keyPair';
 import type { SessionContext } from '../context';
+import { findRoom } from '../state';
 import { forCurrentEpoch } from './currentEpoch';
 import { epochOf } from './recordSecrets';
 import { fetchMembersForKeys } from './roomMembers';
@@ -59,9 +60,10 @@ export function createKeySharing(context: SessionContext): KeySharing {
 
   async function answer(request: KeyRequest, owner: WrapOwner, lists: Map<string, Promise<RoomMember[]>>) {
     const { roomId, userId, publicKeyJwk } = request;
-    const room = store.getState().rooms.find(({ id, type }) => id === roomId && type !== 'dm');
-    const secret = room && (await keyring.resolveRoomSecret(room));
-    if (!room || !secret) return;
+    const room = findRoom(store.getState(), roomId);
+    if (!room || room.type === 'dm') return;
+    const secret = await keyring.resolveRoomSecret(room);
+    if (!secret) return;
 
     const list = lists.get(roomId) ?? fetchMembersForKeys(server, roomId);
     lists.set(roomId, list);

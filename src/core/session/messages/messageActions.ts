@@ -3,8 +3,9 @@ import { encryptString } from '../../crypto/texts';
 import { Failure } from '../../failure';
 import type { SessionCore } from '../context';
 import type { Session } from '../session';
-import { readMessage } from './reading';
-import { refuseTooLong, requireKey, requireRoom } from './sealing';
+import { findRoom } from '../state';
+import { decryptMessageForView } from './decrypting';
+import { refuseTooLong, requireRoom, requireRoomKey } from './sealing';
 
 interface PollAnswer {
   poll?: PollData | string;
@@ -18,7 +19,7 @@ export type MessageActions = Pick<
 >;
 
 /**
- * The server also tells everybody about a change, in the order of all news. An answer that comes after that is out
+ * The server also sends each change to everybody, in order with all other events. An answer that comes after that is out
  * of date: somebody may have read, voted or edited since.
  */
 export function createMessageActions(core: SessionCore, fetchMessage: Session['fetchSingleMessage']): MessageActions {
@@ -34,8 +35,8 @@ export function createMessageActions(core: SessionCore, fetchMessage: Session['f
       const answer = await apiFetch<PollAnswer>(`/api/polls/${action}`, { ...place, ...choice });
       const { poll, messageId = place.messageId, roomId = place.roomId } = answer;
       if (!poll) return;
-      await core.inTurn.run(roomId, async () => {
-        const room = store.getState().rooms.find(({ id }) => id === roomId);
+      await core.eventQueue.run(roomId, async () => {
+        const room = findRoom(store.getState(), roomId);
         const keyEpoch = findMessage(core, roomId, messageId)?.keyEpoch;
         const pollData = await keyring.decryptPoll(poll, room, keyEpoch);
         const isOutdated = since.some(({ event }) => event.kind === 'poll:updated' && event.messageId === messageId);
@@ -54,14 +55,14 @@ export function createMessageActions(core: SessionCore, fetchMessage: Session['f
       // The message keeps its epoch, so its new text needs the key of that epoch.
       const edited = findMessage(core, roomId, messageId) ?? (await fetchMessage(roomId, messageId));
       if (!edited) throw new Failure('Не удалось отредактировать сообщение');
-      const { key } = await requireKey(core, room, edited.keyEpoch);
+      const { key } = await requireRoomKey(core, room, edited.keyEpoch);
       const sealed = await encryptString(key, trimmed);
       return core.journal.during(async (since) => {
         const path = `/api/messages/${encodeURIComponent(messageId)}`;
         const { message: wire } = await apiFetch<{ message?: WireMessage }>(path, { text: sealed }, 'PATCH');
         if (!wire) return null;
-        return core.inTurn.run(roomId, async () => {
-          const message = await readMessage(core, wire);
+        return core.eventQueue.run(roomId, async () => {
+          const message = await decryptMessageForView(core, wire);
           const isOutdated = since.some(
             ({ event }) => event.kind === 'message:updated' && event.message.id === messageId,
           );
@@ -73,7 +74,7 @@ export function createMessageActions(core: SessionCore, fetchMessage: Session['f
 
     deleteMessage: async (messageId, roomId) => {
       await apiFetch(`/api/messages/${encodeURIComponent(messageId)}`, undefined, 'DELETE');
-      await core.inTurn.run(roomId, () => core.apply({ kind: 'message:deleted', messageId, roomId }));
+      await core.eventQueue.run(roomId, () => core.apply({ kind: 'message:deleted', messageId, roomId }));
     },
 
     votePoll: (pollId, optionId, place) => sendPollAction('vote', { pollId, ...place }, { optionId }),
@@ -84,7 +85,7 @@ export function createMessageActions(core: SessionCore, fetchMessage: Session['f
       if (userId) channel.opened()?.emit('message:listened', { messageId, roomId, userId });
     },
 
-    // Only while connected: held back, they would later tell of somebody who isn't typing any more.
+    // Only while connected: queued typing events would be out of date when they arrive.
     startTyping: (roomId) => {
       const { user } = store.getState();
       if (!user) return;
@@ -102,8 +103,8 @@ export function createMessageActions(core: SessionCore, fetchMessage: Session['f
 
 /** A message that is on the screen or in the room list. */
 export function findMessage({ store }: SessionCore, roomId: string, messageId: string): Message | null {
-  const { open, rooms } = store.getState();
+  const { open } = store.getState();
   const opened = open?.roomId === roomId ? open.messages.find(({ id }) => id === messageId) : undefined;
-  const last = rooms.find(({ id }) => id === roomId)?.lastMessage;
+  const last = findRoom(store.getState(), roomId)?.lastMessage;
   return opened ?? (last?.id === messageId ? last : null);
 }

@@ -1,15 +1,15 @@
 import type { Message, WireMessage } from '../../../../protocol/records';
-import { Failure } from '../../failure';
+import { Failure, Unreachable } from '../../failure';
 import type { SessionCore } from '../context';
 import { isLooking } from '../events/messageEvents';
 import { replayOnOpenRoom } from '../events/replay';
 import type { Session } from '../session';
-import type { OpenRoom } from '../state';
+import { findRoom, type OpenRoom } from '../state';
+import { decryptMessageForView, decryptMessagesForView } from './decrypting';
 import { mergeNewestPage, mergeOlderPage, type Page } from './pages';
-import { readMessage, readMessages } from './reading';
 
 const PAGE_SIZE = 50;
-const READ_PAUSE_MS = 300;
+const RECEIPT_THROTTLE_MS = 300;
 /** The most that the server gives at once. */
 const MAX_PAGE_SIZE = 200;
 const BEFORE_ALL = { id: '', createdAt: 0 };
@@ -23,14 +23,14 @@ export interface OpenRoomActions
   catchUp(): Promise<void>;
   /** From now on messages may be missed. */
   loseTrack(): void;
-  /** Nobody looks at the open room any more. */
-  lookAway(): void;
+  /** Sends the owed read receipts: for when nobody looks at the open room any more. */
+  flushReceipts(): void;
 }
 
 export function createOpenRoomActions(core: SessionCore): OpenRoomActions {
   const { surroundings, store, channel, journal } = core;
-  /** Rooms whose reading was reported just now, and whether more was read since. */
-  const pausing = new Map<string, boolean>();
+  /** Rooms whose read receipts are throttled, and whether one more is owed when the throttle ends. */
+  const owedReceipts = new Map<string, boolean>();
   let requests = 0;
   let answered = 0;
 
@@ -46,7 +46,7 @@ export function createOpenRoomActions(core: SessionCore): OpenRoomActions {
     );
     // Without the list, an answer would look like an empty chat.
     if (!Array.isArray(answer.messages)) throw new Failure('Не удалось загрузить сообщения');
-    return { messages: await readMessages(core, roomId, answer.messages), hasMore: answer.hasMore === true };
+    return { messages: await decryptMessagesForView(core, roomId, answer.messages), hasMore: answer.hasMore === true };
   };
 
   /** `merge` puts the page into the open room; what happened while it was loading is repeated on it. */
@@ -58,36 +58,36 @@ export function createOpenRoomActions(core: SessionCore): OpenRoomActions {
     });
 
   const markAsRead = (roomId: string) => {
-    const { user, rooms } = store.getState();
+    const { user } = store.getState();
     if (!channel.connected() || !user || !surroundings.visibility.isForeground()) return;
-    tellRead(roomId);
-    const last = rooms.find(({ id }) => id === roomId)?.lastMessage;
+    sendReceiptThrottled(roomId);
+    const last = findRoom(store.getState(), roomId)?.lastMessage;
     void core.apply({ kind: 'messages:read', roomId, readerId: user.id, readAt: last?.createdAt ?? 0 });
   };
 
-  /** Each reader's word goes to every member: in a lively group, one for each message would drown everything else. */
-  const tellRead = (roomId: string) => {
-    const isPausing = pausing.has(roomId);
-    pausing.set(roomId, isPausing);
-    if (isPausing) return;
-    sayRead(roomId);
-    surroundings.clock.after(READ_PAUSE_MS, () => {
-      const isOwed = pausing.get(roomId);
-      pausing.delete(roomId);
-      if (isOwed) tellRead(roomId);
+  /** A read receipt goes to every member: in a lively group, one for each message would flood the channel. */
+  const sendReceiptThrottled = (roomId: string) => {
+    const isThrottled = owedReceipts.has(roomId);
+    owedReceipts.set(roomId, isThrottled);
+    if (isThrottled) return;
+    sendReceipt(roomId);
+    surroundings.clock.after(RECEIPT_THROTTLE_MS, () => {
+      const isOwed = owedReceipts.get(roomId);
+      owedReceipts.delete(roomId);
+      if (isOwed) sendReceiptThrottled(roomId);
     });
   };
 
-  const sayRead = (roomId: string) => {
+  const sendReceipt = (roomId: string) => {
     const userId = store.getState().user?.id;
     if (userId) channel.connected()?.emit('messages:read', { roomId, userId });
   };
 
-  /** What comes from now on is unread, so what was read must be said at once. */
-  const lookAway = () => {
-    for (const [roomId, isOwed] of pausing) {
-      pausing.set(roomId, false);
-      if (isOwed) sayRead(roomId);
+  /** A later receipt would also cover messages that arrive unseen, so the owed ones go out now. */
+  const flushReceipts = () => {
+    for (const [roomId, isOwed] of owedReceipts) {
+      owedReceipts.set(roomId, false);
+      if (isOwed) sendReceipt(roomId);
     }
   };
 
@@ -125,12 +125,12 @@ export function createOpenRoomActions(core: SessionCore): OpenRoomActions {
     loadMessages,
     markAsRead,
     loseTrack,
-    lookAway,
+    flushReceipts,
 
     setOpenRoom: (roomId) => {
       const { open } = store.getState();
       if ((open?.roomId ?? null) === roomId) return;
-      lookAway();
+      flushReceipts();
       if (!roomId) return store.setState({ open: null });
       store.setState({ open: { roomId, messages: [], phase: 'loading', hasMore: false, loadingOlder: false } });
       channel.connected()?.emit('room:join_socket', { roomId });
@@ -162,8 +162,9 @@ export function createOpenRoomActions(core: SessionCore): OpenRoomActions {
           // Meanwhile the list may have been replaced, and the page would leave a gap.
           (current, page) => (current.messages[0]?.id === oldest.id ? mergeOlderPage(current, page) : current),
         );
-      } catch {
-        throw new Failure('Не удалось загрузить ранние сообщения');
+      } catch (error) {
+        const text = 'Не удалось загрузить ранние сообщения';
+        throw error instanceof Unreachable ? new Unreachable(text) : new Failure(text);
       } finally {
         patchOpen(roomId, (current) => ({ ...current, loadingOlder: false }));
       }
@@ -174,7 +175,7 @@ export function createOpenRoomActions(core: SessionCore): OpenRoomActions {
         const { message } = await surroundings.server.apiFetch<{ message?: WireMessage }>(
           `/api/rooms/${encodeURIComponent(roomId)}/messages/${encodeURIComponent(messageId)}`,
         );
-        return message ? await readMessage(core, message) : null;
+        return message ? await decryptMessageForView(core, message) : null;
       } catch {
         return null;
       }

@@ -84,7 +84,7 @@ describe('the answer to a message', () => {
 
   it('counts as yes when it takes too long, and a late no gives the text back before what was typed since', async () => {
     const sent = anna1.send();
-    anna1.clock.pass(compact.acknowledgeMs);
+    anna1.clock.pass(compact.acknowledgementTimeoutMs);
     await sent;
     anna1.type('Как дела?');
     await anna1.answer({ ok: false, error: 'Нельзя' });
@@ -111,7 +111,7 @@ describe('cancelling', () => {
     );
     button.abort();
     await breakConnection();
-    clock.pass(policy.acknowledgeMs);
+    clock.pass(policy.acknowledgementTimeoutMs);
     expect(await sent).toBe(outcome);
     await outbox.settle();
     expect(emitWithAck).toHaveBeenCalledTimes(timesSent);
@@ -122,7 +122,7 @@ describe('after the connection broke before the answer', () => {
   async function loseAnswer(what = message, text: typeof typed | null = typed) {
     const sent = anna1.send(what, text);
     await anna1.breakConnection();
-    anna1.clock.pass(compact.acknowledgeMs);
+    anna1.clock.pass(compact.acknowledgementTimeoutMs);
     await sent;
   }
 

@@ -2,6 +2,7 @@ import type { Message, OutgoingMessage, WireMessage } from '../../../../protocol
 import { createAbortError, Failure, ServerRefusal } from '../../failure';
 import type { SessionCore } from '../context';
 import type { DraftStore } from '../drafts';
+import { findRoom } from '../state';
 import type { EventChannel } from '../surroundings';
 import { readUnsent, type UnsentText, writeUnsent } from './unsentTexts';
 
@@ -20,7 +21,7 @@ export interface TypedText {
 /** Messages on their way, until it is certain that the server has them. */
 export interface Outbox {
   /**
-   * Settles with the server's word, or once silence counts as success. Whatever turns out later is repaired:
+   * Settles with the acknowledgement, or once silence counts as success. Whatever turns out later is repaired:
    * a typed text returns to its draft with a notice, anything else goes out again.
    */
   send(channel: EventChannel, message: OutgoingMessage, typed: TypedText | null, signal?: AbortSignal): Promise<void>;
@@ -47,7 +48,7 @@ export interface HeldText {
 interface Entry {
   roomId: string;
   typed: TypedText | null;
-  /** Tells this message from all others, as it stands on the server. Absent before it has left. */
+  /** Identifies this message in the server's history. Absent until it has been sent. */
   mark?: string;
   /** To send it again; a text of an earlier run only returns to its draft. */
   message?: OutgoingMessage;
@@ -76,8 +77,7 @@ export function createOutbox(core: SessionCore, drafts: DraftStore): Outbox {
   const drop = (entry: Entry) => {
     if (entries.delete(entry) && entry.typed) save();
   };
-  const newestIn = (roomId: string) =>
-    store.getState().rooms.find(({ id }) => id === roomId)?.lastMessage?.createdAt ?? 0;
+  const newestIn = (roomId: string) => findRoom(store.getState(), roomId)?.lastMessage?.createdAt ?? 0;
 
   const giveBack = (entry: Entry, reason: string) => {
     drop(entry);
@@ -86,26 +86,26 @@ export function createOutbox(core: SessionCore, drafts: DraftStore): Outbox {
   };
 
   const send: Outbox['send'] = async (channel, message, typed, signal) => {
-    const { acknowledgeMs, needsClearYes, cancelsSentMessages, texts } = core.getPolicy();
+    const { acknowledgementTimeoutMs, needsExplicitOk, cancelsSentMessages, texts } = core.getPolicy();
     if (signal?.aborted) throw createAbortError(texts.cancelled);
     const { roomId } = message;
     const entry = add({ roomId, typed, mark: markOf(message), message, after: newestIn(roomId), isLost: false });
     return new Promise((resolve, reject) => {
       let isAwaited = true;
-      const callOff = surroundings.clock.after(acknowledgeMs, () => {
+      const cancelTimer = surroundings.clock.after(acknowledgementTimeoutMs, () => {
         isAwaited = false;
         resolve();
       });
       const cancel = () => {
         if (!isAwaited) return;
-        callOff();
+        cancelTimer();
         drop(entry);
         reject(createAbortError(texts.cancelled));
       };
       if (cancelsSentMessages) signal?.addEventListener('abort', cancel, { once: true });
-      const hear = (answer: { ok?: boolean; error?: string; isKeyOutdated?: boolean } | undefined) => {
-        callOff();
-        const isRefused = answer && (needsClearYes ? answer.ok !== true : answer.ok === false);
+      const onAcknowledgement = (answer: { ok?: boolean; error?: string; isKeyOutdated?: boolean } | undefined) => {
+        cancelTimer();
+        const isRefused = answer && (needsExplicitOk ? answer.ok !== true : answer.ok === false);
         if (!entries.has(entry) || !isRefused) {
           drop(entry);
           return resolve();
@@ -116,7 +116,7 @@ export function createOutbox(core: SessionCore, drafts: DraftStore): Outbox {
         reject(answer.isKeyOutdated ? new OutdatedKey(reason) : new Failure(reason));
       };
       // Fails when the connection breaks: then only the server's history can tell.
-      channel.emitWithAck('message:send', message).then(hear, () => undefined);
+      channel.emitWithAck('message:send', message).then(onAcknowledgement, () => undefined);
     });
   };
 

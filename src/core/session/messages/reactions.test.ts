@@ -1,12 +1,13 @@
 import { expect, it } from 'vitest';
 import { createStore } from 'zustand/vanilla';
 import type { Reaction } from '../../../../protocol/records';
+import { Unreachable } from '../../failure';
 import type { SessionCore } from '../context';
 import { applyEvent } from '../events/applyEvent';
 import type { SessionEvent } from '../events/sessionEvent';
 import { compact } from '../policy';
 import { looking, makeMessage, makeState, openGroup } from '../testing/testRecords';
-import { createReactionActions, toggleReaction } from './reactions';
+import { createReactionActions } from './reactions';
 
 const by = (...userIds: string[]): Reaction => ({ emoji: '👍', count: userIds.length, userIds });
 
@@ -16,12 +17,14 @@ it.each([
   { before: [by('boris', 'anna')], after: [by('boris')] },
   { before: [by('anna')], after: [] },
 ])('a tap turns $before into $after', ({ before, after }) => {
-  expect(toggleReaction(before, '👍', 'anna')).toEqual(after);
+  const { toggleReaction: tap, shown } = openMessage(before);
+  void tap('m1', '👍');
+  expect(shown()).toEqual(after);
 });
 
 /** Anna looks at a message that Boris likes; the server answers when the test says so. */
-function openMessage() {
-  const store = createStore(() => makeState({ open: openGroup(makeMessage('m1', { reactions: [by('boris')] })) }));
+function openMessage(reactions = [by('boris')]) {
+  const store = createStore(() => makeState({ open: openGroup(makeMessage('m1', { reactions })) }));
   const answers: ((answer: object) => void)[] = [];
   const timeOut = () => answers[0]?.(Promise.reject(new Error('operation has timed out')));
   const channel = { timeout: () => ({ emitWithAck: () => new Promise((resolve) => answers.push(resolve)) }) };
@@ -44,6 +47,7 @@ it('shows a tap at once and takes it back when the server refuses', async () => 
   expect(shown()).toEqual([by('boris', 'anna')]);
   answers[0]?.({ ok: false, error: 'Нельзя' });
   await expect(tapped).rejects.toThrow('Нельзя');
+  await expect(tapped).rejects.not.toBeInstanceOf(Unreachable);
   expect(shown()).toEqual([by('boris')]);
 });
 
@@ -52,6 +56,7 @@ it('takes a tap back when the server stays silent', async () => {
   const tapped = tap('m1', '👍');
   timeOut();
   await expect(tapped).rejects.toThrow('Не удалось поставить реакцию');
+  await expect(tapped).rejects.toBeInstanceOf(Unreachable);
   expect(shown()).toEqual([by('boris')]);
 });
 

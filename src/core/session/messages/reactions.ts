@@ -1,17 +1,12 @@
 import { normalizeReactions } from '../../../../protocol/message';
 import type { Reaction } from '../../../../protocol/records';
-import { Failure } from '../../failure';
+import { Failure, Unreachable } from '../../failure';
 import type { SessionCore } from '../context';
 import type { Session } from '../session';
 import { findMessage } from './messageActions';
 
 const ANSWER_WITHIN_MS = 5000;
 const FAILURE_TEXT = 'Не удалось поставить реакцию';
-
-/** Adds one's own emoji, or takes it back. */
-export function toggleReaction(reactions: Reaction[], emoji: string, userId: string): Reaction[] {
-  return setReaction(reactions, emoji, userId, !hasReacted(reactions, emoji, userId));
-}
 
 function hasReacted(reactions: Reaction[], emoji: string, userId: string): boolean {
   return reactions.some((reaction) => reaction.emoji === emoji && reaction.userIds.includes(userId));
@@ -57,7 +52,7 @@ export function createReactionActions(core: SessionCore): ReactionActions {
   };
 
   /** Null when the server agrees without sending a list. */
-  const ask = async (messageId: string, emoji: string): Promise<Reaction[] | null> => {
+  const sendToggle = async (messageId: string, emoji: string): Promise<Reaction[] | null> => {
     const connected = channel.connected();
     if (!connected) {
       const path = `/api/messages/${encodeURIComponent(messageId)}/reactions`;
@@ -68,7 +63,7 @@ export function createReactionActions(core: SessionCore): ReactionActions {
       .timeout(ANSWER_WITHIN_MS)
       .emitWithAck('message:reaction', { messageId, emoji })
       .catch(() => {
-        throw new Failure(FAILURE_TEXT);
+        throw new Unreachable(FAILURE_TEXT);
       });
     if (answer?.ok === false) throw new Failure(answer.error || FAILURE_TEXT);
     return Array.isArray(answer?.reactions) ? normalizeReactions(answer.reactions) : null;
@@ -86,7 +81,7 @@ export function createReactionActions(core: SessionCore): ReactionActions {
       const { user, open } = store.getState();
       const message = open && findMessage(core, open.roomId, messageId);
       if (!user) return;
-      if (!message) return void (await ask(messageId, emoji));
+      if (!message) return void (await sendToggle(messageId, emoji));
 
       const { roomId } = message;
       const pending = pendingByMessage.get(messageId) ?? { confirmed: message.reactions, taps: new Set() };
@@ -97,7 +92,7 @@ export function createReactionActions(core: SessionCore): ReactionActions {
       pendingByMessage.set(messageId, pending);
       void show();
       try {
-        const answered = await ask(messageId, emoji);
+        const answered = await sendToggle(messageId, emoji);
         pending.confirmed = answered ?? setReaction(pending.confirmed, emoji, user.id, tap.isWanted);
       } catch (error) {
         // No failure if an event has shown the result and only the acknowledgement is missing.

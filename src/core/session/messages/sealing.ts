@@ -4,9 +4,9 @@ import { encryptPollData, encryptReply } from '../../crypto/records';
 import { encryptString, sealedLength } from '../../crypto/texts';
 import { Failure } from '../../failure';
 import type { SessionCore } from '../context';
-import { findRoom } from '../events/change';
 import type { RoomKey } from '../keys/keyring';
 import type { SendTextOptions } from '../session';
+import { findRoom } from '../state';
 
 /** A quotation shows one line: the whole text would make the answer to a long message too long itself. */
 const MAX_QUOTE = 300;
@@ -22,7 +22,7 @@ export function refuseTooLong(text: string): void {
 }
 
 /** Key and epoch together, before anything is sealed: the room's key may change at any moment. */
-export async function requireKey(core: SessionCore, room: Room, keyEpoch?: number): Promise<RoomKey> {
+export async function requireRoomKey(core: SessionCore, room: Room, keyEpoch?: number): Promise<RoomKey> {
   const roomKey = await core.keyring.roomKey(room, keyEpoch);
   if (roomKey) return roomKey;
   const { texts } = core.getPolicy();

@@ -1,11 +1,11 @@
 import type { OutgoingMessage } from '../../../../protocol/records';
-import { createAbortError, Failure, failureText } from '../../failure';
+import { createAbortError, failureText, Unreachable } from '../../failure';
 import type { SessionCore } from '../context';
 import { createRoomQueue } from '../events/roomQueue';
 import type { SendTextOptions, Session } from '../session';
 import type { EventChannel } from '../surroundings';
 import { type HeldText, NOT_SENT, type Outbox, OutdatedKey, type TypedText } from './outbox';
-import { refuseTooLong, requireKey, requireRoom, sealFields } from './sealing';
+import { refuseTooLong, requireRoom, requireRoomKey, sealFields } from './sealing';
 
 /** Whenever the room's key has just changed. */
 const MAX_REPEATS = 3;
@@ -43,13 +43,13 @@ interface Held {
 export function createSending(core: SessionCore, outbox: Outbox): Sending {
   const { store, channel } = core;
   /** Texts leave in the order in which they were written, however long each takes to seal. */
-  const line = createRoomQueue();
+  const queue = createRoomQueue();
   let held: Held[] = [];
   const refused = new Set<Refused>();
 
   const seal = async (roomId: string, text: string, options: SendTextOptions): Promise<OutgoingMessage> => {
     const room = requireRoom(core, roomId);
-    const fields = await sealFields(core, await requireKey(core, room), text, options);
+    const fields = await sealFields(core, await requireRoomKey(core, room), text, options);
     const senderId = store.getState().user?.id ?? '';
     return { roomId, senderId, type: options.type ?? 'text', ...fields, needsNewestKey: true };
   };
@@ -61,10 +61,10 @@ export function createSending(core: SessionCore, outbox: Outbox): Sending {
     const typed: TypedText | null = isTyped ? { text, replyTo: findQuoted(core, options) } : null;
 
     if (!channel.connected() && !(typed && policy.holdsTexts)) {
-      if (typed || !policy.waitsForConnection) throw new Failure(policy.texts.notConnected);
-      await channel.waitForConnection(options.signal);
+      if (typed || !policy.waitsForConnection) throw new Unreachable(policy.texts.notConnected);
+      await channel.waitForSocket(options.signal);
     }
-    const { answer } = await line.run(roomId, () => dispatch({ roomId, text, options, typed, repeats: 0 }));
+    const { answer } = await queue.run(roomId, () => dispatch({ roomId, text, options, typed, repeats: 0 }));
     await answer;
   };
 
@@ -75,7 +75,7 @@ export function createSending(core: SessionCore, outbox: Outbox): Sending {
     const connected = channel.connected();
     if (connected) return { answer: transmit(connected, message, outgoing) };
     const { holdsTexts, texts } = core.getPolicy();
-    if (!typed || !holdsTexts) throw new Failure(texts.notConnected);
+    if (!typed || !holdsTexts) throw new Unreachable(texts.notConnected);
     held.push({ roomId, typed, options, kept: outbox.hold(roomId, typed) });
     return {};
   };
@@ -92,7 +92,7 @@ export function createSending(core: SessionCore, outbox: Outbox): Sending {
       const { roomId, typed } = outgoing;
       const kept = typed && outbox.hold(roomId, typed);
       refused.add({ outgoing, kept, resolve, reject });
-      void line.run(roomId, () => resendRefused(roomId));
+      void queue.run(roomId, () => resendRefused(roomId));
     });
 
   /** Also those that are refused while the rooms load: they were written before whatever waits in the queue. */
@@ -127,7 +127,7 @@ export function createSending(core: SessionCore, outbox: Outbox): Sending {
       const due = held;
       held = [];
       for (const text of due) {
-        line
+        queue
           .run(text.roomId, () => roomsLoaded.then(() => sendHeld(text)))
           .catch((error) => text.kept.giveBack(failureText(error, NOT_SENT)));
       }

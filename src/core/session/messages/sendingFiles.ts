@@ -1,11 +1,11 @@
 import { MAX_NON_DEV_FILE_BYTES } from '../../../../protocol/limits';
 import { encryptString } from '../../crypto/texts';
-import { createAbortError, Failure } from '../../failure';
+import { createAbortError, Failure, Unreachable } from '../../failure';
 import { inferMediaMime } from '../../transfer/mediaTypes';
 import type { SessionCore } from '../context';
 import type { Session } from '../session';
 import type { Outbox } from './outbox';
-import { refuseTooLong, requireKey, requireRoom, sealFields } from './sealing';
+import { refuseTooLong, requireRoom, requireRoomKey, sealFields } from './sealing';
 
 /** What the server is told instead of a file's name. */
 const NEUTRAL_NAME = 'encrypted.enc';
@@ -29,7 +29,7 @@ export function createFileSending(core: SessionCore, outbox: Outbox): FileSendin
     refuseTooLong(caption);
 
     const signal = AbortSignal.any([running.signal, ...(request.signal ? [request.signal] : [])]);
-    const roomKey = await requireKey(core, requireRoom(core, roomId));
+    const roomKey = await requireRoomKey(core, requireRoom(core, roomId));
     const [upload, fields, sealedName, sealedMime] = await Promise.all([
       surroundings.transfer.uploadEncryptedFile({
         file,
@@ -44,9 +44,9 @@ export function createFileSending(core: SessionCore, outbox: Outbox): FileSendin
       encryptString(roomKey.key, fileName),
       encryptString(roomKey.key, request.fileMime ?? inferMediaMime(fileName, file.type)),
     ]);
-    await channel.waitForConnection(signal);
+    await channel.waitForSocket(signal);
     const connected = channel.connected();
-    if (!connected) throw new Failure(core.getPolicy().texts.notConnected);
+    if (!connected) throw new Unreachable(core.getPolicy().texts.notConnected);
 
     const { pollData: _, ...ownFields } = fields;
     const message = {

@@ -1,4 +1,4 @@
-import type { TextStorage } from '../surroundings';
+import type { TextStorage } from '../../platform';
 
 /** A typed text that may not have reached the server when the client went away. */
 export interface UnsentText {

@@ -1,4 +1,4 @@
-import { Failure } from '../../failure';
+import { Failure, Unreachable } from '../../failure';
 import type { ServerAccess } from '../../server/serverAccess';
 
 const EXTENSIONS: Partial<Record<string, string>> = {
@@ -25,7 +25,7 @@ export async function uploadPicture<Answer extends object>(
   try {
     response = await server.fetch(path, form ? { method: 'POST', body: form } : { method: 'DELETE' });
   } catch {
-    throw new Failure('Нет связи с сервером. Проверьте адрес сервера и подключение к интернету.');
+    throw new Unreachable();
   }
   const answer = (await response.json().catch(() => ({}))) as Answer & { error?: string };
   if (!response.ok) throw new Failure(answer.error || `${failure} (${response.status})`);

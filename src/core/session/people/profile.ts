@@ -8,6 +8,7 @@ import { nameOfPicture, uploadPicture } from './pictures';
 export type ProfileActions = Pick<
   Session,
   | 'updateProfile'
+  | 'updateProfileStyle'
   | 'uploadAvatar'
   | 'uploadBanner'
   | 'removeBanner'
@@ -33,9 +34,12 @@ export function createProfileActions(core: SessionCore): ProfileActions {
   };
   const ownPath = (part: string) => `/api/users/${encodeURIComponent(ownId())}/${part}`;
   const merge = ({ user }: UserAnswer) => (user ? core.mergeSessionUser(user) : null);
+  const updateProfile: Session['updateProfile'] = async (patch) =>
+    merge(await server.apiFetch<UserAnswer>(ownPath('profile'), patch));
 
   return {
-    updateProfile: async (patch) => merge(await server.apiFetch<UserAnswer>(ownPath('profile'), patch)),
+    updateProfile,
+    updateProfileStyle: updateProfile,
 
     uploadAvatar: async (picture, original) => {
       const form = new FormData();

@@ -62,7 +62,7 @@ export function createRoomActions(
       return room ?? answered;
     });
 
-  /** News travel in order, answers don't: one that comes after news of the room is out of date. */
+  /** Events arrive in order, answers don't: an answer that comes after an event of the room is out of date. */
   const changeRoom = (roomId: string, ask: () => Promise<Partial<Room>>): Promise<void> =>
     core.journal.during(async (since) => {
       const patch = await ask();
@@ -93,8 +93,9 @@ export function createRoomActions(
         'Не удалось открыть чат',
       ),
 
-    createRoom: async (name, type, friendIds) => {
+    createRoom: async (name, type, friendIds, onListed) => {
       const room = await takeRoom(() => createGroup(name, type), 'Не удалось создать беседу');
+      onListed?.(room);
       const invited = store.getState().friends.flatMap(({ user }) => (friendIds.includes(user.id) ? [user] : []));
       const results = await Promise.allSettled(invited.map((user) => keys.inviteToRoom(room.id, user)));
       return { room, notInvited: invited.filter((_, index) => results[index]?.status === 'rejected') };

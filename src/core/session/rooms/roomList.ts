@@ -3,10 +3,10 @@ import type { Message, Room, WireRoom } from '../../../../protocol/records';
 import { normalizeRoom, normalizeRooms } from '../../../../protocol/room';
 import { Failure } from '../../failure';
 import type { SessionCore } from '../context';
-import { findRoom } from '../events/change';
 import type { JournalEntry } from '../events/journal';
 import { replayOnMessage, replayOnRooms } from '../events/replay';
 import { comparePlaces, type MessagePlace } from '../messages/messageOrder';
+import { findRoom } from '../state';
 
 /** Previews that become readable within this time reach the screen together. */
 const PREVIEWS_EVERY_MS = 50;

@@ -56,7 +56,7 @@ export function createAccountServer() {
     tokens,
     log,
     /** Only our own server promises that a person's record carries their keys. */
-    tellsOwnKeys: true,
+    returnsOwnKeys: true,
     intercept: (_request: ServerRequest): Trouble | Promise<Trouble> => undefined,
     fetch: answer as typeof fetch,
     requestsTo: (ending: string) => log.filter(({ path }) => path.endsWith(ending)),
@@ -254,7 +254,7 @@ export function createAccountServer() {
 
   function recordOf(userId: string) {
     const { encryptedPrivateKey: _, kdfSalt: __, kdfVersion: ___, ...publicUser } = userOf(userId);
-    return server.tellsOwnKeys ? userOf(userId) : publicUser;
+    return server.returnsOwnKeys ? userOf(userId) : publicUser;
   }
 
   const memberOf = (userId: string) => ({ ...userOf(userId), isBot: false }) as unknown as RoomMember;

@@ -3,15 +3,17 @@ import type { OwnUser, Room, WireMessage, WireRoom } from '../../../../protocol/
 import { encryptString } from '../../crypto/texts';
 import { createMemoryVault, type KeyVault } from '../../crypto/vault';
 import { createMemoryStorage } from '../../native/memoryStorage';
+import type { TextStorage } from '../../platform';
 import { createServerAccess } from '../../server/serverAccess';
 import { createAccount } from '../account/account';
+import { writeStoredUser } from '../account/storedUser';
 import type { SessionContext } from '../context';
 import { createKeyring } from '../keys/keyring';
 import { createKeyRotation } from '../keys/rotation';
 import { createKeySharing } from '../keys/sharing';
 import { compact, type LayoutPolicy } from '../policy';
-import { type SessionState, signedOut } from '../state';
-import type { Surroundings, TextStorage } from '../surroundings';
+import { findRoom, type SessionState, signedOut } from '../state';
+import type { Surroundings } from '../surroundings';
 import type { createAccountServer } from './accountServer';
 
 export type AccountServer = ReturnType<typeof createAccountServer>;
@@ -53,8 +55,7 @@ export function openDevice(server: AccountServer, { policy = compact, ...rest }:
     setSessionUser(user) {
       store.setState({ user });
       keyring.setUser(user);
-      if (user) storage.setItem('qel_user', JSON.stringify(user));
-      else storage.removeItem('qel_user');
+      writeStoredUser(storage, user);
     },
     mergeSessionUser(patch) {
       const { user } = store.getState();
@@ -98,7 +99,7 @@ export function openDevice(server: AccountServer, { policy = compact, ...rest }:
       return store.getState().user?.id ?? '';
     },
     room(roomId: string): Room {
-      const room = store.getState().rooms.find(({ id }) => id === roomId);
+      const room = findRoom(store.getState(), roomId);
       if (!room) throw new Error(`${roomId} is not listed`);
       return room;
     },

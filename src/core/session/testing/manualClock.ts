@@ -1,4 +1,4 @@
-import type { Clock } from '../surroundings';
+import type { Clock } from '../../platform';
 
 /** A clock that moves only when a test says so. */
 export function createManualClock(): Clock & { pass(ms: number): void } {

@@ -15,7 +15,7 @@ import { createManualClock } from './manualClock';
 export async function createQuietPlace(user: OwnUser) {
   const storage = createMemoryStorage({ qel_user: JSON.stringify(user), qel_auth_token: 'token' });
   const vault = createMemoryVault();
-  await vault.saveMasterKey(await deriveGroupRoomKey('some master key'));
+  await vault.saveMasterKeyToVault(await deriveGroupRoomKey('some master key'));
   const clock = createManualClock();
   const requests: string[] = [];
   const notifications: NotificationRequest[] = [];
@@ -71,12 +71,12 @@ export async function createQuietPlace(user: OwnUser) {
 }
 
 function createQuietChannel() {
-  const listeners = new Map<string, (news?: unknown) => void>();
+  const listeners = new Map<string, (payload?: unknown) => void>();
   const sent: { name: string; payload: unknown }[] = [];
   let hear: ((name: string, payload: unknown) => void) | null = null;
   const channel = {
     connected: false,
-    on: (name: string, listener: (news?: unknown) => void) => listeners.set(name, listener),
+    on: (name: string, listener: (payload?: unknown) => void) => listeners.set(name, listener),
     onAny: (listener: typeof hear) => {
       hear = listener;
     },

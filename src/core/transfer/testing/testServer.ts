@@ -1,5 +1,5 @@
+import type { Clock } from '../../platform';
 import type { ServerAccess } from '../../server/serverAccess';
-import type { Clock } from '../../session/surroundings';
 import { createCancelError } from '../connection';
 import type { SendOnce } from '../send';
 

@@ -1,5 +1,4 @@
 import { LogOut, Trash2 } from 'lucide-react';
-import { useState } from 'react';
 import type { Room } from '../../../../protocol/records';
 import type { RoomActions, RoomRights } from '../../../chat/actions/roomActions';
 import { haptic } from '../../../core/native/haptic';
@@ -8,6 +7,7 @@ import { SheetItem } from '../../../widgets/kit/SheetItem';
 import { useSessionState } from '../../../widgets/session/SessionProvider';
 import { Question } from '../../Question';
 import css from './DangerBlock.module.css';
+import { useRoomExit } from './useRoomExit';
 
 interface DangerBlockProps {
   room: Room;
@@ -16,24 +16,24 @@ interface DangerBlockProps {
   onGone: () => void;
 }
 
-/** The ways out of a room, each with a question before. */
-export function DangerBlock({ room, rights: { isGroup, canDelete }, roomActions, onGone }: DangerBlockProps) {
+/** Leaving and deleting the room, each after a confirmation. */
+export function DangerBlock({ room, rights: { isGroup, canDeleteRoom }, roomActions, onGone }: DangerBlockProps) {
   const userId = useSessionState(({ user }) => user?.id);
-  const [farewell, setFarewell] = useState<'leave' | 'delete' | null>(null);
-  const [isBusy, setBusy] = useState(false);
+  const { exit, setExit, busy, confirmExit } = useRoomExit(roomActions);
   const isDirect = room.type === 'dm';
-  if (!isGroup && !canDelete) return null;
+  if (!isGroup && !canDeleteRoom) return null;
 
   const confirm = async () => {
-    haptic(farewell === 'leave' ? 25 : 30);
-    setBusy(true);
-    const isGone = await (farewell === 'leave' ? roomActions.leave() : roomActions.deleteRoom());
-    setBusy(false);
+    haptic(exit === 'leave' ? 25 : 30);
+    const isGone = await confirmExit(room, {
+      leave: 'Ошибка выхода из группы',
+      delete: isDirect ? 'Ошибка удаления диалога' : 'Ошибка удаления группы',
+    });
     if (isGone) onGone();
   };
   const question = () => {
     const name = `«${room.displayName}»`;
-    if (farewell === 'leave') {
+    if (exit === 'leave') {
       const handover = room.createdBy === userId ? ' Права владельца перейдут другому участнику.' : '';
       return `Точно покинуть группу ${name}?${handover}`;
     }
@@ -43,11 +43,11 @@ export function DangerBlock({ room, rights: { isGroup, canDelete }, roomActions,
 
   return (
     <div className={css.block}>
-      {farewell ? (
+      {exit ? (
         <Question
-          confirmLabel={farewell === 'leave' ? 'Да, выйти' : 'Да, удалить'}
-          busy={isBusy}
-          onCancel={() => setFarewell(null)}
+          confirmLabel={exit === 'leave' ? 'Да, выйти' : 'Да, удалить'}
+          busy={busy}
+          onCancel={() => setExit(null)}
           onConfirm={confirm}
         >
           {question()}
@@ -59,15 +59,15 @@ export function DangerBlock({ room, rights: { isGroup, canDelete }, roomActions,
               danger
               icon={<Icon of={LogOut} size={20} />}
               label="Покинуть группу"
-              onClick={() => setFarewell('leave')}
+              onClick={() => setExit('leave')}
             />
           )}
-          {canDelete && (
+          {canDeleteRoom && (
             <SheetItem
               danger
               icon={<Icon of={Trash2} size={20} />}
               label={isDirect ? 'Удалить диалог навсегда' : 'Удалить группу навсегда'}
-              onClick={() => setFarewell('delete')}
+              onClick={() => setExit('delete')}
             />
           )}
         </>

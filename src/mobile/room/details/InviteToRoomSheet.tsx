@@ -1,9 +1,12 @@
 import { useState } from 'react';
 import { useStore } from 'zustand';
 import type { User } from '../../../../protocol/records';
-import { findInvitable, type RoomActions } from '../../../chat/actions/roomActions';
+import type { RoomActions } from '../../../chat/actions/roomActions';
 import { haptic } from '../../../core/native/haptic';
+import { findInvitable } from '../../../people/findPeople';
 import { Sheet } from '../../../widgets/kit/Sheet';
+import { showNotice } from '../../../widgets/notices/notices';
+import { useAction } from '../../../widgets/notices/useAction';
 import { PersonRow } from '../../../widgets/people/PersonRow';
 import { useSessionState } from '../../../widgets/session/SessionProvider';
 import inviteCss from '../../friends/InviteSheet.module.css';
@@ -13,23 +16,26 @@ interface InviteToRoomSheetProps {
   onClose: () => void;
 }
 
-/** Takes one of the friends into this room. */
+/** Invites one of the friends into this room. */
 export function InviteToRoomSheet({ roomActions, onClose }: InviteToRoomSheetProps) {
   const friends = useSessionState((state) => state.friends);
   const members = useStore(roomActions.store, (state) => state.members);
-  const [busyWith, setBusyWith] = useState<string | null>(null);
+  const { busy, attempt } = useAction();
+  const [chosenId, setChosenId] = useState<string | null>(null);
   const candidates = findInvitable(friends, members);
 
   const invite = async (user: User) => {
     haptic();
-    setBusyWith(user.id);
-    const isInvited = await roomActions.invite(user);
-    setBusyWith(null);
+    setChosenId(user.id);
+    const isInvited = await attempt(async () => {
+      await roomActions.inviteFriendToRoom(user);
+      showNotice(`Друг @${user.username} добавлен в беседу`, 'success');
+    }, 'Ошибка приглашения');
     if (isInvited) onClose();
   };
 
   return (
-    <Sheet open onClose={() => busyWith || onClose()} title="Пригласить друга">
+    <Sheet open onClose={() => busy || onClose()} title="Пригласить друга">
       {candidates.length === 0 && (
         <p className={inviteCss.nothing}>
           {friends.length === 0
@@ -48,8 +54,8 @@ export function InviteToRoomSheet({ roomActions, onClose }: InviteToRoomSheetPro
           }}
           name={user.displayName}
           about={`@${user.username}`}
-          mark={<span className={inviteCss.invite}>{busyWith === user.id ? '…' : 'Пригласить'}</span>}
-          disabled={busyWith !== null}
+          mark={<span className={inviteCss.invite}>{busy && chosenId === user.id ? '…' : 'Пригласить'}</span>}
+          disabled={busy}
           onClick={() => invite(user)}
         />
       ))}

@@ -1,33 +1,30 @@
 import { UserMinus, UserPlus } from 'lucide-react';
 import { useState } from 'react';
-import { useStore } from 'zustand';
-import type { Room, RoomMember } from '../../../../protocol/records';
-import type { RoomActions, RoomRights } from '../../../chat/actions/roomActions';
+import type { RoomMember } from '../../../../protocol/records';
+import { describeKick, type RoomActions } from '../../../chat/actions/roomActions';
+import { MemberList, type MemberLook } from '../../../chat/ui/details/MemberList';
+import type { RoomDetails } from '../../../chat/ui/details/useRoomDetails';
 import { haptic } from '../../../core/native/haptic';
-import { Bone } from '../../../widgets/kit/Bone';
-import { ErrorLine } from '../../../widgets/kit/ErrorLine';
 import { Icon } from '../../../widgets/kit/Icon';
 import { IconButton } from '../../../widgets/kit/IconButton';
 import { ListHead } from '../../../widgets/kit/ListHead';
 import { Sheet } from '../../../widgets/kit/Sheet';
-import { Tag } from '../../../widgets/kit/Tag';
-import { PersonRow } from '../../../widgets/people/PersonRow';
-import { useSessionState } from '../../../widgets/session/SessionProvider';
+import { showNotice } from '../../../widgets/notices/notices';
+import { useAction } from '../../../widgets/notices/useAction';
 import { useFrame } from '../../frame';
 import { Question } from '../../Question';
 import { InviteToRoomSheet } from './InviteToRoomSheet';
 import css from './MembersTab.module.css';
 
+const LOOK: MemberLook = { avatarSize: 44, showsOnline: true, selfMark: '(Вы)' };
+
 interface MembersTabProps {
-  room: Room;
-  rights: RoomRights;
+  details: RoomDetails;
   roomActions: RoomActions;
 }
 
-export function MembersTab({ room, rights, roomActions }: MembersTabProps) {
-  const { openUser } = useFrame();
-  const userId = useSessionState(({ user }) => user?.id);
-  const { phase, members } = useStore(roomActions.store);
+export function MembersTab({ details, roomActions }: MembersTabProps) {
+  const { openUserProfile } = useFrame();
   const [isInviting, setInviting] = useState(false);
   const [kicked, setKicked] = useState<RoomMember | null>(null);
 
@@ -40,62 +37,27 @@ export function MembersTab({ room, rights, roomActions }: MembersTabProps) {
         Пригласить друга в беседу
       </button>
       <div className={css.members}>
-        <ListHead>Участники ({phase === 'ready' ? members.length : room.memberCount})</ListHead>
+        <ListHead>Участники ({details.counts.members ?? details.room.memberCount})</ListHead>
       </div>
-      {phase === 'failed' && <ErrorLine onRetry={roomActions.retry}>Не удалось загрузить участников беседы</ErrorLine>}
-      {phase === 'loading' && members.length === 0 && <Bones count={Math.min(room.memberCount, 8)} />}
-      <div className={css.members}>
-        {members.map((member) => {
-          const isSelf = member.id === userId;
-          return (
-            <PersonRow
-              key={member.id}
-              className={css.member}
-              avatar={{
-                url: member.avatarUrl,
-                name: member.displayName,
-                frameId: member.profileStyle.frameId,
-                online: member.online,
-              }}
-              name={member.displayName}
-              isDev={member.isDev}
-              beside={
-                <>
-                  {isSelf && <span className={css.self}>(Вы)</span>}
-                  {member.isBot && <Tag>BOT</Tag>}
-                </>
-              }
-              about={`@${member.username}`}
-              onClick={() => openUser(member)}
-              actions={
-                rights.canManage &&
-                !isSelf && (
-                  <IconButton
-                    icon={UserMinus}
-                    label={`Исключить ${member.displayName}`}
-                    title="Исключить"
-                    onClick={() => setKicked(member)}
-                  />
-                )
-              }
-            />
-          );
-        })}
-      </div>
+      <MemberList
+        details={details}
+        roomActions={roomActions}
+        look={LOOK}
+        className={css.members}
+        onOpen={openUserProfile}
+        renderKickButton={(member) => (
+          <IconButton
+            icon={UserMinus}
+            label={`Исключить ${member.displayName}`}
+            title="Исключить"
+            onClick={() => setKicked(member)}
+          />
+        )}
+      />
       {isInviting && <InviteToRoomSheet roomActions={roomActions} onClose={() => setInviting(false)} />}
       {kicked && <KickSheet member={kicked} roomActions={roomActions} onClose={() => setKicked(null)} />}
     </>
   );
-}
-
-function Bones({ count }: { count: number }) {
-  return Array.from({ length: count }, (_, place) => (
-    // biome-ignore lint/suspicious/noArrayIndexKey: all alike
-    <div key={place} className={css.bones}>
-      <Bone width={44} height={44} round />
-      <Bone width="48%" />
-    </div>
-  ));
 }
 
 interface KickSheetProps {
@@ -105,17 +67,18 @@ interface KickSheetProps {
 }
 
 function KickSheet({ member, roomActions, onClose }: KickSheetProps) {
-  const [isBusy, setBusy] = useState(false);
+  const { busy, attempt } = useAction();
   const kick = async () => {
     haptic(20);
-    setBusy(true);
-    const isGone = await roomActions.kick(member);
-    setBusy(false);
+    const isGone = await attempt(async () => {
+      const { text, tone } = describeKick(await roomActions.kickRoomMember(member.id), 'Участник исключён');
+      showNotice(text, tone);
+    }, 'Ошибка исключения');
     if (isGone) onClose();
   };
   return (
-    <Sheet open onClose={() => isBusy || onClose()} title="Исключить участника">
-      <Question confirmLabel="Исключить" busy={isBusy} onCancel={onClose} onConfirm={kick}>
+    <Sheet open onClose={() => busy || onClose()} title="Исключить участника">
+      <Question confirmLabel="Исключить" busy={busy} onCancel={onClose} onConfirm={kick}>
         Вы уверены, что хотите исключить <b>{member.displayName}</b> (@{member.username}) из беседы?
       </Question>
     </Sheet>

@@ -5,6 +5,8 @@ import { haptic } from '../../../core/native/haptic';
 import { PrimaryBtn } from '../../../widgets/kit/PrimaryBtn';
 import { Sheet } from '../../../widgets/kit/Sheet';
 import { TextField } from '../../../widgets/kit/TextField';
+import { showNotice } from '../../../widgets/notices/notices';
+import { useAction } from '../../../widgets/notices/useAction';
 
 interface RenameSheetProps {
   room: Room;
@@ -14,14 +16,15 @@ interface RenameSheetProps {
 
 export function RenameSheet({ room, roomActions, onClose }: RenameSheetProps) {
   const [name, setName] = useState(room.name || room.displayName);
-  const [isBusy, setBusy] = useState(false);
+  const { busy, attempt } = useAction();
 
   const save = async () => {
-    if (!name.trim() || isBusy) return;
+    if (!name.trim() || busy) return;
     haptic();
-    setBusy(true);
-    const isRenamed = await roomActions.rename(name);
-    setBusy(false);
+    const isRenamed = await attempt(async () => {
+      await roomActions.submitRoomRename(name);
+      showNotice('Название группы обновлено', 'success');
+    }, 'Ошибка переименования');
     if (isRenamed) onClose();
   };
 
@@ -31,7 +34,7 @@ export function RenameSheet({ room, roomActions, onClose }: RenameSheetProps) {
       onClose={onClose}
       title="Переименовать"
       foot={
-        <PrimaryBtn size="large" busy={isBusy} onClick={save}>
+        <PrimaryBtn size="large" busy={busy} onClick={save}>
           Сохранить
         </PrimaryBtn>
       }

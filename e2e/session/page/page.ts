@@ -1,8 +1,0 @@
-import { browserSession } from '../../../src/core/session/browserSession';
-import { loadEventChannel } from '../../../src/core/session/browserSurroundings';
-import { isWhole, makeFile } from './contents';
-
-/** A page without a screen: the test does through `session` whatever a person would. */
-Object.assign(window, { session: browserSession, makeFile, isWhole });
-await loadEventChannel();
-await browserSession.start();

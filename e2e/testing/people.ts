@@ -1,0 +1,102 @@
+import { fileURLToPath } from 'node:url';
+import { type BrowserContextOptions, chromium, type Page } from 'playwright';
+import { findBrowser } from '../../scripts/browser.mjs';
+import { startTestServer, type TestServerOptions } from '../../server/testing/testServer';
+
+/** QEL_PAGE names another build, so that several can be tried side by side. */
+const BUILT_PAGE = process.env.QEL_PAGE ?? fileURLToPath(new URL('../../dist', import.meta.url));
+
+export const PASSWORD = 'тихая гавань 42';
+
+const DEVICES = {
+  phone: {
+    context: { viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true, deviceScaleFactor: 2 },
+    address: '/?layout=mobile',
+  },
+  desktop: { context: { viewport: { width: 1280, height: 800 } }, address: '/?layout=desktop' },
+} satisfies Record<string, { context: BrowserContextOptions; address: string }>;
+
+const launch = (...more: string[]) =>
+  chromium.launch({
+    executablePath: findBrowser(),
+    args: [
+      '--use-fake-device-for-media-stream=device-count=2',
+      '--use-fake-ui-for-media-stream',
+      '--autoplay-policy=no-user-gesture-required',
+      ...more,
+    ],
+  });
+
+/**
+ * A server of its own and one browser, for the people of a test file:
+ *
+ *   const town = await openTown();
+ *   const anna = await town.phone();
+ *   await register(anna, 'anna');
+ *   …
+ *   await town.close(); // fails if any page had an uncaught error
+ */
+export async function openTown(options: TestServerOptions = {}) {
+  const [server, browser] = await Promise.all([startTestServer({ page: BUILT_PAGE, ...options }), launch()]);
+  const browsers = [browser];
+  const uncaught: Error[] = [];
+
+  /** A person with a device of his own: nothing is shared with the others. */
+  async function arrive(context: BrowserContextOptions, address: string, from = browser): Promise<Page> {
+    const device = await from.newContext({ baseURL: server.url, locale: 'ru-RU', ...context });
+    device.setDefaultTimeout(20_000);
+    device.on('weberror', (problem) => uncaught.push(problem.error()));
+    const page = await device.newPage();
+    await page.goto(address);
+    return page;
+  }
+
+  return {
+    server,
+    arrive,
+    phone: () => arrive(DEVICES.phone.context, DEVICES.phone.address),
+    /** Its microphone hears this sound, over and over. That goes for a whole browser, so it has one of its own. */
+    async speakingPhone(soundFile: string): Promise<Page> {
+      const own = await launch(`--use-file-for-fake-audio-capture=${soundFile}`);
+      browsers.push(own);
+      return arrive(DEVICES.phone.context, DEVICES.phone.address, own);
+    },
+    desktop: () => arrive(DEVICES.desktop.context, DEVICES.desktop.address),
+    async close(): Promise<void> {
+      await Promise.all(browsers.map((one) => one.close()));
+      await server.close();
+      if (uncaught.length > 0) throw new AggregateError(uncaught, 'Uncaught errors in a page');
+    },
+  };
+}
+
+export type Town = Awaited<ReturnType<typeof openTown>>;
+
+interface Person {
+  displayName?: string;
+  password?: string;
+}
+
+/** Fills in the form for newcomers, in either layout, and waits until the person is in. */
+export async function register(page: Page, username: string, { displayName, password }: Person = {}): Promise<void> {
+  const form = page.locator('form');
+  await page
+    .getByRole('tab', { name: 'Регистрация' })
+    .or(page.getByRole('button', { name: 'Нет аккаунта? Зарегистрироваться' }))
+    .click();
+  await form.getByLabel(/имя/i).fill(displayName ?? username);
+  await signIn(page, username, password);
+}
+
+export async function signIn(page: Page, username: string, password = PASSWORD): Promise<void> {
+  await submit(page, username, password);
+  await page.locator('[name=password]').waitFor({ state: 'detached' });
+}
+
+/** Only fills in and sends: for what goes wrong. */
+export async function submit(page: Page, username: string, password: string): Promise<void> {
+  const form = page.locator('form');
+  await form.getByLabel(/@username/).fill(username);
+  await form.getByRole('textbox', { name: 'Пароль' }).fill(password);
+  await form.locator('[type=submit]').click();
+}

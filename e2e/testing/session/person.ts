@@ -1,0 +1,136 @@
+import type { Message, Room } from '../../../protocol/records';
+import { createSession } from '../../../src/core/session/createSession';
+import { compact, type LayoutPolicy } from '../../../src/core/session/policy';
+import type { Session } from '../../../src/core/session/session';
+import type { SessionState } from '../../../src/core/session/state';
+import { createDevice, type Device, type Transport } from './device';
+
+const PASSWORD = 'correct horse';
+const PATIENCE_MS = 10_000;
+
+interface PersonOptions {
+  displayName?: string;
+  password?: string;
+  policy?: LayoutPolicy;
+  transport?: Transport;
+}
+
+/** Somebody with a real session on one device. Everything a screen could do, he does through `session`. */
+export class Person {
+  private constructor(
+    readonly serverUrl: string,
+    readonly username: string,
+    readonly device: Device,
+    readonly session: Session,
+    private readonly password: string,
+  ) {}
+
+  static async arrive(serverUrl: string, mode: 'login' | 'register', username: string, options: PersonOptions = {}) {
+    const { displayName = '', password = PASSWORD, policy = compact, transport } = options;
+    const device = createDevice(serverUrl, { transport });
+    const person = new Person(serverUrl, username, device, createSession(device.surroundings, policy), password);
+    await person.session.start();
+    await person.session.auth({ mode, username, password, displayName });
+    await person.isReady();
+    return person;
+  }
+
+  get state(): SessionState {
+    return this.session.store.getState();
+  }
+
+  get notices(): string[] {
+    return this.device.notices;
+  }
+
+  get id(): string {
+    return this.state.user?.id ?? '';
+  }
+
+  /** The same account on another device. */
+  signInElsewhere(options: PersonOptions = {}): Promise<Person> {
+    return Person.arrive(this.serverUrl, 'login', this.username, { password: this.password, ...options });
+  }
+
+  /** Closes the page and opens it again. */
+  async reload(): Promise<Person> {
+    this.session.dispose();
+    const session = createSession(this.device.surroundings, this.session.getPolicy());
+    const person = new Person(this.serverUrl, this.username, this.device, session, this.password);
+    await session.start();
+    return person;
+  }
+
+  close(): void {
+    this.session.dispose();
+  }
+
+  /** Waits until `look` finds something in the state. */
+  until<Found>(what: string, look: (state: SessionState) => Found | null | undefined | false): Promise<Found> {
+    return new Promise((resolve, reject) => {
+      const check = (state: SessionState) => {
+        const found = look(state);
+        if (found === null || found === undefined || found === false) return;
+        clearTimeout(timer);
+        unsubscribe();
+        resolve(found);
+      };
+      const unsubscribe = this.session.store.subscribe(check);
+      const timer = setTimeout(() => {
+        unsubscribe();
+        reject(new Error(`${this.username} waits in vain for ${what}. ${this.describe()}`));
+      }, PATIENCE_MS);
+      check(this.state);
+    });
+  }
+
+  async isReady(): Promise<void> {
+    await this.until('the connection and the lists', (state) => state.connected && state.roomsPhase === 'ready');
+  }
+
+  /** A room in the list, by the name it shows. */
+  findsRoom(name: string): Promise<Room> {
+    return this.until(`the room "${name}"`, ({ rooms }) => rooms.find(({ displayName }) => displayName === name));
+  }
+
+  async opens(roomId: string): Promise<void> {
+    this.session.setOpenRoom(roomId);
+    await this.until('the messages of the room', ({ open }) => open?.roomId === roomId && open.phase === 'ready');
+  }
+
+  /** Waits until the open room shows exactly these texts, oldest first. */
+  async sees(...texts: string[]): Promise<void> {
+    const wanted = texts.join('\n');
+    await this.until(`"${texts.join('", "')}"`, () => this.texts().join('\n') === wanted);
+  }
+
+  texts(): string[] {
+    return this.state.open?.messages.map(({ text }) => text) ?? [];
+  }
+
+  /** A message of the open room, by its text. */
+  message(text: string): Message {
+    const message = this.state.open?.messages.find((candidate) => candidate.text === text);
+    if (!message) throw new Error(`${this.username} sees no "${text}". ${this.describe()}`);
+    return message;
+  }
+
+  private describe(): string {
+    const rooms = this.state.rooms.map(({ displayName, unreadCount }) => `${displayName} (${unreadCount})`);
+    return `On the screen: "${this.texts().join('", "')}". In the list: ${rooms.join(', ') || 'nothing'}.`;
+  }
+}
+
+export function register(server: { url: string }, username: string, options?: PersonOptions): Promise<Person> {
+  return Person.arrive(server.url, 'register', username, options);
+}
+
+export async function befriend(one: Person, other: Person): Promise<void> {
+  await one.session.friendRequest({ targetUsername: other.username });
+  const request = await other.until(`a request of ${one.username}`, ({ incoming }) =>
+    incoming.find(({ user }) => user.id === one.id),
+  );
+  await other.session.friendRespond(request.friendshipId, 'accept');
+  const isFriend = (person: Person) => (state: SessionState) => state.friends.some(({ user }) => user.id === person.id);
+  await Promise.all([one.until(other.username, isFriend(other)), other.until(one.username, isFriend(one))]);
+}

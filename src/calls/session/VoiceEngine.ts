@@ -1,0 +1,324 @@
+import { createStore, type StoreApi } from 'zustand/vanilla';
+import { failureText, Unreachable } from '../../core/failure';
+import type { Session } from '../../core/session/session';
+import { findRoom } from '../../core/session/state';
+import type { EventChannel } from '../../core/session/surroundings';
+import type { NoticeTone } from '../../widgets/notices/notices';
+import type { VoiceManagerConfig } from '../manager/config';
+import type { AudioPreferenceStore, AudioPreferences } from '../preferences';
+import { Call, type CallManager, NOT_CONNECTED } from './call';
+import { passChoices, passVolumes } from './callChoices';
+import type { CallPolicy } from './callPolicy';
+import { outsideOfCall, type VoiceEngineState } from './callState';
+import { nameRecording } from './recordingFile';
+import type { ShellCall } from './shellCall';
+
+const READING_MS = 10_000;
+
+/** What a call needs besides the session. */
+export interface CallParts {
+  store: StoreApi<VoiceEngineState>;
+  preferences: AudioPreferenceStore;
+  getPolicy(): CallPolicy;
+  /** The machinery of a call is large: it comes when it is needed. */
+  loadManager(): Promise<(config: VoiceManagerConfig) => CallManager>;
+  /** Null outside of the Android shell. */
+  shell: ShellCall | null;
+  /** Resolves to a description of where the file was saved. */
+  saveFile(file: Blob, name: string): Promise<string>;
+  showNotice(text: string, tone: NoticeTone): void;
+}
+
+/** The one call that this device can be in, whichever screen is shown. */
+export class VoiceEngine {
+  readonly store: StoreApi<VoiceEngineState>;
+  /** From 0 to 100, many times a second: only for whoever draws it. */
+  readonly micLevel = createStore(() => 0);
+  readonly #session: Session;
+  readonly #parts: CallParts;
+  /** A recording that the person stops just before leaving is handed over twice. */
+  readonly #savedFiles = new WeakSet<Blob>();
+  #channel: EventChannel | null = null;
+  #call: Call | null = null;
+  #problemCount = 0;
+
+  constructor(session: Session, parts: CallParts) {
+    this.#session = session;
+    this.#parts = parts;
+    this.store = parts.store;
+    parts.preferences.subscribe((now, before) => this.#follow(now, before));
+    session.registerAbility({
+      onChannel: (channel) => this.#openChannel(channel),
+      onRoomGone: (roomId) => this.isInCall(roomId) && this.leave(),
+      onEnd: () => this.leave(),
+      isInCall: (roomId) => this.isInCall(roomId),
+    });
+  }
+
+  /** Being about to join counts. */
+  isInCall(roomId: string): boolean {
+    return this.#call?.roomId === roomId;
+  }
+
+  /** The last request wins. Never fails: a failure is shown as a notice. */
+  join(roomId: string): Promise<void> {
+    if (this.#call?.roomId === roomId) return this.#call.joining;
+    this.leave();
+    const call = new Call(roomId, this.#session.surroundings.clock);
+    this.#call = call;
+    this.store.setState({ roomId, connecting: true, micError: null });
+    call.joining = this.#connect(call).catch((error) => {
+      if (this.#call !== call) return;
+      console.warn('[Calls] Failed to join:', error);
+      this.leave();
+      this.#complain(failureText(error, this.#texts.joinFailed));
+    });
+    return call.joining;
+  }
+
+  leave(): void {
+    const call = this.#call;
+    if (!call) return;
+    const { muted, deafened, isListenOnly } = this.store.getState();
+    this.#call = null;
+    call.end();
+    this.#parts.shell?.end();
+    // A silent next call would be taken for a broken one.
+    if (this.#parts.preferences.getState().volume === 0) this.#parts.preferences.set({ volume: 100 });
+    this.micLevel.setState(0, true);
+    this.store.setState({
+      ...outsideOfCall,
+      // Nobody chose to have no microphone.
+      ...(this.#parts.getPolicy().keepsChoices && { muted: muted && !isListenOnly, deafened }),
+    });
+  }
+
+  toggleMute(): void {
+    this.#setMuted(!this.store.getState().muted);
+  }
+
+  toggleDeafen(): void {
+    const deafened = !this.store.getState().deafened;
+    if (this.#call?.manager) this.#call.manager.setDeafen(deafened);
+    else this.store.setState({ deafened });
+  }
+
+  /** Keeps the call from hearing what is meant for others, until the returned function is called. */
+  muteTemporarily(): () => void {
+    const call = this.#call;
+    if (!call || this.store.getState().muted) return () => undefined;
+    this.#setMuted(true);
+    return () => {
+      if (this.#call === call && !this.store.getState().isListenOnly) this.#setMuted(false);
+    };
+  }
+
+  toggleCamera(): Promise<void> {
+    return this.#attempt((manager) => manager.toggleCamera(), 'Не удалось включить камеру');
+  }
+
+  async switchCamera(): Promise<void> {
+    await this.#call?.manager?.switchCamera();
+  }
+
+  toggleScreenShare(): Promise<void> {
+    return this.#attempt((manager) => manager.toggleScreenShare(), 'Не удалось запустить демонстрацию экрана');
+  }
+
+  /** Lets the person hear their own microphone as the others do. */
+  toggleLoopback(): void {
+    const { loopback, isListenOnly } = this.store.getState();
+    if (isListenOnly && !loopback) {
+      this.#complain(this.#texts.cannotTest);
+    } else if (this.#call?.manager) {
+      this.#call.manager.setLoopback(!loopback);
+      this.store.setState({ loopback: !loopback });
+    }
+  }
+
+  /** Choosing the same one again is how people ask for another try. */
+  chooseInput(inputId: string): void {
+    const call = this.#call;
+    const { isListenOnly, isInputSubstituted } = this.store.getState();
+    const isRetry = (isListenOnly || isInputSubstituted) && call?.inputId === inputId;
+    this.#parts.preferences.set({ inputId });
+    if (isRetry && call?.manager) void this.#switchInput(call, call.manager, inputId);
+  }
+
+  async toggleRecording(): Promise<void> {
+    const { recording, savingRecording } = this.store.getState();
+    const call = this.#call;
+    if (!call?.manager || savingRecording) return;
+    if (!recording) {
+      if (!call.manager.startRecording()) this.#parts.showNotice('Не удалось начать запись звонка', 'error');
+      return;
+    }
+    this.store.setState({ savingRecording: true });
+    const file = await call.manager.stopRecording();
+    if (file) await this.#save(file, this.#nameOfRoom(call));
+    this.store.setState({ savingRecording: false });
+  }
+
+  get #texts() {
+    return this.#parts.getPolicy().texts;
+  }
+
+  async #connect(call: Call): Promise<void> {
+    const { preferences, loadManager, shell } = this.#parts;
+    const { clock } = this.#session.surroundings;
+    const { user } = this.#session.store.getState();
+    const channel = this.#channel;
+    if (!channel || !user) throw new Unreachable(NOT_CONNECTED);
+
+    const createManager = await loadManager();
+    if (this.#call !== call) return;
+    const outputId = await shell?.start(preferences.getState().outputId);
+    if (this.#call !== call) return;
+    if (outputId) preferences.set({ outputId });
+
+    const chosen = preferences.getState();
+    const { muted, deafened } = this.store.getState();
+    const manager = createManager({
+      socket: channel,
+      roomId: call.roomId,
+      currentUser: user,
+      muted,
+      deafened,
+      selectedInputId: chosen.inputId,
+      selectedOutputId: shell ? 'default' : chosen.outputId,
+      noiseSuppression: chosen.noiseSuppression,
+      noiseSuppressionLevel: chosen.noiseSuppressionLevel,
+      qualityPreset: chosen.quality,
+      ...this.#reportsOf(call),
+    });
+    passVolumes(manager, chosen);
+    call.inputId = chosen.inputId;
+    await call.start(manager);
+
+    if (this.#call !== call) return;
+    this.store.setState({ joined: true, connecting: false, startedAt: clock.now() });
+    if (this.store.getState().isListenOnly) this.store.setState({ micError: this.#texts.listenOnly });
+  }
+
+  /** The manager's callbacks. They are ignored once the call has ended, except for a finished recording. */
+  #reportsOf(call: Call): Partial<VoiceManagerConfig> {
+    const set = (change: Partial<VoiceEngineState>) => {
+      if (this.#call === call) this.store.setState(change);
+    };
+    return {
+      onJoined: () => {
+        call.answer();
+        set({ reconnecting: false, connectionStats: null });
+      },
+      onMicLevelChange: (level) => this.#call === call && this.micLevel.setState(level, true),
+      onStatsChange: (connectionStats) => set({ connectionStats }),
+      onLocalStateChange: (state) => {
+        const hasGainedMicrophone = this.store.getState().isListenOnly && !state.isListenOnly;
+        set(hasGainedMicrophone ? { ...state, micError: null } : state);
+      },
+      onLocalVideoChange: set,
+      onRemoteVideosChange: (remoteVideos) => set({ remoteVideos }),
+      onRecordingChange: (recording, recordingStartedAt) => set({ recording, recordingStartedAt }),
+      onError: (text) => {
+        this.#problemCount += 1;
+        if (this.#call === call) this.#showProblem(text);
+      },
+      onInputSubstituted: () => set({ isInputSubstituted: true }),
+      onInputDeviceChanged: (inputId) => {
+        if (this.#call !== call || this.store.getState().isInputSubstituted) return;
+        call.inputId = inputId;
+        this.#parts.preferences.set({ inputId });
+      },
+      onRecordingFinished: (file) =>
+        void this.#save(file, this.#parts.getPolicy().namesLastRecording ? this.#nameOfRoom(call) : undefined),
+    };
+  }
+
+  #openChannel(channel: EventChannel): () => void {
+    const lost = () => this.store.setState(({ joined }) => ({ reconnecting: joined }));
+    const back = () => this.#call?.connectionBack();
+    this.#channel = channel;
+    channel.on('disconnect', lost);
+    channel.on('connect', back);
+    return () => {
+      this.leave();
+      this.#channel = null;
+      channel.off('disconnect', lost);
+      channel.off('connect', back);
+    };
+  }
+
+  /** Choices reach a running call wherever they are made. */
+  #follow(now: AudioPreferences, before: AudioPreferences): void {
+    const call = this.#call;
+    if (!call?.manager) return;
+    const { manager } = call;
+    passChoices(manager, now, before);
+    // The shell decides itself where a call is heard.
+    if (!this.#parts.shell && now.outputId !== before.outputId) void manager.setOutputDevice(now.outputId);
+    if (now.inputId !== call.inputId) void this.#switchInput(call, manager, now.inputId);
+  }
+
+  /** A microphone that doesn't open leaves the one before in use, and chosen. */
+  async #switchInput(call: Call, manager: CallManager, inputId: string): Promise<void> {
+    const before = call.inputId;
+    call.inputId = inputId;
+    this.#clearProblem();
+    const isOpen = await manager.setInputDevice(inputId);
+    // Somebody may have chosen yet another one meanwhile.
+    if (this.#call !== call || call.inputId !== inputId) return;
+    if (isOpen) return this.store.setState({ isInputSubstituted: false });
+    call.inputId = before;
+    this.#parts.preferences.set({ inputId: before });
+    this.#parts.showNotice(this.#texts.inputFailed, 'error');
+  }
+
+  #setMuted(muted: boolean): void {
+    if (!muted && this.store.getState().isListenOnly) this.#complain(this.#texts.cannotUnmute);
+    else if (this.#call?.manager) this.#call.manager.setMute(muted);
+    else this.store.setState({ muted });
+  }
+
+  /** The manager reports its own errors; a failure without one means that the person cancelled. */
+  async #attempt(work: (manager: CallManager) => Promise<unknown>, failure: string): Promise<void> {
+    const call = this.#call;
+    if (!call?.manager) return;
+    this.#clearProblem();
+    const problemsBefore = this.#problemCount;
+    await work(call.manager);
+    if (this.#call === call && this.#problemCount > problemsBefore) this.#parts.showNotice(failure, 'error');
+  }
+
+  #complain(text: string): void {
+    this.#showProblem(text);
+    this.#parts.showNotice(text, 'error');
+  }
+
+  /** What happened once is read once; what lasts stands there again afterwards. */
+  #showProblem(text: string): void {
+    this.store.setState({ micError: text });
+    this.#session.surroundings.clock.after(READING_MS, () => {
+      if (this.store.getState().micError === text) this.#clearProblem();
+    });
+  }
+
+  #clearProblem(): void {
+    this.store.setState({ micError: this.store.getState().isListenOnly ? this.#texts.listenOnly : null });
+  }
+
+  #nameOfRoom({ roomId }: Call): string {
+    return findRoom(this.#session.store.getState(), roomId)?.displayName ?? '';
+  }
+
+  async #save(file: Blob, roomName?: string): Promise<void> {
+    if (file.size === 0 || this.#savedFiles.has(file)) return;
+    this.#savedFiles.add(file);
+    const name = nameRecording(file.type, this.#session.surroundings.clock.now(), roomName);
+    try {
+      this.#parts.showNotice(this.#texts.recordingSaved(await this.#parts.saveFile(file, name), name), 'success');
+    } catch (error) {
+      console.warn('[Calls] Failed to save a recording:', error);
+      this.#parts.showNotice('Не удалось сохранить запись звонка', 'error');
+    }
+  }
+}

@@ -1,0 +1,52 @@
+import { Pin, X } from 'lucide-react';
+import { useStore } from 'zustand';
+import { haptic } from '../../../core/native/haptic';
+import { useRoom } from '../../../rooms/useRoom';
+import { OneLine } from '../../../widgets/format/OneLine';
+import { Icon } from '../../../widgets/kit/Icon';
+import { IconButton } from '../../../widgets/kit/IconButton';
+import type { Conversation } from '../../conversation';
+import { describePinnedMessage } from '../../quote';
+import css from './Banner.module.css';
+import { usePinnedMessage } from './usePinnedMessage';
+
+interface PinnedBannerProps {
+  conversation: Conversation;
+  marker: `data-qel-${string}`;
+  unpinMarker: `data-qel-${string}`;
+  buttonSize?: 'regular' | 'small';
+}
+
+/** The room's pinned message; nothing while it has none. */
+export function PinnedBanner({ conversation, marker, unpinMarker, buttonSize }: PinnedBannerProps) {
+  const { roomId, actions, follow } = conversation;
+  const messageId = useRoom(roomId)?.pinnedMessageId;
+  const message = usePinnedMessage(conversation);
+  const isBusy = useStore(actions.store, ({ isPinBusy }) => isPinBusy);
+  if (!messageId) return null;
+
+  const unpin = () => {
+    haptic();
+    void actions.unpinPinnedMessage();
+  };
+
+  return (
+    <div {...{ [marker]: 'true' }} className={css.banner}>
+      <Icon of={Pin} size={20} />
+      <button type="button" className={css.text} onClick={() => follow.jumpToMessage(messageId, 'pin')}>
+        <b>Закреплённое сообщение</b>
+        <span>
+          <OneLine text={describePinnedMessage(message)} />
+        </span>
+      </button>
+      <IconButton
+        {...{ [unpinMarker]: 'true' }}
+        icon={X}
+        size={buttonSize}
+        label="Открепить сообщение"
+        disabled={isBusy}
+        onClick={unpin}
+      />
+    </div>
+  );
+}

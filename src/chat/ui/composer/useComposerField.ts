@@ -1,0 +1,92 @@
+import {
+  type ChangeEvent,
+  type ClipboardEvent,
+  type CSSProperties,
+  type KeyboardEvent,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+} from 'react';
+import { useStore } from 'zustand';
+import { fontFor } from '../../../widgets/format/fold';
+import type { Conversation } from '../../conversation';
+import { useChat } from '../useChat';
+
+/** A closing sheet restores the previous focus, so the field is focused once more after it. */
+const AFTER_SHEETS_MS = 60;
+
+/** The properties to spread on the composer's `<textarea>`. */
+export function useComposerField({ composer, transfers }: Conversation) {
+  const { fieldPx, enterSendsAbovePx } = useChat().getPolicy();
+  const ref = useRef<HTMLTextAreaElement>(null);
+  const text = useStore(composer.store, (state) => state.text);
+  const focusRequests = useStore(composer.store, (state) => state.focusRequests);
+  const requestsAtMount = useRef(focusRequests);
+
+  useEffect(() => {
+    if (focusRequests === requestsAtMount.current) return undefined;
+    const focus = () => ref.current?.focus();
+    focus();
+    const timer = setTimeout(focus, AFTER_SHEETS_MS);
+    return () => clearTimeout(timer);
+  }, [focusRequests]);
+
+  useLayoutEffect(() => {
+    if (ref.current && !growsByItself) autosizeComposer(ref.current, text);
+  }, [text]);
+
+  const onComposerChange = (event: ChangeEvent<HTMLTextAreaElement>) => composer.setText(event.currentTarget.value);
+  const submitOnEnter = (event: KeyboardEvent<HTMLTextAreaElement>) => {
+    if (!isSubmitKey(event) || window.innerWidth <= enterSendsAbovePx) return;
+    event.preventDefault();
+    const { form } = event.currentTarget;
+    // Through the form, like the send button: its handler may close a panel too.
+    if (form) form.requestSubmit();
+    else composer.submitComposer();
+  };
+  const onComposerPaste = (event: ClipboardEvent) => {
+    const { files } = event.clipboardData;
+    if (files.length === 0) return;
+    if (!hasOwnText(event.clipboardData)) event.preventDefault();
+    transfers.stageAttachments(files);
+  };
+
+  return {
+    ref,
+    value: text,
+    rows: 1,
+    dir: 'auto',
+    style: {
+      fieldSizing: 'content',
+      minHeight: fieldPx.min,
+      maxHeight: fieldPx.max,
+      fontFamily: fontFor(text),
+    } as CSSProperties,
+    onChange: onComposerChange,
+    onKeyDown: submitOnEnter,
+    onPaste: onComposerPaste,
+  };
+}
+
+/** File managers also put the names or paths of copied files on the clipboard; those don't count as text. */
+function hasOwnText(clipboard: DataTransfer): boolean {
+  const names = new Set([...clipboard.files].map(({ name }) => name));
+  const lines = clipboard
+    .getData('text/plain')
+    .split('\n')
+    .map((line) => line.trim());
+  return lines.some((line) => line !== '' && !names.has(line.split(/[/\\]/).at(-1) ?? ''));
+}
+
+const growsByItself = CSS.supports('field-sizing', 'content');
+
+/** For browsers without `field-sizing`. The minimum and maximum height of the style still apply. */
+function autosizeComposer(field: HTMLTextAreaElement, text: string) {
+  field.style.height = 'auto';
+  if (text) field.style.height = `${field.scrollHeight}px`;
+}
+
+/** Enter without Shift, unless it only confirms an input method's composition. */
+export function isSubmitKey({ key, shiftKey, nativeEvent }: KeyboardEvent): boolean {
+  return key === 'Enter' && !shiftKey && !nativeEvent.isComposing && nativeEvent.keyCode !== 229;
+}

@@ -1,0 +1,65 @@
+import { describe, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import type { Message } from '../../../../protocol/records';
+import { PLACEHOLDERS } from '../../../core/crypto/texts';
+import { compact, wide } from '../../../core/session/policy';
+import type { Session } from '../../../core/session/session';
+import { SessionProvider } from '../../../widgets/session/SessionProvider';
+import { openConversation, write } from '../../testing/testConversation';
+import { MessageBody, needsMetaLine } from './MessageBody';
+import { MessageMetaLine } from './MessageMeta';
+
+const MB = 1024 ** 2;
+const PICTURE = 'data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg" width="300" height="200"/>';
+const file = (fileName: string, fields: Partial<Message> = {}) =>
+  write('1', { type: 'file', text: '', fileUrl: '/uploads/1', fileName, fileSize: 1300, ...fields });
+const cached = (url: string) => ({ openCachedFile: () => ({ url, release: () => undefined }) });
+
+async function showBody(policy: typeof wide, message: Message, operations: Partial<Session> = {}, query = '') {
+  const opened = openConversation({ openCachedFile: () => null, ...operations }, { policy });
+  const { container } = await render(
+    <SessionProvider session={opened.session}>
+      <MessageBody message={message} isOwn conversation={opened.conversation} query={query} onDelete={vi.fn()} />
+      {needsMetaLine(message, opened.chat.getPolicy().messages) && <MessageMetaLine message={message} isOwn />}
+    </SessionProvider>,
+  );
+  return { ...opened, container };
+}
+
+describe.each([
+  { layout: 'compact', policy: compact, size: '1.3 КБ', marks: [], locked: 'Не удалось загрузить файл' },
+  { layout: 'wide', policy: wide, size: '1.27 КБ', marks: ['План'], locked: '🔒 Зашифрованный файл' },
+])('in the $layout layout', ({ policy, size, marks, locked }) => {
+  test.each([
+    ['a picture', file('a.png'), PICTURE, 'img'],
+    ['a picture with a caption', file('a.png', { text: 'Закат' }), PICTURE, 'img'],
+    ['a picture that waits for a tap', file('a.png', { fileSize: 30 * MB }), PICTURE, 'button[aria-busy]'],
+    ['a picture of an unknown format', file('a.heic'), 'data:image/heic;base64,AAAA', 'button[aria-busy]'],
+    ['a document', file('a.pdf'), 'blob:a', 'button[aria-busy]'],
+  ])('%s has its time exactly once', async (_, message, url, selector) => {
+    const { container } = await showBody(policy, message, cached(url));
+    await vi.waitFor(() => expect(container.querySelector(selector)).not.toBeNull());
+    expect(container.querySelectorAll('time')).toHaveLength(1);
+  });
+
+  test('a document has the layout’s size and search marks', async () => {
+    const { container } = await showBody(policy, file('План.pdf'), cached('blob:a'), 'план');
+    await expect.element(page.getByText(`${size} • Скачать`)).toBeVisible();
+    expect([...container.querySelectorAll('mark')].map((mark) => mark.textContent)).toEqual(marks);
+  });
+
+  test('a file without its key says so', async () => {
+    await showBody(policy, file(PLACEHOLDERS.fileName), { openFile: () => Promise.reject(new Error('no key')) });
+    await expect.element(page.getByText(locked)).toBeVisible();
+    expect(page.getByRole('button', { name: 'Повторить' }).elements()).toHaveLength(policy === wide ? 0 : 1);
+  });
+});
+
+test('the wide layout loads or saves a large video, and says which of the two failed', async () => {
+  const openFile = () => Promise.reject(new TypeError('fetch failed'));
+  const { notices } = await showBody(wide, file('a.mp4', { fileSize: 30 * MB }), { openFile });
+  await page.getByRole('button', { name: /30 МБ • Загрузить видео/ }).click();
+  await page.getByRole('button', { name: 'Скачать видео на диск' }).click();
+  await vi.waitFor(() => expect(notices).toEqual(['Не удалось загрузить медиа', 'Не удалось загрузить файл']));
+});

@@ -1,0 +1,33 @@
+import { Forward } from 'lucide-react';
+import type { ReplyRef } from '../../../../protocol/records';
+import { OneLine } from '../../../widgets/format/OneLine';
+import { Icon } from '../../../widgets/kit/Icon';
+import type { Conversation } from '../../conversation';
+import css from './MessageOrigin.module.css';
+import { HighlightedName } from './MessageText';
+
+/** Names the person whose message was forwarded. */
+export function ForwardedLine({ name, query }: { name: string; query: string }) {
+  return (
+    <span className={css.forwarded}>
+      <Icon of={Forward} size={14} /> Переслано от{' '}
+      <b dir="auto">
+        <HighlightedName name={name} query={query} />
+      </b>
+    </span>
+  );
+}
+
+/** The message that this one replies to. A tap jumps there. */
+export function ReplyQuote({ replyTo, conversation }: { replyTo: ReplyRef; conversation: Conversation }) {
+  return (
+    <button type="button" className={css.quote} onClick={() => conversation.follow.jumpToMessage(replyTo.id, 'quote')}>
+      <b>
+        <OneLine text={replyTo.senderName} />
+      </b>
+      <span>
+        <OneLine text={replyTo.text} />
+      </span>
+    </button>
+  );
+}

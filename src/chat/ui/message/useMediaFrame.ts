@@ -1,0 +1,25 @@
+import { type CSSProperties, useState } from 'react';
+import type { Attachments, PictureSize } from '../../files/attachments';
+
+/** Reserved until the real size is known. */
+const DEFAULT_SIZE: PictureSize = { width: 240, height: 180 };
+
+interface MediaFrame {
+  isMeasured: boolean;
+  style: CSSProperties;
+  setSize(size: PictureSize): void;
+}
+
+/** The box of a picture or video in its bubble. It keeps its size while the file is closed, so the list doesn't jump. */
+export function useMediaFrame(sizes: Attachments['sizes'], messageId: string): MediaFrame {
+  const [size, setSize] = useState(() => sizes.get(messageId));
+  const { width, height } = size ?? DEFAULT_SIZE;
+  return {
+    isMeasured: size !== undefined,
+    style: { width, aspectRatio: `${width} / ${height}` },
+    setSize: (measured) => {
+      sizes.set(messageId, measured);
+      setSize(measured);
+    },
+  };
+}

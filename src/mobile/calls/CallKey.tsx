@@ -1,0 +1,37 @@
+import type { LucideIcon } from 'lucide-react';
+import type { ComponentProps } from 'react';
+import { haptic } from '../../core/native/haptic';
+import { classes } from '../../widgets/kit/classes';
+import { Icon } from '../../widgets/kit/Icon';
+import css from './CallKey.module.css';
+
+interface CallKeyProps extends Omit<ComponentProps<'button'>, 'children' | 'onClick'> {
+  icon: LucideIcon;
+  label: string;
+  /** Text under a smaller icon. */
+  caption?: string;
+  /** run: something is on; off: something is silenced; record: it is being recorded; leave: ends the call. */
+  tone?: 'run' | 'off' | 'record' | 'leave';
+  hapticMs?: number;
+  onClick: () => void;
+}
+
+export function CallKey({ icon, label, caption, tone, hapticMs, onClick, ...attributes }: CallKeyProps) {
+  const press = () => {
+    haptic(hapticMs);
+    onClick();
+  };
+  return (
+    <button
+      type="button"
+      title={label}
+      {...attributes}
+      aria-label={label}
+      className={classes(css.key, tone && css[tone])}
+      onClick={press}
+    >
+      <Icon of={icon} size={caption ? 20 : 24} />
+      {caption && <span>{caption}</span>}
+    </button>
+  );
+}

@@ -1,0 +1,42 @@
+import { X } from 'lucide-react';
+import { useState } from 'react';
+import banner from '../../chat/ui/bars/Banner.module.css';
+import { haptic } from '../../core/native/haptic';
+import { IconButton } from '../../widgets/kit/IconButton';
+import { useSession } from '../../widgets/session/SessionProvider';
+import css from './GestureHint.module.css';
+
+const HINT_SEEN = 'qel_m_chat_gesture_hint_seen';
+
+/** Explains the gestures until it is dismissed on this device. */
+export function GestureHint() {
+  const { storage } = useSession().surroundings;
+  const [isSeen, setSeen] = useState(() => {
+    try {
+      return storage.getItem(HINT_SEEN) === '1';
+    } catch {
+      return true;
+    }
+  });
+  if (isSeen) return null;
+
+  const hide = () => {
+    haptic();
+    setSeen(true);
+    try {
+      storage.setItem(HINT_SEEN, '1');
+    } catch {
+      // It will show once more.
+    }
+  };
+  return (
+    <div className={banner.banner} data-qel-m-gesture-hint="true">
+      <span className={css.hint}>
+        <span>Свайп по сообщению — ответить</span>
+        <i>•</i>
+        <span>Удержание — меню действий</span>
+      </span>
+      <IconButton icon={X} label="Скрыть подсказку" data-qel-m-gesture-hint-close="true" onClick={hide} />
+    </div>
+  );
+}

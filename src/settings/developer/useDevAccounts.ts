@@ -1,0 +1,36 @@
+import { useCallback, useState } from 'react';
+import type { User } from '../../../protocol/records';
+import type { Phase } from '../../core/session/state';
+import { findPeople } from '../../people/findPeople';
+import { useSession } from '../../widgets/session/SessionProvider';
+
+/**
+ * All accounts of the server, and a filter over them. The caller decides when to load.
+ * Both operations throw on failure and leave the list as it was.
+ */
+export function useDevAccounts() {
+  const session = useSession();
+  const [accounts, setAccounts] = useState<User[]>([]);
+  const [phase, setPhase] = useState<Phase>('loading');
+  const [filter, setFilter] = useState('');
+
+  const loadDevAccounts = useCallback(async () => {
+    setPhase('loading');
+    try {
+      setAccounts(await session.getDevUsers());
+      setPhase('ready');
+    } catch (error) {
+      setPhase('failed');
+      throw error;
+    }
+  }, [session]);
+
+  const deleteUserAccount = async (accountId: string) => {
+    await session.deleteDevUser(accountId);
+    setAccounts((before) => before.filter(({ id }) => id !== accountId));
+  };
+
+  const entries = accounts.map((user) => ({ user }));
+  const matches = findPeople(entries, filter).map(({ user }) => user);
+  return { accounts, matches, phase, filter, setFilter, loadDevAccounts, deleteUserAccount };
+}
