@@ -1,10 +1,11 @@
 import type { CallEventsFromClient, CallEventsToClient } from './calls';
+import type { PartyEventsFromClient, PartyEventsToClient } from './media/partyEvents';
 import type { OutgoingMessage, PollData, Reaction, User, VoiceParticipant, WireMessage, WireRoom } from './records';
 
 /** Answer to an event that asks for one. Silence counts as success, so refusals must be sent. */
 export type Acknowledge<Fields = object> = (answer: { ok: boolean; error?: string } & Partial<Fields>) => void;
 
-export interface EventsFromClient extends CallEventsFromClient {
+export interface EventsFromClient extends CallEventsFromClient, PartyEventsFromClient {
   'auth:init': (payload: { userId: string }) => void;
   'room:join_socket': (payload: { roomId: string }) => void;
   /** `isKeyOutdated`: refused only because of `needsNewestKey`. */
@@ -59,7 +60,7 @@ export interface RoomPinned {
   pinnedAt: number;
 }
 
-export interface EventsToClient extends CallEventsToClient {
+export interface EventsToClient extends CallEventsToClient, PartyEventsToClient {
   'auth:deleted': () => void;
   'auth:password-changed': () => void;
   'auth:password-reset': () => void;
