@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import type { FastifyInstance } from 'fastify';
 import { accounts } from './accounts/accounts';
 import { developers } from './accounts/developers';
+import { gallery } from './accounts/gallery';
 import { profiles } from './accounts/profiles';
 import { CallList } from './base/callList';
 import type { Ability, Server, ServerSettings } from './base/context';
@@ -17,6 +18,7 @@ import { cleaning } from './files/cleaning';
 import { downloads } from './files/downloads';
 import { files } from './files/files';
 import { uploads } from './files/uploads';
+import { media } from './media/media';
 import { messages } from './messages/messages';
 import { polls } from './messages/polls';
 import { reactions } from './messages/reactions';
@@ -30,6 +32,10 @@ import { membership } from './rooms/joiningAndLeaving';
 import { roomSettings } from './rooms/roomSettings';
 import { rooms } from './rooms/rooms';
 import { secrets } from './rooms/secrets';
+import { importSettings } from './stickers/importSettings';
+import { stickerImports } from './stickers/imports';
+import { stickerPacks } from './stickers/packs';
+import { stickers } from './stickers/stickers';
 
 /** Everything this server can do. Each brings its own tables, routes and events. */
 const ABILITIES: Ability[] = [
@@ -38,6 +44,7 @@ const ABILITIES: Ability[] = [
   accounts,
   developers,
   profiles,
+  gallery,
   friends,
   presence,
   rooms,
@@ -54,6 +61,11 @@ const ABILITIES: Ability[] = [
   uploads,
   downloads,
   cleaning,
+  media,
+  stickerPacks,
+  stickers,
+  importSettings,
+  stickerImports,
   page,
 ];
 

@@ -3,6 +3,7 @@ import { fileURLToPath } from 'node:url';
 import { parseArgs } from 'node:util';
 import { type RunningServer, startServer } from './app';
 import { readTlsFiles } from './base/tls';
+import { readMediaHosts } from './media/outbound/mediaHosts';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 
@@ -10,14 +11,18 @@ const HELP = `QEL: the messenger and its server
 
   npm start -- [options]
 
-  option            variable       meaning
-  --port NUMBER     QEL_PORT       port to listen on (3000)
-  --data FOLDER     QEL_DATA       where accounts, messages and files are kept (data)
-  --dev-code CODE   QEL_DEV_CODE   grants the developer role; without a code nobody gets it
-  --tls-cert FILE   QEL_TLS_CERT   certificate for https, which other devices need
-  --tls-key FILE    QEL_TLS_KEY    the certificate's private key
-  --quiet                          print errors only
-  --help                           print this
+  option              variable         meaning
+  --port NUMBER       QEL_PORT         port to listen on (3000)
+  --data FOLDER       QEL_DATA         where accounts, messages and files are kept (data)
+  --dev-code CODE     QEL_DEV_CODE     grants the developer role; without a code nobody gets it
+  --tls-cert FILE     QEL_TLS_CERT     certificate for https, which other devices need
+  --tls-key FILE      QEL_TLS_KEY      the certificate's private key
+  --media-hosts LIST  QEL_MEDIA_HOSTS  hosts of the home network that users may play from: names without ports, with commas
+  --yt-dlp PROGRAM    QEL_YT_DLP       finds YouTube's streams where its own player fails (yt-dlp)
+  --quiet                              print errors only
+  --help                               print this
+
+  QEL_BOT_TOKEN may hold the token of a Telegram bot for importing sticker packs.
 `;
 
 function readOptions() {
@@ -29,6 +34,8 @@ function readOptions() {
       'dev-code': { type: 'string', default: env.QEL_DEV_CODE },
       'tls-cert': { type: 'string', default: env.QEL_TLS_CERT },
       'tls-key': { type: 'string', default: env.QEL_TLS_KEY },
+      'media-hosts': { type: 'string', default: env.QEL_MEDIA_HOSTS },
+      'yt-dlp': { type: 'string', default: env.QEL_YT_DLP },
       quiet: { type: 'boolean', default: false },
       help: { type: 'boolean', default: false },
     },
@@ -43,7 +50,10 @@ function start(options: ReturnType<typeof readOptions>): Promise<RunningServer> 
     port,
     dataFolder: resolve(options.data),
     devCode: options['dev-code'],
+    botToken: process.env.QEL_BOT_TOKEN?.trim(),
     tls: readTlsFiles(options['tls-cert'], options['tls-key']),
+    mediaHosts: readMediaHosts(options['media-hosts']),
+    ytDlp: options['yt-dlp'] || undefined,
     page: join(root, 'dist'),
   });
 }

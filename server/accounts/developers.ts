@@ -5,10 +5,13 @@ import { badRequest, forbidden } from '../base/refusal';
 import { endSessions } from '../base/sessions';
 import { TryLimit } from '../base/tries';
 import { dropPicture } from '../files/files';
+import { leaveAllParties } from '../media/party/membership';
 import { announceProfile, ownUser, publicUser, requireDeveloper, requireUser, type UserRow } from '../people/users';
 import { leaveRoom } from '../rooms/joiningAndLeaving';
 import { deleteRoom } from '../rooms/rooms';
 import { replaceCopies } from '../rooms/secrets';
+import { deletePacksOf } from '../stickers/packs';
+import { deleteGalleryOf } from './gallery';
 
 /** The developer role, and what it may do with accounts. */
 export function developers(server: Server): void {
@@ -41,11 +44,14 @@ export function developers(server: Server): void {
         if (room.type === 'dm') deleteRoom(server, room.id);
         else leaveRoom(server, room.id, user.id);
       }
+      leaveAllParties(server, user.id);
       events.send(friendsAndRequests(user.id), 'friends:updated');
+      deletePacksOf(server, user.id);
+      deleteGalleryOf(server, user.id);
       database.run('INSERT INTO formerUsers VALUES (?, ?, ?)', user.id, user.username, user.displayName);
       database.run('DELETE FROM users WHERE id = ?', user.id);
       const pictures = [user.avatarUrl, user.avatarOriginalUrl, user.bannerUrl, user.bgUrl];
-      for (const url of [...pictures, ...JSON.parse(user.profileMedia)]) dropPicture(server, url);
+      for (const url of pictures) dropPicture(server, url);
     });
     return {};
   });

@@ -2,7 +2,7 @@ import type { FastifyRequest } from 'fastify';
 import type { Caller, Server } from '../base/context';
 import { Fields } from '../base/fields';
 import { badRequest } from '../base/refusal';
-import { dropPicture, fileUrl, findFile } from '../files/files';
+import { dropPicture } from '../files/files';
 import { receivePictures } from '../files/pictures';
 import { readStyle } from '../people/profileStyle';
 import {
@@ -19,9 +19,9 @@ import {
   type UserRow,
 } from '../people/users';
 import { roomFor } from '../rooms/roomRecords';
+import { arrangeGallery } from './gallery';
 
 const MAX_STATUS_LENGTH = 1000;
-const MAX_GALLERY_SLOTS = 27;
 const MAX_FOUND_USERS = 20;
 
 type PersonRequest = FastifyRequest<{ Params: { id: string } }>;
@@ -50,7 +50,7 @@ export function profiles(server: Server): void {
 
   function updateProfile(id: string, changes: Fields): void {
     const before = requireUser(server, id);
-    const set = (column: 'statusText' | 'profileStyle' | 'profileMedia', value: string) =>
+    const set = (column: 'statusText' | 'profileStyle', value: string) =>
       database.run(`UPDATE users SET ${column} = ? WHERE id = ?`, value, id);
 
     if (changes.has('username') || changes.has('displayName')) {
@@ -61,19 +61,7 @@ export function profiles(server: Server): void {
     }
     if (changes.has('statusText')) set('statusText', changes.text('statusText', MAX_STATUS_LENGTH));
     if (changes.has('profileStyle')) set('profileStyle', readStyle(changes));
-    if (changes.has('profileMedia')) set('profileMedia', readGallery(id, changes.value('profileMedia')));
-  }
-
-  /** One text for each slot. Only the person's own pictures; an empty slot keeps its place. */
-  function readGallery(userId: string, value: unknown): string {
-    if (!Array.isArray(value) || value.length > MAX_GALLERY_SLOTS) throw badRequest();
-    const slots = value.map((url) => {
-      if (typeof url !== 'string' && url !== null) throw badRequest();
-      const file = findFile(server, url?.replace('/uploads/', '') ?? '');
-      return file?.isOpen && file.ownerId === userId ? fileUrl(file.name) : '';
-    });
-    while (slots.at(-1) === '') slots.pop();
-    return JSON.stringify(slots);
+    if (changes.has('profileMedia')) arrangeGallery(server, id, changes.value('profileMedia'));
   }
 
   http.post('/api/users/:id/avatar', async (request: PersonRequest) => {

@@ -10,11 +10,20 @@ export interface ServerSettings {
   dataFolder: string;
   /** Grants the developer role. Without a code nobody gets it. */
   devCode?: string;
+  /** The Telegram bot that imports stickers, and its Bot API, until a developer stores others. */
+  botToken?: string;
+  botApiUrl?: string;
   tls?: { cert: string | Buffer; key: string | Buffer };
   /** The folder of the built client. */
   page?: string;
   /** Work that one password check takes, as scrypt's N: a power of two. */
   passwordCost?: number;
+  /** Hosts that are fetched for users although they aren't on the public internet. */
+  mediaHosts?: string[];
+  /** The program that finds YouTube's streams: "yt-dlp" unless another is named. */
+  ytDlp?: string;
+  /** The IP addresses of a host whose media or title is fetched; the system's DNS unless given. */
+  resolveHost?: (host: string) => Promise<string[]>;
   now?: () => number;
 }
 

@@ -52,7 +52,7 @@ export class Events {
     });
   }
 
-  /** Leaves once the changes it tells of are stored. */
+  /** Is sent once the changes it reports are stored. */
   send<Event extends keyof EventsToClient>(people: string[], event: Event, ...payload: Payload<Event>): void {
     this.sendExcept(undefined, people, event, ...payload);
   }

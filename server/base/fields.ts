@@ -59,6 +59,11 @@ export class Fields {
     return isRecord(value) && !isTooDeep(value) && JSON.stringify(value).length <= longest ? value : fail();
   }
 
+  flag(name: string): boolean {
+    const value = this.value(name) ?? false;
+    return typeof value === 'boolean' ? value : fail();
+  }
+
   number(name: string): number {
     const value = this.value(name) ?? 0;
     return typeof value === 'number' && Number.isFinite(value) && value >= 0 ? value : fail();

@@ -62,7 +62,7 @@ export function createHttp(settings: ServerSettings, database: Database): Fastif
   http.setNotFoundHandler((_request, reply) => reply.code(404).send({ error: 'Не найдено' }));
   http.setErrorHandler((error: FastifyError | Refusal, request, reply) => {
     const refusal = error instanceof Refusal ? error : refusalFor(error);
-    // The route's pattern: addresses hold ids and signatures. Nobody is left to hear of a broken connection.
+    // The route's pattern: addresses hold ids and signatures. A broken connection needs no answer.
     if (refusal.status === 500 && !request.socket.destroyed)
       console.error(`${request.method} ${request.routeOptions.url}:`, error);
     // A range past the end of a file learns its size there.

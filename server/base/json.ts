@@ -14,9 +14,9 @@ export function isTooDeep(value: unknown, levelsLeft = MAX_DEPTH): boolean {
 }
 
 /** An estimate before parsing. It also counts signs inside of texts, but no text may hold that many. */
-export function hasTooManyValues(json: string): boolean {
+export function hasTooManyValues(json: string, most = MAX_VALUES): boolean {
   const valueStart = /[[{,]/g;
   let count = 0;
-  while (count <= MAX_VALUES && valueStart.test(json)) count += 1;
-  return count > MAX_VALUES;
+  while (count <= most && valueStart.test(json)) count += 1;
+  return count > most;
 }

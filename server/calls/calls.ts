@@ -1,5 +1,5 @@
 import type { CallReport, CallSignal, VoiceParticipant } from '../../protocol/calls';
-import type { Seat } from '../base/callList';
+import type { CallKind, Seat } from '../base/callList';
 import type { Server } from '../base/context';
 import type { Fields } from '../base/fields';
 import { forbidden } from '../base/refusal';
@@ -30,27 +30,28 @@ export function calls(server: Server): void {
   const { events, calls } = server;
 
   events.on('voice:join', (caller, payload, socket) => {
-    const room = requireMember(server, payload.id('roomId'), caller);
-    if (room.type === 'saved') throw forbidden('Здесь не с кем говорить');
+    const callId = payload.id('roomId');
+    kindOf(server, callId).requireAccess(callId, caller);
     const before = calls.find(socket.id);
-    if (before && before.callId !== room.id) standUp(server, before);
+    if (before && before.callId !== callId) standUp(server, before);
 
     const report = { ...SILENT, ...readReport(payload), speaking: false };
-    calls.enter({ callId: room.id, userId: caller.id, socket, report });
+    calls.enter({ callId, userId: caller.id, socket, report });
     // The oldest seats go: they may belong to connections that have broken unnoticed.
-    const ownSeats = calls.in(room.id).filter((seat) => seat.userId === caller.id);
+    const ownSeats = calls.in(callId).filter((seat) => seat.userId === caller.id);
     for (const seat of ownSeats.slice(0, -MAX_DEVICES_PER_PERSON)) standUp(server, seat);
-    announce(server, room.id);
-    const others = participantsOf(server, room.id).filter(({ socketId }) => socketId !== socket.id);
-    socket.emit('voice:existing-peers', { roomId: room.id, peers: others });
+    announce(server, callId);
+    const others = participantsOf(server, callId).filter(({ socketId }) => socketId !== socket.id);
+    socket.emit('voice:existing-peers', { roomId: callId, peers: others });
     return undefined;
   });
 
   events.on('voice:update-state', (_caller, payload, socket) => {
     const seat = calls.find(socket.id);
     if (!seat || seat.callId !== payload.value('roomId')) return undefined;
+    const { muted, deafened } = seat.report;
     Object.assign(seat.report, readReport(payload));
-    announce(server, seat.callId);
+    announce(server, seat.callId, muted !== seat.report.muted || deafened !== seat.report.deafened);
     return undefined;
   });
 
@@ -110,10 +111,24 @@ function standUp(server: Server, seat: Seat): void {
   announce(server, seat.callId);
 }
 
-/** Room lists live on it, so everybody in the room gets it, in the call or not. */
-function announce(server: Server, roomId: string): void {
-  const participants = participantsOf(server, roomId);
-  server.events.send(memberIds(server, roomId), 'voice:room-state', { roomId, participants });
+function announce(server: Server, callId: string, haveSeatsChanged = true): void {
+  const kind = kindOf(server, callId);
+  kind.announce({ roomId: callId, participants: participantsOf(server, callId) });
+  if (haveSeatsChanged) kind.onSeatsChanged?.(callId);
+}
+
+function kindOf(server: Server, callId: string): CallKind {
+  return server.calls.kindOf(callId) ?? roomCall(server);
+}
+
+function roomCall(server: Server): CallKind {
+  return {
+    requireAccess(roomId, caller) {
+      if (requireMember(server, roomId, caller).type === 'saved') throw forbidden('Здесь не с кем говорить');
+    },
+    // Room lists live on it, so everybody in the room gets it, in the call or not.
+    announce: (state) => server.events.send(memberIds(server, state.roomId), 'voice:room-state', state),
+  };
 }
 
 /** The fields that are there and of the right type. */

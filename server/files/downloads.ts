@@ -14,7 +14,7 @@ const SIGNED_PATHS = { '/uploads/': 10 * 60, '/api/media/': 12 * 60 * 60 } as co
 export const FILE_HEADERS = { 'content-security-policy': "default-src 'none'; sandbox" };
 
 /** Reading less often is several times faster. */
-const SENDING = { cacheControl: false, contentType: false, highWaterMark: 512 * 1024 };
+export const SENDING = { cacheControl: false, contentType: false, highWaterMark: 512 * 1024 };
 
 export function downloads(server: Server): void {
   const { database, http, settings, now } = server;

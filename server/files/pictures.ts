@@ -51,14 +51,16 @@ export async function receivePictures(server: Server, request: FastifyRequest, f
 }
 
 /** Judged by its bytes: names and declared types can say anything. */
+export function findPictureKind(bytes: Buffer): PictureKind | undefined {
+  const start = bytes.toString('latin1', 0, 16);
+  return KINDS.find(({ marks }) => Object.entries(marks).every(([at, mark]) => start.startsWith(mark, Number(at))));
+}
+
 async function kindOf(path: string): Promise<PictureKind> {
   const file = await open(path);
   try {
     const { buffer, bytesRead } = await file.read(Buffer.alloc(16), 0, 16, 0);
-    const start = buffer.toString('latin1', 0, bytesRead);
-    const kind = KINDS.find(({ marks }) =>
-      Object.entries(marks).every(([at, mark]) => start.startsWith(mark, Number(at))),
-    );
+    const kind = findPictureKind(buffer.subarray(0, bytesRead));
     if (!kind) throw new Refusal(415, 'Подходят только картинки JPEG, PNG, GIF, WebP, AVIF и BMP');
     return kind;
   } finally {

@@ -11,19 +11,25 @@ import { newFileName, uploadFolder } from './files';
 export interface ReceivedFile {
   /** In the upload folder, where it is still nobody's. */
   name: string;
+  /** What the sender calls it. */
+  originalName: string;
   size: number;
 }
 
-/** Fields are held in memory. No form of a client has more than two parts. */
+/** Fields are held in memory. No form of a client has more than three parts. */
 const FORM_LIMITS = { files: 4, fields: 8, parts: 12, fieldSize: 1024, headerPairs: 16 };
 
-/** Files of a form, by field, straight to disk. The whole form is read before a refusal: else it would not arrive. */
+/**
+ * Files of a form, by field, straight to disk; its other fields go into `texts`.
+ * The whole form is read before a refusal: else it would not arrive.
+ */
 export async function receiveForm(
   server: Server,
   request: FastifyRequest,
   fields: string[],
   longest: number,
   tooLong: Refusal,
+  texts?: Map<string, unknown>,
 ): Promise<Map<string, ReceivedFile>> {
   if (!request.isMultipart()) throw badRequest();
   const received = new Map<string, ReceivedFile>();
@@ -33,6 +39,7 @@ export async function receiveForm(
     for await (const part of request.parts({ limits, throwFileSizeLimit: false } as object)) {
       if (part.type !== 'file') {
         if (part.valueTruncated) refusal = bodyTooLarge();
+        texts?.set(part.fieldname, part.value);
         continue;
       }
       if (refusal || !fields.includes(part.fieldname) || received.has(part.fieldname)) {
@@ -40,9 +47,10 @@ export async function receiveForm(
         continue;
       }
       const name = newFileName();
-      received.set(part.fieldname, { name, size: 0 });
+      const originalName = part.filename ?? '';
+      received.set(part.fieldname, { name, originalName, size: 0 });
       const size = await store(part.file, join(uploadFolder(server.settings), name));
-      received.set(part.fieldname, { name, size });
+      received.set(part.fieldname, { name, originalName, size });
       if (part.file.truncated) refusal = tooLong;
     }
     if (refusal) throw refusal;

@@ -73,7 +73,7 @@ export function membership(server: Server): void {
   });
 }
 
-/** The leaver's other devices hear of it too. */
+/** The leaver's other devices get the event too. */
 export function leaveRoom(server: Server, roomId: string, userId: string): void {
   server.database.transaction(() => removeMember(server, roomId, userId, [userId]));
 }

@@ -44,10 +44,16 @@ export interface TestServerOptions extends Partial<ServerSettings> {
   rooms?: PreparedRoom[];
 }
 
+/** No title look-up and no installed program may take a test beyond this machine. */
+const OFFLINE: Partial<ServerSettings> = {
+  resolveHost: async (host) => (host === 'localhost' ? ['127.0.0.1'] : []),
+  ytDlp: 'yt-dlp-is-not-installed',
+};
+
 /** The real server on a free port, with a folder of its own. */
 export async function startTestServer({ accounts = [], rooms = [], ...settings }: TestServerOptions = {}) {
   const dataFolder = settings.dataFolder ?? mkdtempSync(join(tmpdir(), 'qel-'));
-  const launch = (port?: number) => startServer({ passwordCost: 2, ...settings, dataFolder, port });
+  const launch = (port?: number) => startServer({ passwordCost: 2, ...OFFLINE, ...settings, dataFolder, port });
   let running = await launch(settings.port);
   const { url, port } = running;
   const ids = new Map<string, string>();

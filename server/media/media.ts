@@ -1,0 +1,23 @@
+import type { Server } from '../base/context';
+import { Outbound } from './outbound/outbound';
+import { partyChat } from './party/chat';
+import { partyControls } from './party/controls';
+import { partyFiles } from './party/files';
+import { partyMembership } from './party/membership';
+import { partyTables } from './party/partyStore';
+import { partyTracks } from './party/tracks';
+import { partyVoice } from './party/voice';
+import { streams } from './streams/streams';
+
+/** The player's links and streams, and watch parties. */
+export function media(server: Server): void {
+  const outbound = new Outbound(server);
+  streams(server, outbound);
+  partyTables(server);
+  partyMembership(server);
+  partyControls(server);
+  partyTracks(server, outbound);
+  partyChat(server);
+  partyFiles(server);
+  partyVoice(server);
+}

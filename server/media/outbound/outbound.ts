@@ -1,0 +1,141 @@
+import { randomUUID } from 'node:crypto';
+import { lookup as systemLookup } from 'node:dns/promises';
+import { isIP, type LookupFunction } from 'node:net';
+import type { Readable } from 'node:stream';
+import { Agent, buildConnector, type Dispatcher, interceptors, request } from 'undici';
+import type { Server, ServerSettings } from '../../base/context';
+import { badRequest, forbidden, Refusal } from '../../base/refusal';
+import { isPublicAddress } from './addressRule';
+
+const MAX_REDIRECTIONS = 5;
+/** A paused player keeps its request open, and a person may have several devices. */
+const MAX_REQUESTS_PER_PERSON = 32;
+const CONNECT_TIMEOUT_MS = 10_000;
+/** Doesn't count while the listener isn't reading. */
+const SILENCE_TIMEOUT_MS = 60_000;
+const BUFFER_BYTES = 1024 * 1024;
+
+const DEFAULT_HEADERS = { accept: '*/*', 'user-agent': 'Mozilla/5.0 (compatible; QEL)' };
+
+export const unreachable = () => new Refusal(502, 'Источник недоступен или отклонил запрос');
+const notPublic = () => forbidden('Сервер не открывает адреса локальной сети');
+
+export interface OutsideRequest {
+  /** For whom it is made. */
+  userId: string;
+  url: string;
+  /** With names in lower case. */
+  headers?: Record<string, string>;
+  signal: AbortSignal;
+}
+
+export interface OutsideAnswer {
+  status: number;
+  /** "" when it is missing. */
+  header(name: string): string;
+  /** To be read to its end or destroyed. */
+  body: Readable;
+}
+
+/** The one client for addresses that users name. It reaches the public internet and the `mediaHosts`, nothing else. */
+export class Outbound {
+  readonly #agent: Agent;
+  readonly #dispatcher: Dispatcher;
+  readonly #openRequests = new Map<string, number>();
+  readonly #via = `1.1 ${randomUUID()}`;
+
+  constructor({ http, settings }: Server) {
+    this.#agent = new Agent({ connect: guardedConnector(settings), bodyTimeout: SILENCE_TIMEOUT_MS });
+    this.#dispatcher = this.#agent.compose(interceptors.redirect({ maxRedirections: MAX_REDIRECTIONS }));
+    // This server can't know all its public names, but it recognises its own requests.
+    http.addHook('onRequest', async ({ headers }) => {
+      if (headers.via?.includes(this.#via)) throw forbidden('Ссылка ведёт на этот же сервер');
+    });
+    http.addHook('onClose', () => this.#agent.destroy());
+  }
+
+  /** Gives the answer whatever its status, after redirects. Throws a refusal when there is none. */
+  async get({ userId, url, headers, signal }: OutsideRequest): Promise<OutsideAnswer> {
+    if (!isWebAddress(url)) throw badRequest('Нужна ссылка, которая начинается с http:// или https://');
+    const release = this.#reserve(userId);
+    try {
+      // Not `fetch`: it unpacks a compressed body and leaves the old Content-Length.
+      const answer = await request(url, {
+        dispatcher: this.#dispatcher,
+        headers: { ...DEFAULT_HEADERS, ...headers, 'accept-encoding': 'identity', via: this.#via },
+        highWaterMark: BUFFER_BYTES,
+        signal,
+      });
+      // Readers see an error by themselves. Without a listener, one between two reads would end the process.
+      answer.body.on('error', () => {}).once('close', release);
+      return { status: answer.statusCode, header: (name) => String(answer.headers[name] ?? ''), body: answer.body };
+    } catch (error) {
+      release();
+      throw error instanceof Refusal ? error : unreachable();
+    }
+  }
+
+  #reserve(userId: string): () => void {
+    const open = this.#openRequests.get(userId) ?? 0;
+    if (open >= MAX_REQUESTS_PER_PERSON) throw new Refusal(429, 'Слишком много загрузок сразу. Попробуйте позже.');
+    this.#openRequests.set(userId, open + 1);
+    return () => {
+      const left = (this.#openRequests.get(userId) ?? 0) - 1;
+      if (left > 0) this.#openRequests.set(userId, left);
+      else this.#openRequests.delete(userId);
+    };
+  }
+}
+
+export function isWebAddress(url: string): boolean {
+  return /^https?:\/\//i.test(url) && URL.canParse(url);
+}
+
+/** Reads until it has that many bytes, or a piece more, or the body ends. The rest stays in the body. */
+export async function readStart(body: Readable, bytes: number): Promise<Buffer> {
+  const pieces: Buffer[] = [];
+  let size = 0;
+  try {
+    for await (const piece of body.iterator({ destroyOnReturn: false })) {
+      pieces.push(piece);
+      size += piece.length;
+      if (size >= bytes) break;
+    }
+  } catch {
+    throw unreachable();
+  }
+  return Buffer.concat(pieces);
+}
+
+/** Checks the address where the connection is made, so that redirects and changing DNS answers can't get around it. */
+function guardedConnector({ mediaHosts = [], resolveHost = resolveByDns }: ServerSettings): buildConnector.connector {
+  const isListed = (host: string) => mediaHosts.includes(host);
+
+  async function checkedAddresses(host: string) {
+    const addresses = await resolveHost(host);
+    if (!isListed(host) && !addresses.every(isPublicAddress)) throw notPublic();
+    const [first, ...others] = addresses.map((address) => ({ address, family: isIP(address) }));
+    if (!first) throw unreachable();
+    return [first, ...others] as const;
+  }
+
+  const lookup: LookupFunction = (host, { all }, done) => {
+    checkedAddresses(host).then(
+      (found) => (all ? done(null, [...found]) : done(null, found[0].address, found[0].family)),
+      (error) => done(error, []),
+    );
+  };
+  const connect = buildConnector({ lookup, timeout: CONNECT_TIMEOUT_MS });
+
+  return (target, done) => {
+    const { hostname } = target;
+    // `lookup` is never called for an address written as numbers.
+    if (isIP(hostname) && !isListed(hostname) && !isPublicAddress(hostname))
+      queueMicrotask(() => done(notPublic(), null));
+    else connect(target, done);
+  };
+}
+
+async function resolveByDns(host: string): Promise<string[]> {
+  return (await systemLookup(host, { all: true })).map(({ address }) => address);
+}

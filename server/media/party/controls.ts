@@ -1,0 +1,106 @@
+import { type ControlMode, MAX_PLAYBACK_RATE, MIN_PLAYBACK_RATE } from '../../../protocol/media/party';
+import type { PlaybackAction } from '../../../protocol/media/partyEvents';
+import type { Server } from '../../base/context';
+import type { Fields } from '../../base/fields';
+import { badRequest, notFound } from '../../base/refusal';
+import { requireUser } from '../../people/users';
+import { addChatLine } from './chat';
+import { onMemberEvent, saveParty, saveTimeline } from './partyState';
+import { type Party, requireControl, requireHost, without } from './partyStore';
+import { applyAction, pauseNow } from './timeline';
+
+/** A year: no track is longer, and sums of such numbers stay exact. */
+const MAX_SECONDS = 365 * 24 * 60 * 60;
+
+/** Playback, and who may drive it. */
+export function partyControls(server: Server): void {
+  onMemberEvent(server, 'wp:playback:action', ({ party, sender, payload, cause }) => {
+    requireControl(party, sender.id);
+    saveTimeline(server, party, applyAction(party.timeline, readAction(payload), cause));
+  });
+
+  onMemberEvent(server, 'wp:pause-request:toggle', ({ party, sender }) => {
+    const before = party.pauseRequesterIds;
+    const pauseRequesterIds = before.includes(sender.id) ? without(before, sender.id) : [...before, sender.id];
+    saveParty(server, { ...party, pauseRequesterIds });
+  });
+
+  onMemberEvent(server, 'wp:pause-request:fulfill', ({ party, sender, payload, cause }) => {
+    requireHost(party, sender.id);
+    if (payload.value('dismissOnly')) {
+      const isForOne = Boolean(payload.value('targetUserId'));
+      const pauseRequesterIds = isForOne ? without(party.pauseRequesterIds, payload.id('targetUserId')) : [];
+      saveParty(server, { ...party, pauseRequesterIds });
+    } else {
+      saveParty(server, { ...party, pauseRequesterIds: [], timeline: pauseNow(party.timeline, cause) });
+    }
+  });
+
+  onMemberEvent(server, 'wp:transfer-host', ({ party, sender, payload }) => {
+    requireHost(party, sender.id);
+    const targetId = payload.id('targetUserId');
+    if (!party.memberIds.includes(targetId)) throw notFound('Такого участника в комнате нет');
+    if (targetId !== sender.id) saveParty(server, handOver(server, party, targetId));
+  });
+
+  onMemberEvent(server, 'wp:mode:set', ({ party, sender, payload }) => {
+    requireHost(party, sender.id);
+    const controlMode = readControlMode(payload.value('controlMode'));
+    const pauseRequesterIds = controlMode === 'all' ? [] : party.pauseRequesterIds;
+    saveParty(server, { ...party, controlMode, pauseRequesterIds });
+  });
+}
+
+/** Says so in the chat, and gives the party under its new host, still to be saved. */
+export function handOver(server: Server, party: Party, hostUserId: string): Party {
+  addChatLine(server, party.id, `${requireUser(server, hostUserId).displayName} теперь хост`);
+  return { ...party, hostUserId, pauseRequesterIds: without(party.pauseRequesterIds, hostUserId) };
+}
+
+export function readControlMode(value: unknown): ControlMode {
+  if (value !== 'all' && value !== 'host_only') throw badRequest();
+  return value;
+}
+
+export function readSeconds(payload: Fields, name: string): number {
+  const seconds = payload.number(name);
+  if (seconds > MAX_SECONDS) throw badRequest();
+  return seconds;
+}
+
+/** JSON turns NaN and Infinity into null, which must not pass for the first entry. */
+export function readIndex(payload: Fields, name: string): number {
+  if (!payload.has(name)) throw badRequest();
+  return payload.wholeNumber(name);
+}
+
+function readAction(payload: Fields): PlaybackAction {
+  const action = payload.value('action');
+  switch (action) {
+    case 'play':
+    case 'pause':
+    case 'seek':
+      if (!payload.has('currentTime')) throw badRequest();
+      return { action, currentTime: readSeconds(payload, 'currentTime') };
+    case 'next':
+      if (!payload.value('fromEnded')) return { action };
+      return {
+        action,
+        fromEnded: true,
+        expectedSeq: payload.wholeNumber('expectedSeq'),
+        expectedTrackId: payload.id('expectedTrackId'),
+      };
+    case 'prev':
+    case 'repeat':
+      return { action };
+    case 'select':
+      return { action, index: readIndex(payload, 'index') };
+    case 'rate': {
+      const playbackRate = payload.number('playbackRate');
+      if (playbackRate < MIN_PLAYBACK_RATE || playbackRate > MAX_PLAYBACK_RATE) throw badRequest();
+      return { action, playbackRate };
+    }
+    default:
+      throw badRequest();
+  }
+}

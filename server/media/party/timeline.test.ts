@@ -1,0 +1,86 @@
+import { expect, test } from 'vitest';
+import { normalizePartyTrack } from '../../../protocol/media/normalizeParty';
+import type { PlaybackAction } from '../../../protocol/media/partyEvents';
+import { addTrack, applyAction, emptyTimeline, moveTrack, removeTrack, type Timeline } from './timeline';
+
+const at = (seconds: number) => ({ actorName: 'Анна', now: seconds * 1000 });
+const add = (timeline: Timeline, id: string) => addTrack(timeline, normalizePartyTrack({ id }), true, at(0));
+
+/** One track for each letter. The first has played since second 0, when these actions followed. */
+function playing(ids: string, ...actions: PlaybackAction[]): Timeline {
+  return actions.reduce(
+    (timeline, action) => applyAction(timeline, action, at(0)),
+    [...ids].reduce(add, emptyTimeline(0)),
+  );
+}
+
+function endOf({ playback }: Timeline): PlaybackAction {
+  return { action: 'next', fromEnded: true, expectedSeq: playback.seq, expectedTrackId: playback.currentTrackId };
+}
+
+function describePlayback({ playback, queue }: Timeline): string {
+  expect(queue[playback.currentIndex]?.id ?? null).toBe(playback.currentTrackId);
+  return `${playback.currentTrackId} ${playback.playing ? 'plays' : 'stands'} at ${playback.baseTime}`;
+}
+
+const REPEAT: PlaybackAction = { action: 'repeat' };
+const SECOND: PlaybackAction = { action: 'select', index: 1 };
+
+test.each<[Timeline, PlaybackAction, number, string]>([
+  [playing('ab'), { action: 'pause', currentTime: 7 }, 10, 'a stands at 7'],
+  [playing('ab', { action: 'pause', currentTime: 7 }), { action: 'seek', currentTime: 30 }, 10, 'a stands at 30'],
+  [playing('ab', { action: 'rate', playbackRate: 2 }), { action: 'rate', playbackRate: 1 }, 10, 'a plays at 20'],
+  [playing('ab'), REPEAT, 10, 'a plays at 10'],
+  [playing('ab'), { action: 'next' }, 10, 'b plays at 0'],
+  [playing('ab', SECOND, REPEAT), { action: 'next' }, 10, 'a plays at 0'],
+  [playing('ab', SECOND), { action: 'prev' }, 4, 'b plays at 0'],
+  [playing('ab', SECOND), { action: 'prev' }, 2, 'a plays at 0'],
+  [playing('ab'), { action: 'prev' }, 2, 'a plays at 0'],
+  [playing('ab', REPEAT), { action: 'prev' }, 2, 'b plays at 0'],
+])('%#: an action makes one new record', (before, action, seconds, expected) => {
+  const after = applyAction(before, action, at(seconds));
+  expect(describePlayback(after)).toBe(expected);
+  expect(after.playback).toMatchObject({ seq: before.playback.seq + 1, updatedAtMs: seconds * 1000 });
+});
+
+test('"next" after the last track changes nothing', () => {
+  const last = playing('a');
+  expect(applyAction(last, { action: 'next' }, at(1))).toBe(last);
+});
+
+test.each([
+  ['in the middle', playing('abc'), 'b plays at 0'],
+  ['of the last track', playing('ab', SECOND), 'b stands at 0'],
+  ['with repeat "all"', playing('ab', SECOND, REPEAT), 'a plays at 0'],
+  ['with repeat "all" and one track', playing('a', REPEAT), 'a plays at 0'],
+  ['with repeat "one"', playing('ab', REPEAT, REPEAT), 'a plays at 0'],
+])('an end %s counts once, however many report it', (_case, before, expected) => {
+  const after = applyAction(before, endOf(before), at(60));
+  expect(describePlayback(after)).toBe(expected);
+  expect(after.playback.updatedAtMs).toBe(60_000);
+  expect(applyAction(after, endOf(before), at(61))).toBe(after);
+});
+
+test('an end still counts after a change of rate, but not after a seek', () => {
+  const end = endOf(playing('ab'));
+  const after = (action: PlaybackAction) => describePlayback(applyAction(playing('ab', action), end, at(60)));
+  expect(after({ action: 'rate', playbackRate: 2 })).toBe('b plays at 0');
+  expect(after({ action: 'seek', currentTime: 5 })).toBe('a plays at 5');
+});
+
+test('an added track starts only when the queue has played to its end', () => {
+  const end = endOf(playing('a'));
+  expect(describePlayback(add(playing('a', { action: 'pause', currentTime: 0 }), 'b'))).toBe('a stands at 0');
+  expect(describePlayback(add(playing('a', end), 'b'))).toBe('b plays at 0');
+  expect(describePlayback(add(playing('a', end, { action: 'play', currentTime: 0 }), 'b'))).toBe('a plays at 0');
+});
+
+test.each([
+  ['moving it', moveTrack(playing('abc'), 0, 2, at(9)), 'a plays at 9'],
+  ['removing an earlier one', removeTrack(playing('abc', SECOND), 'a', at(9)), 'b plays at 9'],
+  ['removing it', removeTrack(playing('abc', SECOND), 'b', at(9)), 'c plays at 0'],
+  ['removing it from the end', removeTrack(playing('ab', SECOND), 'b', at(9)), 'a plays at 0'],
+  ['removing the only one', removeTrack(playing('a'), 'a', at(9)), 'null stands at 0'],
+])('the current track after %s', (_case, timeline, expected) => {
+  expect(describePlayback(timeline)).toBe(expected);
+});

@@ -1,0 +1,167 @@
+import {
+  positionAt,
+  type RepeatMode,
+  type WatchPartyPlayback,
+  type WatchPartyTrack,
+} from '../../../protocol/media/party';
+import type { PlaybackAction, TrackEnded } from '../../../protocol/media/partyEvents';
+import { badRequest } from '../../base/refusal';
+
+/** What a party plays. The functions here are pure, and give back the same object when nothing changes. */
+export interface Timeline {
+  queue: WatchPartyTrack[];
+  playback: WatchPartyPlayback;
+  /** The `seq` of the last record that moved the position. A track's end that was seen before it is stale. */
+  movedAtSeq: number;
+  /** The last track has played to its end, and nothing was started since. */
+  hasEnded: boolean;
+}
+
+/** Who causes a change, and when. */
+export interface Cause {
+  actorName: string;
+  now: number;
+}
+
+/** Later in a track, "previous" goes back to its start. */
+const RESTART_AFTER_SECONDS = 3;
+
+const NEXT_REPEAT = { off: 'all', all: 'one', one: 'off' } satisfies Record<RepeatMode, RepeatMode>;
+
+export function emptyTimeline(now: number): Timeline {
+  const playback: WatchPartyPlayback = {
+    playing: false,
+    baseTime: 0,
+    updatedAtMs: now,
+    playbackRate: 1,
+    seq: 0,
+    currentIndex: -1,
+    currentTrackId: null,
+    repeat: 'off',
+    lastActorName: '',
+  };
+  return { queue: [], playback, movedAtSeq: 0, hasEnded: false };
+}
+
+export function currentTrack({ queue, playback }: Timeline): WatchPartyTrack | undefined {
+  return queue[playback.currentIndex];
+}
+
+export function applyAction(timeline: Timeline, action: PlaybackAction, cause: Cause): Timeline {
+  const { queue, playback } = timeline;
+  const isSelected = Boolean(currentTrack(timeline));
+  switch (action.action) {
+    case 'play': {
+      if (queue.length === 0) throw badRequest('Очередь пуста');
+      if (!isSelected) return select(timeline, 0, true, cause);
+      const write = timeline.hasEnded ? jump : record;
+      return write(timeline, { playing: true, baseTime: action.currentTime }, cause);
+    }
+    case 'pause':
+      return isSelected ? record(timeline, { playing: false, baseTime: action.currentTime }, cause) : timeline;
+    case 'seek':
+      return isSelected ? jump(timeline, { baseTime: action.currentTime }, cause) : timeline;
+    case 'next':
+      return 'fromEnded' in action ? endTrack(timeline, action, cause) : (advance(timeline, cause) ?? timeline);
+    case 'prev':
+      return isSelected ? select(timeline, previousIndex(timeline, cause), playback.playing, cause) : timeline;
+    case 'select':
+      requireIndex(timeline, action.index);
+      return select(timeline, action.index, true, cause);
+    case 'rate':
+      return record(timeline, { playbackRate: action.playbackRate }, cause);
+    case 'repeat':
+      return record(timeline, { repeat: NEXT_REPEAT[playback.repeat] }, cause);
+  }
+}
+
+export function pauseNow(timeline: Timeline, cause: Cause): Timeline {
+  return timeline.playback.playing ? record(timeline, { playing: false }, cause) : timeline;
+}
+
+/** Adding never interrupts what the others are watching. */
+export function addTrack(timeline: Timeline, track: WatchPartyTrack, autoPlay: boolean, cause: Cause): Timeline {
+  const longer = { ...timeline, queue: [...timeline.queue, track] };
+  const isIdle = !currentTrack(timeline) || timeline.hasEnded;
+  return autoPlay && isIdle ? select(longer, timeline.queue.length, true, cause) : longer;
+}
+
+export function moveTrack(timeline: Timeline, from: number, to: number, cause: Cause): Timeline {
+  requireIndex(timeline, from);
+  requireIndex(timeline, to);
+  const queue = [...timeline.queue];
+  queue.splice(to, 0, ...queue.splice(from, 1));
+  return followCurrent(timeline, queue, cause);
+}
+
+export function removeTrack(timeline: Timeline, trackId: string, cause: Cause): Timeline {
+  const { currentTrackId, currentIndex, playing } = timeline.playback;
+  const queue = timeline.queue.filter(({ id }) => id !== trackId);
+  if (trackId !== currentTrackId) return followCurrent(timeline, queue, cause);
+  const index = Math.min(currentIndex, queue.length - 1);
+  return select({ ...timeline, queue }, index, playing && index >= 0, cause);
+}
+
+export function clearQueue(timeline: Timeline, cause: Cause): Timeline {
+  return jump({ ...timeline, queue: [] }, emptyTimeline(cause.now).playback, cause);
+}
+
+export function changeTrack(timeline: Timeline, trackId: string, change: Partial<WatchPartyTrack>): Timeline {
+  return {
+    ...timeline,
+    queue: timeline.queue.map((track) => (track.id === trackId ? { ...track, ...change } : track)),
+  };
+}
+
+/** The track's id alone can't tell a repeated report: with repeat "one" it stays the same. */
+function endTrack(timeline: Timeline, { expectedTrackId, expectedSeq }: TrackEnded, cause: Cause): Timeline {
+  const { currentIndex, repeat } = timeline.playback;
+  const isStale = expectedTrackId !== currentTrack(timeline)?.id || expectedSeq < timeline.movedAtSeq;
+  if (isStale || timeline.hasEnded) return timeline;
+  if (repeat === 'one') return select(timeline, currentIndex, true, cause);
+  return advance(timeline, cause) ?? { ...select(timeline, currentIndex, false, cause), hasEnded: true };
+}
+
+/** Null after the last track. */
+function advance(timeline: Timeline, cause: Cause): Timeline | null {
+  const { queue, playback } = timeline;
+  const next = playback.currentIndex + 1;
+  const index = next === queue.length && playback.repeat === 'all' ? 0 : next;
+  return index < queue.length ? select(timeline, index, true, cause) : null;
+}
+
+function previousIndex({ queue, playback }: Timeline, { now }: Cause): number {
+  if (positionAt(playback, now) > RESTART_AFTER_SECONDS) return playback.currentIndex;
+  if (playback.currentIndex > 0) return playback.currentIndex - 1;
+  return playback.repeat === 'all' ? queue.length - 1 : 0;
+}
+
+function followCurrent(timeline: Timeline, queue: WatchPartyTrack[], cause: Cause): Timeline {
+  const currentIndex = queue.findIndex(({ id }) => id === timeline.playback.currentTrackId);
+  const followed =
+    currentIndex === timeline.playback.currentIndex ? timeline : record(timeline, { currentIndex }, cause);
+  return { ...followed, queue };
+}
+
+function select(timeline: Timeline, currentIndex: number, playing: boolean, cause: Cause): Timeline {
+  const currentTrackId = timeline.queue[currentIndex]?.id ?? null;
+  return jump(timeline, { currentIndex, currentTrackId, playing, baseTime: 0 }, cause);
+}
+
+/** A record that moves the position. */
+function jump(timeline: Timeline, change: Partial<WatchPartyPlayback>, cause: Cause): Timeline {
+  const changed = record(timeline, change, cause);
+  return { ...changed, movedAtSeq: changed.playback.seq, hasEnded: false };
+}
+
+/** The next record. The time played so far goes into `baseTime`, since `updatedAtMs` starts anew. */
+function record(timeline: Timeline, change: Partial<WatchPartyPlayback>, { actorName, now }: Cause): Timeline {
+  const { playback } = timeline;
+  const baseTime = positionAt(playback, now, currentTrack(timeline)?.duration);
+  const stamp = { updatedAtMs: now, seq: playback.seq + 1, lastActorName: actorName };
+  return { ...timeline, playback: { ...playback, baseTime, ...change, ...stamp } };
+}
+
+function requireIndex({ queue }: Timeline, index: number): void {
+  if (!queue[index]) throw badRequest('Такого трека в очереди нет');
+}

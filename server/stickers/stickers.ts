@@ -1,0 +1,84 @@
+import { randomUUID } from 'node:crypto';
+import { readFile, rm, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { FastifyRequest } from 'fastify';
+import type { Sticker } from '../../protocol/stickers';
+import type { Server } from '../base/context';
+import { Fields } from '../base/fields';
+import { badRequest, notFound, Refusal, tooLarge } from '../base/refusal';
+import { addFile, dropPicture, newFileName, uploadFolder } from '../files/files';
+import { discard, receiveForm } from '../files/receiving';
+import { isPackFull, LIMITS, requireOwnPack, requirePack } from './packRecords';
+import { findStickerKind, type StickerKind } from './stickerKinds';
+
+export const MAX_EMOJI_LENGTH = 32;
+
+type RequestWithId = FastifyRequest<{ Params: { id: string } }>;
+
+interface NewSticker {
+  bytes: Buffer;
+  kind: StickerKind;
+  emoji: string;
+}
+
+/** The stickers inside a pack, and their files. */
+export function stickers(server: Server): void {
+  const { database, http } = server;
+
+  http.post('/api/stickers/packs/:id/stickers', async (request: RequestWithId) => {
+    const upload = await receiveSticker(server, request);
+    const { id } = requireOwnPack(server, request.params.id, request.caller);
+    const kind = await findStickerKind(upload.bytes);
+    if (!kind) throw new Refusal(415, 'Для стикера подходят только PNG, JPEG, WebP, GIF, WebM и TGS');
+    return { sticker: await addSticker(server, { ...upload, kind }, () => id) };
+  });
+
+  http.delete('/api/stickers/:id', async ({ caller, params }: RequestWithId) => {
+    const sticker = database.get<Sticker>('SELECT * FROM stickers WHERE id = ?', params.id);
+    if (!sticker) throw notFound('Стикер не найден');
+    requireOwnPack(server, sticker.packId, caller);
+    database.transaction(() => {
+      database.run('DELETE FROM stickers WHERE id = ?', sticker.id);
+      dropPicture(server, sticker.imageUrl);
+    });
+    return {};
+  });
+}
+
+/** `choosePack` runs in the transaction that stores the sticker, so a pack made there is never left empty. */
+export async function addSticker(server: Server, file: NewSticker, choosePack: () => string): Promise<Sticker> {
+  const { database, settings } = server;
+  const { bytes, kind, emoji } = file;
+  const name = newFileName('stk-', kind.ending);
+  const path = join(uploadFolder(settings), name);
+  try {
+    await writeFile(path, bytes);
+    return database.transaction(() => {
+      // The pack may have been filled or deleted while the file was written.
+      const { id: packId, ownerId } = requirePack(server, choosePack());
+      if (isPackFull(server, packId))
+        throw badRequest(`В паке может быть не больше ${LIMITS.maxStickersPerPack} стикеров`);
+      const id = randomUUID();
+      const imageUrl = addFile(server, { name, ownerId, mime: kind.mime, isOpen: 1 });
+      database.run('INSERT INTO stickers VALUES (?, ?, ?, ?, ?)', id, packId, imageUrl, kind.mime, emoji);
+      return { id, packId, imageUrl, mimeType: kind.mime, emoji };
+    });
+  } catch (error) {
+    await rm(path, { force: true });
+    throw error;
+  }
+}
+
+async function receiveSticker(server: Server, request: FastifyRequest): Promise<Omit<NewSticker, 'kind'>> {
+  const texts = new Map<string, unknown>();
+  const tooLong = tooLarge('Стикер больше 10 МБ');
+  const received = await receiveForm(server, request, ['sticker'], LIMITS.maxStickerBytes, tooLong, texts);
+  try {
+    const file = received.get('sticker');
+    if (!file) throw badRequest('Выберите файл стикера');
+    const emoji = new Fields(Object.fromEntries(texts)).text('emoji', MAX_EMOJI_LENGTH).trim();
+    return { bytes: await readFile(join(uploadFolder(server.settings), file.name)), emoji };
+  } finally {
+    await discard(server, received);
+  }
+}

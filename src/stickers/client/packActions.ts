@@ -1,0 +1,130 @@
+import {
+  normalizeSticker,
+  normalizeStickerPack,
+  normalizeStickerPacks,
+  type Sticker,
+  type StickerPack,
+} from '../../../protocol/stickers';
+import type { UntrustedRecord } from '../../../protocol/untrusted';
+import { ServerRefusal } from '../../core/failure';
+import type { ServerAccess } from '../../core/server/serverAccess';
+import {
+  type PackChange,
+  packCreated,
+  packRemoved,
+  packReplaced,
+  packSubscribed,
+  stickerAdded,
+  stickerRemoved,
+} from './packChanges';
+import { type StickerRequest, sendRequest, TIME_LIMITS_MS } from './requests';
+import type { StickerCache } from './stickerCache';
+
+interface PackActionsContext {
+  server: ServerAccess;
+  cache: StickerCache;
+  rememberFile(imageUrl: string, file: Blob): void;
+  onChange(change: PackChange): void;
+}
+
+const packPath = (packId: string) => `/api/stickers/packs/${encodeURIComponent(packId)}`;
+const readPack = (answer: UntrustedRecord | null) => normalizeStickerPack(answer?.pack);
+
+/** Finding and changing packs. A change that fails leaves the stored list as it was. */
+export function createPackActions({ server, cache, rememberFile, onChange }: PackActionsContext) {
+  async function send<Result>(request: StickerRequest<Result>): Promise<Result> {
+    const account = cache.current();
+    const result = await sendRequest(server, request);
+    cache.requireCurrent(account);
+    return result;
+  }
+
+  async function changePack(
+    request: Omit<StickerRequest<StickerPack>, 'read'>,
+    toChange: (pack: StickerPack) => PackChange,
+  ): Promise<StickerPack> {
+    const pack = await send({ ...request, read: readPack });
+    onChange(toChange(pack));
+    return pack;
+  }
+
+  async function remove(path: string, failure: string, change: PackChange): Promise<void> {
+    await send({ method: 'DELETE', path, read: () => undefined, failure });
+    onChange(change);
+  }
+
+  return {
+    createStickerPack(name: string, isPublic = false): Promise<StickerPack> {
+      const failure = 'Не удалось создать стикерпак';
+      return changePack(
+        { method: 'POST', path: '/api/stickers/packs', body: { name, isPublic }, failure },
+        packCreated,
+      );
+    },
+
+    setStickerPackPublic(packId: string, isPublic: boolean): Promise<StickerPack> {
+      const failure = 'Не удалось изменить видимость стикерпака';
+      return changePack({ method: 'PATCH', path: packPath(packId), body: { isPublic }, failure }, packReplaced);
+    },
+
+    deleteStickerPack(packId: string): Promise<void> {
+      return remove(packPath(packId), 'Не удалось удалить стикерпак', packRemoved(packId));
+    },
+
+    subscribeStickerPack(packId: string): Promise<StickerPack> {
+      const failure = 'Не удалось добавить стикерпак';
+      return changePack({ method: 'POST', path: `${packPath(packId)}/subscribe`, failure }, packSubscribed);
+    },
+
+    unsubscribeStickerPack(packId: string): Promise<void> {
+      return remove(`${packPath(packId)}/subscribe`, 'Не удалось убрать стикерпак', packRemoved(packId));
+    },
+
+    async uploadStickerToPack(packId: string, file: Blob, hasTransparency: boolean, emoji = ''): Promise<Sticker> {
+      const form = new FormData();
+      form.append('sticker', file);
+      form.append('hasTransparency', hasTransparency ? '1' : '0');
+      if (emoji) form.append('emoji', emoji);
+      const sticker = await send({
+        method: 'POST',
+        path: `${packPath(packId)}/stickers`,
+        body: form,
+        timeLimitMs: TIME_LIMITS_MS.transfer,
+        read: (answer) => normalizeSticker(answer?.sticker, packId),
+        failure: 'Не удалось загрузить стикер',
+      });
+      // The server has judged the bytes, while a picked file's type only follows its name.
+      rememberFile(sticker.imageUrl, file.slice(0, file.size, sticker.mimeType || file.type));
+      onChange(stickerAdded(packId, sticker));
+      return sticker;
+    },
+
+    deleteSticker(stickerId: string): Promise<void> {
+      const path = `/api/stickers/${encodeURIComponent(stickerId)}`;
+      return remove(path, 'Не удалось удалить стикер', stickerRemoved(stickerId));
+    },
+
+    /** Null when there is no such pack. Finds private packs too. */
+    async fetchStickerPackById(packId: string): Promise<StickerPack | null> {
+      const id = packId.trim();
+      if (!id) return null;
+      try {
+        const failure = 'Не удалось загрузить стикерпак';
+        return readPack(await send({ method: 'GET', path: packPath(id), read: (answer) => answer ?? {}, failure }));
+      } catch (error) {
+        if (error instanceof ServerRefusal && error.status === 404) return null;
+        throw error;
+      }
+    },
+
+    discoverStickerPacks(query = ''): Promise<StickerPack[]> {
+      const q = query.trim();
+      return send({
+        method: 'GET',
+        path: q ? `/api/stickers/discover?${new URLSearchParams({ q })}` : '/api/stickers/discover',
+        read: (answer) => normalizeStickerPacks(answer?.packs),
+        failure: 'Не удалось найти стикерпаки',
+      });
+    },
+  };
+}

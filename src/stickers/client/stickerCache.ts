@@ -1,0 +1,58 @@
+import { createStore } from 'zustand/vanilla';
+import { DEFAULT_STICKER_LIMITS, type StickerLimits, type StickerPack } from '../../../protocol/stickers';
+import { createAbortError } from '../../core/failure';
+import type { ServerAccess } from '../../core/server/serverAccess';
+import type { PackChange } from './packChanges';
+
+export interface StickerState {
+  /** Own and subscribed packs; null until they are loaded. */
+  packs: StickerPack[] | null;
+  limits: StickerLimits;
+}
+
+export interface PackListRequest {
+  packs: Promise<StickerPack[]>;
+  /** Made since the request was sent, so its answer may lack them. */
+  changes: PackChange[];
+}
+
+/** What is kept for one sign-in. It is replaced as a whole, so a late answer can't reach the next account's. */
+export interface AccountCache {
+  readonly token: string;
+  /** By absolute address, oldest first. */
+  readonly stickerBlobCache: Map<string, Blob>;
+  /** Oldest first. A request leaves when it ends, or when a newer one has been answered. */
+  packsInflight: PackListRequest[];
+}
+
+export type StickerCache = ReturnType<typeof createStickerCache>;
+
+export function createStickerCache(server: ServerAccess) {
+  const store = createStore<StickerState>(() => ({ packs: null, limits: DEFAULT_STICKER_LIMITS }));
+  const emptyCache = (): AccountCache => ({
+    token: server.getAuthToken(),
+    stickerBlobCache: new Map(),
+    packsInflight: [],
+  });
+  let account = emptyCache();
+
+  function clear(): void {
+    account = emptyCache();
+    if (store.getState().packs) store.setState({ packs: null });
+  }
+
+  function current(): AccountCache {
+    if (account.token !== server.getAuthToken()) clear();
+    return account;
+  }
+
+  return {
+    store,
+    clear,
+    current,
+    /** After a wait: cancels the operation if its account has signed out meanwhile. */
+    requireCurrent(expected: AccountCache): void {
+      if (current() !== expected) throw createAbortError();
+    },
+  };
+}

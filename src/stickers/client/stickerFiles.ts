@@ -1,0 +1,92 @@
+import type { Sticker, StickerPack } from '../../../protocol/stickers';
+import { Failure, ServerRefusal, Unreachable } from '../../core/failure';
+import type { ServerAccess } from '../../core/server/serverAccess';
+import type { SendMediaRequest } from '../../core/session/session';
+import { buildStickerFileName } from '../../core/session/stickerMessage';
+import { getStickerExtFromMime, getStickerMimeFromExtOrType } from './formats';
+import { getAuthHeaders, TIME_LIMITS_MS } from './requests';
+import type { StickerCache } from './stickerCache';
+import { type StickerUrls, withPackId } from './stickerUrls';
+
+const MAX_BLOB_CACHE = 200;
+const PREFETCH_COUNT = 16;
+const DOWNLOAD_FAILED = 'Не удалось загрузить стикер';
+
+interface StickerFilesContext {
+  server: ServerAccess;
+  cache: StickerCache;
+  urls: StickerUrls;
+  whenIdle(run: () => void): void;
+}
+
+/** The bytes of stickers, for sending and editing. */
+export function createStickerFiles({ server, cache, urls, whenIdle }: StickerFilesContext) {
+  function rememberFile(imageUrl: string, file: Blob): void {
+    const { stickerBlobCache } = cache.current();
+    stickerBlobCache.set(server.resolveUrl(imageUrl), file);
+    const [oldest = ''] = stickerBlobCache.keys();
+    if (stickerBlobCache.size > MAX_BLOB_CACHE) stickerBlobCache.delete(oldest);
+  }
+
+  async function getStickerBlob(imageUrl: string, packId?: string): Promise<Blob> {
+    const account = cache.current();
+    const url = server.resolveUrl(imageUrl);
+    const cached = account.stickerBlobCache.get(url);
+    if (cached) return cached;
+    const file = await download(server, withPackId(url, packId), cache.store.getState().limits.maxStickerBytes);
+    cache.requireCurrent(account);
+    rememberFile(imageUrl, file);
+    return file;
+  }
+
+  function prefetchStickerPackBlobs(pack: StickerPack, count = PREFETCH_COUNT): void {
+    if (pack.stickers.length === 0) return;
+    const account = cache.current();
+    whenIdle(() => {
+      if (cache.current() !== account) return;
+      for (const { imageUrl } of pack.stickers.slice(0, count)) {
+        void urls.resolveSignedStickerUrl(imageUrl, pack.id);
+        // Sending asks again, and reports the failure then.
+        getStickerBlob(imageUrl, pack.id).catch(() => undefined);
+      }
+    });
+  }
+
+  /** The file message that carries this sticker, ready for `sendMedia`. */
+  async function buildStickerMessage(sticker: Sticker): Promise<SendMediaRequest> {
+    const blob = await getStickerBlob(sticker.imageUrl, sticker.packId);
+    const hasType = blob.type && blob.type !== 'application/octet-stream';
+    const fileMime = getStickerMimeFromExtOrType(hasType ? blob.type : sticker.mimeType, sticker.imageUrl);
+    const fileName = buildStickerFileName(sticker, getStickerExtFromMime(fileMime, sticker.imageUrl));
+    return { type: 'file', file: blob.slice(0, blob.size, fileMime), fileName, fileMime };
+  }
+
+  return { rememberFile, getStickerBlob, prefetchStickerPackBlobs, buildStickerMessage };
+}
+
+async function download(server: ServerAccess, url: string, maxBytes: number): Promise<Blob> {
+  try {
+    const signal = AbortSignal.timeout(TIME_LIMITS_MS.transfer);
+    const response = await server.fetch(url, { headers: getAuthHeaders(server, url), signal });
+    if (!response.ok || !response.body) throw new ServerRefusal(DOWNLOAD_FAILED, response.status, false);
+    return new Blob(await readChunks(response.body, maxBytes), { type: response.headers.get('Content-Type') ?? '' });
+  } catch (error) {
+    throw error instanceof Failure ? error : new Unreachable();
+  }
+}
+
+/** Prefetching runs without a tap, so a download has to end at the size limit. */
+async function readChunks(body: ReadableStream<Uint8Array<ArrayBuffer>>, maxBytes: number): Promise<BlobPart[]> {
+  const reader = body.getReader();
+  const chunks: BlobPart[] = [];
+  let size = 0;
+  for (let next = await reader.read(); !next.done; next = await reader.read()) {
+    size += next.value.length;
+    if (size > maxBytes) {
+      await reader.cancel();
+      throw new Failure(DOWNLOAD_FAILED);
+    }
+    chunks.push(next.value);
+  }
+  return chunks;
+}

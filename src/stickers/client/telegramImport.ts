@@ -1,0 +1,50 @@
+import {
+  normalizeImportJob,
+  type StickerImportJob,
+  type TelegramImportRequest,
+  type TelegramImportStatus,
+} from '../../../protocol/stickers';
+import type { ServerAccess } from '../../core/server/serverAccess';
+import { type StickerRequest, sendRequest, TIME_LIMITS_MS } from './requests';
+
+const jobPath = (jobId: string) => `/api/stickers/import/jobs/${encodeURIComponent(jobId)}`;
+
+/** The server imports in the background. Whoever polls a job reloads the pack list when it has ended. */
+export function createTelegramImport(server: ServerAccess) {
+  const requestJob = (request: Omit<StickerRequest<StickerImportJob>, 'read'>) =>
+    sendRequest(server, { ...request, read: (answer) => normalizeImportJob(answer?.job) });
+
+  return {
+    fetchTelegramImportStatus(): Promise<TelegramImportStatus> {
+      return sendRequest(server, {
+        method: 'GET',
+        path: '/api/stickers/telegram/status',
+        read: (answer) => ({ configured: answer?.configured === true }),
+        failure: 'Не удалось проверить статус импорта Telegram',
+      });
+    },
+
+    startTelegramStickerImport({ packInput, customName, isPublic, botToken }: TelegramImportRequest) {
+      return requestJob({
+        method: 'POST',
+        path: '/api/stickers/import/telegram',
+        body: {
+          packInput: packInput.trim(),
+          customName: customName?.trim() || undefined,
+          isPublic,
+          botToken: botToken?.trim() || undefined,
+        },
+        timeLimitMs: TIME_LIMITS_MS.outsideService,
+        failure: 'Не удалось начать импорт стикерпака',
+      });
+    },
+
+    pollTelegramImportJob(jobId: string) {
+      return requestJob({ method: 'GET', path: jobPath(jobId), failure: 'Не удалось получить статус импорта' });
+    },
+
+    cancelTelegramImportJob(jobId: string) {
+      return requestJob({ method: 'DELETE', path: jobPath(jobId), failure: 'Не удалось отменить импорт' });
+    },
+  };
+}
