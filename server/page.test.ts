@@ -25,7 +25,10 @@ const get = (path: string, options: RequestInit = {}) => fetch(server.url + path
 it('serves the client under a strict policy, its start page always fresh', async () => {
   const start = await get('/');
   const policy = start.headers.get('content-security-policy') ?? '';
-  expect(policy).toMatch(/script-src 'self' 'wasm-unsafe-eval';/);
+  expect(policy).toContain(
+    "script-src 'self' 'wasm-unsafe-eval' https://www.youtube.com/iframe_api https://www.youtube.com/s/player/;",
+  );
+  expect(policy).toContain("frame-ancestors 'self';");
   expect(policy).not.toMatch(/(script-src|default-src)[^;]*(unsafe-inline|'unsafe-eval')/);
   expect(start.headers.get('cache-control')).toBe('no-cache');
   const again = await get('/chat', {
@@ -33,6 +36,12 @@ it('serves the client under a strict policy, its start page always fresh', async
     cache: 'no-store',
   });
   expect(again.status).toBe(304);
+});
+
+it('lets the shells frame the bridge page, and no web site', async () => {
+  writeFileSync(join(page, 'yt-embed.html'), '<!doctype html>');
+  const policy = (await get('/yt-embed.html')).headers.get('content-security-policy');
+  expect(policy).toContain("frame-ancestors 'self' https://localhost http://localhost capacitor://localhost file:;");
 });
 
 it.each(['br', 'gzip', 'identity'])('sends built files as %s, to be kept', async (encoding) => {

@@ -4,12 +4,16 @@ import { extname, join, normalize } from 'node:path';
 import { promisify } from 'node:util';
 import { brotliCompress, constants, gzip } from 'node:zlib';
 import type { FastifyReply, FastifyRequest } from 'fastify';
+import { EMBED_ORIGINS } from '../protocol/media/links';
 import type { Server } from './base/context';
+
+/** The loader and what it loads. Never the whole host: other addresses there answer with code of the caller's choice. */
+const YOUTUBE_PLAYER_SCRIPTS = ['https://www.youtube.com/iframe_api', 'https://www.youtube.com/s/player/'];
 
 /** What the page may do. Documents opened from object URLs inherit it: a received file can't run as the app. */
 const POLICY: Record<string, string[]> = {
   'default-src': ["'self'"],
-  'script-src': ["'self'", "'wasm-unsafe-eval'"],
+  'script-src': ["'self'", "'wasm-unsafe-eval'", ...YOUTUBE_PLAYER_SCRIPTS],
   'worker-src': ["'self'", 'blob:'],
   'style-src': ["'self'"],
   // Components set positions and sizes there.
@@ -19,19 +23,26 @@ const POLICY: Record<string, string[]> = {
   'img-src': ["'self'", 'blob:', 'data:', 'http:', 'https:'],
   'media-src': ["'self'", 'blob:', 'data:', 'http:', 'https:'],
   'font-src': ["'self'", 'data:'],
-  'frame-src': ["'self'"],
+  'frame-src': ["'self'", ...Object.values(EMBED_ORIGINS)],
   'frame-ancestors': ["'self'"],
   'object-src': ["'none'"],
   'base-uri': ["'none'"],
   'form-action': ["'self'"],
 };
 
-const PAGE_HEADERS = {
-  'content-security-policy': Object.entries(POLICY)
+const headersFor = (policy: typeof POLICY) => ({
+  'content-security-policy': Object.entries(policy)
     .map(([directive, sources]) => `${directive} ${sources.join(' ')}`)
     .join('; '),
   'referrer-policy': 'strict-origin-when-cross-origin',
-};
+});
+
+const PAGE_HEADERS = headersFor(POLICY);
+
+/** The shells bring their own copy of the client, and frame this page to show YouTube's player. */
+const BRIDGE_PAGE = '/yt-embed.html';
+const SHELL_ORIGINS = ['https://localhost', 'http://localhost', 'capacitor://localhost', 'file:'];
+const BRIDGE_HEADERS = headersFor({ ...POLICY, 'frame-ancestors': ["'self'", ...SHELL_ORIGINS] });
 
 const TEXT_TYPES: Record<string, string> = {
   '.html': 'text/html; charset=utf-8',
@@ -64,7 +75,7 @@ export function page({ http, settings }: Server): void {
     if (!path || !file) return reply.callNotFound();
 
     const type = TEXT_TYPES[extname(path)];
-    reply.headers(PAGE_HEADERS);
+    reply.headers(path === BRIDGE_PAGE ? BRIDGE_HEADERS : PAGE_HEADERS);
     // Names of built assets change with their content.
     const isAsset = path.startsWith('/assets/');
     reply.header('cache-control', isAsset ? 'public, max-age=31536000, immutable' : 'no-cache');

@@ -1,0 +1,284 @@
+import type { StoreApi } from 'zustand/vanilla';
+import { isYouTubeUrl } from '../../../protocol/media/links';
+import { parseServerMediaResource } from '../../core/server/signedMedia';
+import type { MediaAccess } from '../links/mediaAccess';
+import { type AudioGraph, createAudioGraph } from './audioGraph';
+import { currentSource, receivePictureSize } from './picture';
+import { isOnOwnServer, originOf, probeProxyErrorMessage, throughProxy } from './proxy';
+import { replaceEntry } from './queue';
+import { correct, LOADING_TOLERANCE_SEC, type PendingRemoteSync, RUNNING_TOLERANCE_SEC } from './remoteSync';
+import { linkOf, type MediaPlayerState } from './state';
+
+const CANNOT_PLAY = 'Не удалось воспроизвести медиафайл (проверьте ссылку, формат или доступность источника)';
+const CANNOT_PLAY_YOUTUBE =
+  'Не удалось воспроизвести ссылку YouTube во встроенном плеере (проверьте формат ссылки или откройте на YouTube)';
+
+/** An address that fails again this soon after a new signature fails for another reason. */
+const RENEWAL_INTERVAL_MS = 60_000;
+
+export interface PlaybackEvents {
+  onEnded(): void;
+  onAutoplayBlocked(): void;
+}
+
+/** Plays the state's current track in one element, and writes back what the element reports. Knows no queue. */
+export class Playback {
+  graph: AudioGraph | null = null;
+  private readonly listening = new AbortController();
+  /** Counts loads, so that a late answer for an earlier one is dropped. */
+  private generation = 0;
+  /** Unlike the state's `playing`, it holds through signing and through an error that is being mended. */
+  private shouldPlay = false;
+  /** The remote playback to follow, also after loading anew. */
+  private remote: PendingRemoteSync | null = null;
+  /** The element couldn't take `remote` yet. */
+  private isSyncPending = false;
+  private signatureRenewedAt = 0;
+
+  constructor(
+    private readonly element: HTMLVideoElement,
+    private readonly store: StoreApi<MediaPlayerState>,
+    private readonly access: MediaAccess,
+    private readonly events: PlaybackEvents,
+  ) {
+    this.listen();
+    this.applySettings();
+  }
+
+  /** More exact than the state's, which follows a few times a second. */
+  get position(): number {
+    return this.hasMetadata ? this.element.currentTime : this.store.getState().currentTime;
+  }
+
+  /** The current track has changed; without one for the element, the element is emptied. */
+  open(autoplay: boolean, remote: PendingRemoteSync | null = null): void {
+    this.shouldPlay = autoplay;
+    this.remote = remote;
+    this.signatureRenewedAt = 0;
+    this.load();
+  }
+
+  /** The same track from another address: it goes on where it was, or where the party is by then. */
+  reload(): void {
+    this.store.setState({ currentTime: this.position, error: null, loading: true });
+    this.load();
+  }
+
+  async play(): Promise<void> {
+    this.shouldPlay = true;
+    if (this.element.error) return this.reload();
+    if (!this.hasSource) return;
+
+    const { element, generation } = this;
+    // Sound that the page may not read would come out of the graph as silence.
+    if (element.crossOrigin) this.graph ??= createAudioGraph(element, this.store.getState().eqGains);
+    const resuming = this.graph?.resume();
+    const isCurrent = () => generation === this.generation && this.shouldPlay;
+    try {
+      await element.play();
+      if ((await resuming) === false && isCurrent()) this.events.onAutoplayBlocked();
+    } catch (refusal) {
+      if (isCurrent()) this.handleRefusal(refusal);
+    }
+  }
+
+  /** It also holds against the remote playback, until the next one comes. */
+  pause(): void {
+    this.remote = null;
+    this.stop();
+  }
+
+  seek(seconds: number): void {
+    this.element.currentTime = seconds;
+    this.store.setState({ currentTime: seconds });
+  }
+
+  /** A newer remote playback of the same track. */
+  follow(remote: PendingRemoteSync): void {
+    const isResumed = remote.playing && !this.remote?.playing;
+    this.remote = remote;
+    this.shouldPlay = remote.playing;
+    const { error, readyState } = this.element;
+    if (error) {
+      if (isResumed || (remote.playing && error.code === MediaError.MEDIA_ERR_NETWORK)) this.reload();
+    } else if (!this.hasMetadata || (this.isSyncPending && readyState < HTMLMediaElement.HAVE_FUTURE_DATA)) {
+      this.isSyncPending = true;
+      if (!remote.playing) this.stop();
+    } else {
+      this.isSyncPending = false;
+      this.catchUp(remote, RUNNING_TOLERANCE_SEC);
+    }
+  }
+
+  switchToProxy(): boolean {
+    const state = this.store.getState();
+    const proxied = state.currentTrack && throughProxy(state.currentTrack, this.access);
+    if (!proxied) return false;
+    this.store.setState(replaceEntry(state, proxied));
+    this.reload();
+    return true;
+  }
+
+  applySettings(): void {
+    const { volume, muted, playbackRate, eqGains } = this.store.getState();
+    // Every load goes back to the default rate.
+    Object.assign(this.element, { volume, muted, defaultPlaybackRate: playbackRate, playbackRate });
+    this.graph?.setGains(eqGains);
+  }
+
+  destroy(): void {
+    this.listening.abort();
+    this.graph?.close();
+    this.graph = null;
+  }
+
+  private get hasSource(): boolean {
+    return this.element.hasAttribute('src');
+  }
+
+  private get hasMetadata(): boolean {
+    return this.element.readyState >= HTMLMediaElement.HAVE_METADATA;
+  }
+
+  private load(): void {
+    const generation = ++this.generation;
+    const state = this.store.getState();
+    const source = currentSource(state);
+    this.isSyncPending = this.remote !== null;
+    this.element.removeAttribute('src');
+    this.element.load();
+
+    if (!source) {
+      const isEmbedPlaying = Boolean(state.currentTrack?.embedUrl && this.remote?.playing);
+      this.store.setState({ playing: isEmbedPlaying, loading: false });
+      return;
+    }
+    if (!this.shouldPlay) this.store.setState({ playing: false, loading: false });
+    if (!this.needsSignature(source)) {
+      this.start(source);
+      return;
+    }
+    // Signed now, not when the track was added: by now that signature may have expired.
+    void this.access.signedMedia.getSignedMediaUrl(source).then((address) => {
+      if (generation === this.generation) this.start(address);
+    });
+  }
+
+  private start(address: string): void {
+    // With a graph, other hosts must permit reading too: one that refuses fails, and takes the proxy.
+    this.element.crossOrigin = this.graph || this.isReadable(address) ? 'anonymous' : null;
+    this.element.src = address;
+    this.applySettings();
+    // Before there is metadata, this is where the element will begin.
+    this.element.currentTime = this.remote ? 0 : this.store.getState().currentTime;
+    if (this.shouldPlay && !this.remote) void this.play();
+  }
+
+  private stop(): void {
+    this.shouldPlay = false;
+    this.element.pause();
+    this.store.setState({ playing: false });
+  }
+
+  private isReadable(address: string): boolean {
+    const isOnPageOrigin = originOf(address, location.href) === location.origin;
+    return /^(?:blob|data):/i.test(address) || isOnPageOrigin || isOnOwnServer(address, this.access);
+  }
+
+  private needsSignature(address: string): boolean {
+    return parseServerMediaResource(address, [originOf(this.access.server.getServerUrl()) ?? '']) !== null;
+  }
+
+  private applyPendingRemoteSync(): void {
+    if (!this.remote || !this.isSyncPending) return;
+    // Until the element can play, time passes that must be made up once more.
+    this.isSyncPending = this.element.readyState < HTMLMediaElement.HAVE_FUTURE_DATA;
+    this.catchUp(this.remote, LOADING_TOLERANCE_SEC);
+  }
+
+  private catchUp(remote: PendingRemoteSync, tolerance: number): void {
+    const { seekTo, playbackRate, transport } = correct(this.element, remote, Date.now(), tolerance);
+    if (playbackRate) this.applySettings();
+    // Started before the seek, so that a target at the very end is played to its "ended".
+    if (transport === 'play') void this.play();
+    if (transport === 'pause') this.stop();
+    if (seekTo !== undefined) this.seek(seekTo);
+  }
+
+  private listen(): void {
+    const { element, store } = this;
+    const on = (name: keyof HTMLMediaElementEventMap, listener: () => void) =>
+      element.addEventListener(name, () => this.hasSource && listener(), { signal: this.listening.signal });
+    const readDuration = () => {
+      const known = Number.isFinite(element.duration) && element.duration;
+      store.setState({ duration: known || store.getState().currentTrack?.duration || 0 });
+    };
+    const readPicture = () => {
+      if (!this.hasMetadata) return;
+      store.setState(receivePictureSize(store.getState(), element.videoWidth, element.videoHeight));
+    };
+
+    on('timeupdate', () => store.setState({ currentTime: this.position }));
+    on('durationchange', readDuration);
+    on('resize', readPicture);
+    on('loadedmetadata', () => {
+      store.setState({ loading: false, error: null });
+      readDuration();
+      readPicture();
+      this.applyPendingRemoteSync();
+    });
+    on('progress', () => {
+      const { buffered } = element;
+      if (buffered.length > 0) store.setState({ buffered: buffered.end(buffered.length - 1) });
+    });
+    on('waiting', () => store.setState({ loading: true }));
+    on('canplay', () => {
+      store.setState({ loading: false });
+      this.applyPendingRemoteSync();
+    });
+    // These two arrive late, and also for the system's own controls: the element knows what holds now.
+    const readPlaying = () => {
+      if (element.error) return;
+      this.shouldPlay = !element.paused;
+      store.setState(element.paused ? { playing: false } : { playing: true, error: null });
+    };
+    on('play', readPlaying);
+    on('pause', readPlaying);
+    on('ended', () => this.events.onEnded());
+    on('error', () => void this.handleError());
+  }
+
+  private handleRefusal(refusal: unknown): void {
+    const name = refusal instanceof Error ? refusal.name : '';
+    if (name === 'AbortError') return;
+    if (name === 'NotAllowedError') {
+      this.store.setState({ playing: false });
+      this.events.onAutoplayBlocked();
+      return;
+    }
+    const text = name === 'NotSupportedError' ? CANNOT_PLAY : 'Ошибка воспроизведения';
+    this.store.setState({ playing: false, error: this.store.getState().error ?? text });
+  }
+
+  private async handleError(): Promise<void> {
+    const track = this.store.getState().currentTrack;
+    if (!track || this.renewSignature() || this.switchToProxy()) return;
+
+    const error = isYouTubeUrl(linkOf(track)) ? CANNOT_PLAY_YOUTUBE : CANNOT_PLAY;
+    this.store.setState({ playing: false, loading: false, error });
+    if (!track.usingProxy) return;
+    const { generation } = this;
+    const reason = await probeProxyErrorMessage(track.src, this.access);
+    if (reason && generation === this.generation) this.store.setState({ error: reason });
+  }
+
+  /** A signature can expire in the middle of a film, and the element tells only that something failed. */
+  private renewSignature(): boolean {
+    if (!this.needsSignature(currentSource(this.store.getState()))) return false;
+    if (Date.now() - this.signatureRenewedAt < RENEWAL_INTERVAL_MS) return false;
+    this.signatureRenewedAt = Date.now();
+    this.access.signedMedia.clearSignedMediaCache();
+    this.reload();
+    return true;
+  }
+}

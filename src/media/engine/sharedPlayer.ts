@@ -1,0 +1,24 @@
+import { browserSession } from '../../core/session/browserSession';
+import { browserMediaAccess } from '../links/browserMediaAccess';
+import { MediaPlayerEngine } from './MediaPlayerEngine';
+import { sharedPlayerStore } from './sharedPlayerState';
+
+let sharedEngine: MediaPlayerEngine | undefined;
+
+/** The standalone player's engine: made at the first call, alive as long as the page, emptied with the session. */
+export function getSharedStandalonePlayerEngine(): MediaPlayerEngine {
+  sharedEngine ??= createSharedEngine();
+  return sharedEngine;
+}
+
+function createSharedEngine(): MediaPlayerEngine {
+  const engine = new MediaPlayerEngine(browserMediaAccess);
+  engine.subscribe(() => {
+    const { currentTrack, playing } = engine.getState();
+    const shown = sharedPlayerStore.getState();
+    if (currentTrack === shown.currentTrack && playing === shown.playing) return;
+    sharedPlayerStore.setState({ engine, currentTrack, playing });
+  });
+  browserSession.registerAbility({ onEnd: () => engine.clearQueue() });
+  return engine;
+}

@@ -1,0 +1,25 @@
+import type { ServerAccess } from '../../core/server/serverAccess';
+import type { SignedMedia } from '../../core/server/signedMedia';
+
+/** What players need of the server. */
+export interface MediaAccess {
+  server: Pick<ServerAccess, 'fetch' | 'getAuthToken' | 'getServerUrl' | 'resolveUrl'>;
+  signedMedia: SignedMedia;
+}
+
+/**
+ * Asks the server about an outside link. A server may pass on the outside host's 401, which must not
+ * sign the user out: so the request brings the token itself.
+ */
+export function fetchAboutLink(
+  { server }: MediaAccess,
+  path: string,
+  timeoutMs: number,
+  headers: Record<string, string> = {},
+): Promise<Response> {
+  const token = server.getAuthToken();
+  return server.fetch(server.resolveUrl(path), {
+    headers: { ...headers, ...(token && { Authorization: `Bearer ${token}` }) },
+    signal: AbortSignal.timeout(timeoutMs),
+  });
+}
