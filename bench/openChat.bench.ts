@@ -1,5 +1,5 @@
 import { fileURLToPath } from 'node:url';
-import { chromium } from 'playwright';
+import { type BrowserContextOptions, chromium, type Page } from 'playwright';
 import { befriend, register } from '../e2e/testing/session/person';
 import { findBrowser } from '../scripts/browser.mjs';
 import { startTestServer } from '../server/testing/testServer';
@@ -7,7 +7,9 @@ import { report } from './page';
 
 const ROUNDS = 25;
 const TEXT = 'Увидимся в семь у метро, карта и палатка у меня.';
+const GROUP_TEXT = 'Выезд в субботу, котелок и горелка у меня.';
 const PHONE = { viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true };
+const DESKTOP = { viewport: { width: 1280, height: 800 } };
 
 const best = (times: number[]) => Math.min(...times);
 
@@ -16,11 +18,13 @@ const [server, browser] = await Promise.all([
   chromium.launch({ executablePath: findBrowser() }),
 ]);
 
-/** Two friends with fifty texts between them. */
-async function prepareChat(): Promise<string> {
+/** A direct chat and a group with fifty texts each. Returns the direct chat's id. */
+async function prepareChats(): Promise<string> {
   const [anna, boris] = await Promise.all([register(server, 'anna'), register(server, 'boris')]);
   await befriend(anna, boris);
+  const { room: group } = await anna.session.createRoom('Поход', 'text', []);
   const { id } = await anna.session.openDM(boris.id);
+  for (let count = 0; count < 50; count += 1) await anna.session.sendText(group.id, `${GROUP_TEXT} ${count}`);
   for (let count = 0; count < 50; count += 1) await anna.session.sendText(id, `${TEXT} ${count}`);
   anna.close();
   boris.close();
@@ -40,15 +44,33 @@ const measureInFrame = `(start, isShown) => new Promise((resolve) => {
   start();
 })`;
 
-try {
-  const roomId = await prepareChat();
-  const context = await browser.newContext({ ...PHONE, baseURL: server.url });
+/** Clicks the room whose row shows the name, and measures until its fifty texts show. */
+function openRoom(page: Page, name: string, text: string): Promise<number> {
+  return page.evaluate<number>(`(${measureInFrame})(
+    () => {
+      const row = [...document.querySelectorAll('[data-qel-room-row]')].find((one) => one.textContent.includes('${name}'));
+      (row.querySelector('button') ?? row).click();
+    },
+    () => {
+      const rows = document.querySelectorAll('[role=log] [id^=msg-]');
+      return rows.length === 50 && rows[49].textContent.includes('${text}');
+    },
+  )`);
+}
+
+/** How many times longer the direct chat takes to open than on a bare page. `leave` ends each round. */
+async function compare(
+  roomId: string,
+  device: BrowserContextOptions,
+  layout: string,
+  leave: (own: Page) => Promise<unknown>,
+) {
+  const context = await browser.newContext({ ...device, baseURL: server.url });
   const own = await context.newPage();
-  await own.goto('/?layout=mobile');
+  await own.goto(`/?layout=${layout}`);
   await own.locator('[name=username]').fill('anna');
   await own.locator('[name=password]').fill('correct horse');
   await own.locator('form [type=submit]').click();
-  await own.locator('[data-qel-room-row]').waitFor();
 
   const bare = await context.newPage();
   await bare.route('**/bare', (route) => route.fulfill({ contentType: 'text/html', body: '<!doctype html><body>' }));
@@ -57,14 +79,9 @@ try {
   const times = { own: [] as number[], bare: [] as number[] };
   for (let round = 0; round < ROUNDS; round += 1) {
     await own.bringToFront();
-    times.own.push(
-      await own.evaluate<number>(`(${measureInFrame})(
-        () => document.querySelector('[data-qel-room-row]').click(),
-        () => document.querySelectorAll('[role=log] [id^=msg-]').length === 50,
-      )`),
-    );
-    await own.getByRole('button', { name: 'Назад', exact: true }).click();
-    await own.locator('[data-qel-room-row]').waitFor();
+    await own.locator('[data-qel-room-row]').first().waitFor();
+    times.own.push(await openRoom(own, 'boris', TEXT));
+    await leave(own);
 
     await bare.bringToFront();
     times.bare.push(
@@ -88,12 +105,21 @@ try {
       })()`),
     );
   }
+  await context.close();
+  return best(times.own) / best(times.bare);
+}
+
+try {
+  const roomId = await prepareChats();
   report(
     'opening a chat, against a bare page that fetches, decrypts and shows its texts',
-    best(times.own) / best(times.bare),
-    {
-      atMost: 3,
-    },
+    await compare(roomId, PHONE, 'mobile', (own) => own.getByRole('button', { name: 'Назад', exact: true }).click()),
+    { atMost: 3 },
+  );
+  report(
+    'switching to another chat on a desktop, against the same bare page',
+    await compare(roomId, DESKTOP, 'desktop', (own) => openRoom(own, 'Поход', GROUP_TEXT)),
+    { atMost: 2 },
   );
 } finally {
   await browser.close();

@@ -1,8 +1,8 @@
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { fileURLToPath } from 'node:url';
 import { type Browser, chromium, type Page } from 'playwright';
+import { BUILT_PAGE } from '../e2e/testing/people';
 import { findBrowser } from '../scripts/browser.mjs';
 import { hashVerifier } from '../server/base/passwords';
 import { startTestServer } from '../server/testing/testServer';
@@ -31,16 +31,21 @@ async function openForm(browser: Browser, address: string) {
   });
   await page.goto(address);
   await page.locator('input').first().waitFor();
-  const start = await page.evaluate(async () => {
-    const usableAt = () => performance.getEntriesByName('usable')[0]?.startTime;
-    while (usableAt() === undefined) await new Promise(requestAnimationFrame);
-    const usable = usableAt() ?? 0;
-    const scripts = (performance.getEntriesByType('resource') as PerformanceResourceTiming[]).filter(
-      ({ name, startTime }) => name.endsWith('.js') && startTime < usable,
-    );
-    return { usable, scriptBytes: scripts.reduce((sum, { encodedBodySize }) => sum + encodedBodySize, 0) };
+  const usableAt = await page.evaluate(async () => {
+    const readMark = () => performance.getEntriesByName('usable')[0]?.startTime;
+    while (readMark() === undefined) await new Promise(requestAnimationFrame);
+    return readMark() ?? 0;
   });
-  return { page, start, close: () => context.close() };
+  return { page, usableAt, close: () => context.close() };
+}
+
+/** The compressed size of the scripts that the page asked for before this moment. */
+function countScriptBytes(page: Page, before: number): Promise<number> {
+  return page.evaluate((moment) => {
+    const resources = performance.getEntriesByType('resource') as PerformanceResourceTiming[];
+    const scripts = resources.filter(({ name, startTime }) => name.endsWith('.js') && startTime < moment);
+    return scripts.reduce((sum, { encodedBodySize }) => sum + encodedBodySize, 0);
+  }, before);
 }
 
 async function signIn(page: Page): Promise<number> {
@@ -68,7 +73,7 @@ const barePage = mkdtempSync(join(tmpdir(), 'qel-bare-'));
 writeFileSync(join(barePage, 'index.html'), '<!doctype html><title>One field</title><input>');
 
 const [own, bare, browser] = await Promise.all([
-  startTestServer({ page: fileURLToPath(new URL('../dist', import.meta.url)), passwordCost: undefined }),
+  startTestServer({ page: BUILT_PAGE, passwordCost: undefined }),
   startTestServer({ page: barePage }),
   chromium.launch({ executablePath: findBrowser() }),
 ]);
@@ -89,19 +94,22 @@ async function register(): Promise<void> {
 try {
   const times = { own: [] as number[], bare: [] as number[], signIn: [] as number[], scrypt: [] as number[] };
   let scriptBytes = 0;
+  let wideBytes = 0;
   for (let round = 0; round < ROUNDS; round += 1) {
     const field = await openForm(browser, bare.url);
-    times.bare.push(field.start.usable);
+    times.bare.push(field.usableAt);
     await field.close();
 
     const form = await openForm(browser, own.url);
-    times.own.push(form.start.usable);
-    scriptBytes = form.start.scriptBytes;
+    times.own.push(form.usableAt);
+    scriptBytes = await countScriptBytes(form.page, form.usableAt);
     times.signIn.push(await signIn(form.page));
+    wideBytes = await countScriptBytes(form.page, await form.page.evaluate(() => performance.now()));
     await form.close();
     times.scrypt.push(await timeScrypt());
   }
-  report('JavaScript before the sign-in form works, in KB compressed', scriptBytes / 1024, { atMost: 130 });
+  report('JavaScript before the sign-in form works, in KB compressed', scriptBytes / 1024, { atMost: 115 });
+  report('JavaScript before the wide layout works, in KB compressed', wideBytes / 1024, { atMost: 260 });
   report('opening the sign-in form, against a page with one field', best(times.own) / best(times.bare), { atMost: 6 });
 
   await measureInPage(new URL('./start.page.ts', import.meta.url), async (page) => {

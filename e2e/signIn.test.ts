@@ -8,8 +8,9 @@ import {
   deriveMasterKeyV4,
 } from '../src/core/crypto/derive';
 import { generateUserEcdhKeyPair } from '../src/core/crypto/keyPair';
-import { signOut } from './testing/compact';
+import * as compact from './testing/compact';
 import { openTown, PASSWORD, register, signIn, submit, type Town } from './testing/people';
+import * as wide from './testing/wide';
 
 /** For what the client does after the screen has changed. */
 const PATIENCE = { timeout: 20_000 };
@@ -92,7 +93,7 @@ describe.each(['phone', 'desktop'] as const)('on a %s', (device) => {
     const ask = () => fetch(`${town.server.url}/api/friends`, { headers: { Authorization: `Bearer ${token}` } });
     expect((await ask()).status).toBe(200);
 
-    await signOut(page);
+    await (device === 'phone' ? compact : wide).signOut(page);
     await expect.poll(async () => (await ask()).status, PATIENCE).toBe(401);
     await expect.poll(async () => (await readDevice(page)).keys, PATIENCE).toEqual([]);
     const left = Object.keys((await readDevice(page)).texts);

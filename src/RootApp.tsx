@@ -1,42 +1,58 @@
-import { useEffect, useEffectEvent, useState } from 'react';
+import { Suspense, startTransition, useEffect, useState } from 'react';
 import { callStore } from './calls/session/callState';
 import { type Layout, reconsiderLayout } from './core/layoutChoice';
 import { readLayoutFacts } from './core/native/layoutFacts';
 import { browserSession } from './core/session/browserSession';
-import { loadSignedIn, policies, signIns } from './layouts';
-import MobileApp from './mobile/MobileApp';
+import { layouts, loadSignedIn } from './layouts';
 import { SessionProvider } from './widgets/session/SessionProvider';
 
-/** Shows the layout that fits the window. The session lives on when it changes. */
+/** Shows the layout that fits the window. The session lives on when it changes, and with it the open chat. */
 export function RootApp({ first }: { first: Layout }) {
   const [layout, setLayout] = useState(first);
+  const { Root } = layouts[layout];
 
-  const reconsider = useEffectEvent(() => {
-    const fitting = reconsiderLayout(layout, readLayoutFacts(callStore.getState().roomId !== null));
-    if (fitting === layout) return;
-    browserSession.setPolicy(policies[fitting]);
-    setLayout(fitting);
-  });
-  useEffect(() => {
-    const onResize = () => reconsider();
-    window.addEventListener('resize', onResize);
-    onResize(); // while the page was on its way
-    // A call holds the layout; what it held back comes afterwards.
-    const stopFollowing = callStore.subscribe(({ roomId }, before) => {
-      if (!roomId && before.roomId) onResize();
-    });
-    return () => {
-      window.removeEventListener('resize', onResize);
-      stopFollowing();
-    };
-  }, []);
+  // In a transition the old screens stay until the new ones are rendered, so the open room is never left in between.
+  useEffect(() => followWindow((fitting) => startTransition(() => setLayout(fitting))), []);
 
   // While somebody fills in the form; signing in asks for it again if this fails.
-  useEffect(() => void loadSignedIn().catch(() => undefined), []);
+  useEffect(() => void loadSignedIn(layout).catch(() => undefined), [layout]);
 
   return (
     <SessionProvider session={browserSession}>
-      <MobileApp SignIn={signIns[layout]} />
+      <Suspense>
+        <Root />
+      </Suspense>
     </SessionProvider>
   );
+}
+
+/** Gives the session the policy that fits the window, once the screens for it are loaded. Returns the unsubscribe. */
+function followWindow(show: (layout: Layout) => void): () => void {
+  const getCurrent = () => browserSession.getPolicy().layout;
+  const getFitting = () => reconsiderLayout(getCurrent(), readLayoutFacts(callStore.getState().roomId !== null));
+
+  const reconsider = async () => {
+    const fitting = getFitting();
+    if (fitting === getCurrent()) return;
+    try {
+      if (browserSession.store.getState().user) await loadSignedIn(fitting);
+    } catch {
+      return; // Without a network, the screens that are here go on working.
+    }
+    // The window may have changed again meanwhile.
+    if (fitting !== getFitting()) return;
+    browserSession.setPolicy(layouts[fitting].policy);
+    show(fitting);
+  };
+
+  window.addEventListener('resize', reconsider);
+  void reconsider(); // while the page was on its way
+  // A call holds the layout; what it held back comes afterwards.
+  const stopFollowing = callStore.subscribe(({ roomId }, before) => {
+    if (!roomId && before.roomId) void reconsider();
+  });
+  return () => {
+    window.removeEventListener('resize', reconsider);
+    stopFollowing();
+  };
 }

@@ -10,7 +10,7 @@ import { browserStorage } from './core/native/storage';
 import { readStoredUser } from './core/session/account/storedUser';
 import { browserSession } from './core/session/browserSession';
 import { installServerUrlFetchInterceptor, setErrorSink } from './core/session/browserSurroundings';
-import { loadSignedIn, policies } from './layouts';
+import { layouts, loadSignedIn } from './layouts';
 import { RootApp } from './RootApp';
 import { showSavedTheme } from './settings/themes/themeStore';
 import { NotLoaded } from './widgets/kit/NotLoaded';
@@ -24,12 +24,12 @@ clearNoticeOnUserChange(browserSession.store);
 async function open(): Promise<void> {
   const layout = chooseLayout(readLayoutFacts(false));
   const wasSignedIn = readStoredUser(browserStorage) !== null;
-  const isLoaded = await Promise.all([showSavedTheme(), wasSignedIn && loadSignedIn()]).then(
+  const isLoaded = await Promise.all([showSavedTheme(), wasSignedIn && loadSignedIn(layout)]).then(
     () => true,
     () => false,
   );
   if (isLoaded) {
-    browserSession.setPolicy(policies[layout]);
+    browserSession.setPolicy(layouts[layout].policy);
     void browserSession.start();
   }
   const place = document.getElementById('root');

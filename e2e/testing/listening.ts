@@ -60,6 +60,18 @@ export function watchDevices(page: Page): Promise<void> {
   });
 }
 
+/** Small and slow cameras and screens: without a graphics card, full ones starve the page on a busy machine. */
+export function shrinkVideo(page: Page): Promise<void> {
+  return page.evaluate(() => {
+    const { mediaDevices } = navigator;
+    const video = { width: { max: 320 }, height: { max: 180 }, frameRate: { max: 2 } };
+    for (const method of ['getUserMedia', 'getDisplayMedia'] as const) {
+      const open = mediaDevices[method].bind(mediaDevices);
+      mediaDevices[method] = (wanted?: MediaStreamConstraints) => open(wanted?.video ? { ...wanted, video } : wanted);
+    }
+  });
+}
+
 export function removeMicrophone(page: Page, isGone = true): Promise<void> {
   return page.evaluate((isMicrophoneGone) => void Object.assign(watch, { isMicrophoneGone }), isGone);
 }

@@ -4,7 +4,7 @@ import { findBrowser } from '../../scripts/browser.mjs';
 import { startTestServer, type TestServerOptions } from '../../server/testing/testServer';
 
 /** QEL_PAGE names another build, so that several can be tried side by side. */
-const BUILT_PAGE = process.env.QEL_PAGE ?? fileURLToPath(new URL('../../dist', import.meta.url));
+export const BUILT_PAGE = process.env.QEL_PAGE ?? fileURLToPath(new URL('../../dist', import.meta.url));
 
 export const PASSWORD = 'тихая гавань 42';
 

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { createAbortError } from '../core/failure';
 import { wide } from '../core/session/policy';
 import { wideChat } from './policy';
 import { openConversation } from './testing/testConversation';
@@ -6,4 +7,26 @@ import { openConversation } from './testing/testConversation';
 it('follows the wide rules also under a changed copy of the wide policy', () => {
   const { chat } = openConversation({}, { policy: { ...wide, holdsTexts: false } });
   expect(chat.getPolicy()).toBe(wideChat);
+});
+
+it('lists the uploads of all rooms, and cancels only the chosen one', async () => {
+  const { chat, settle } = openConversation(
+    {
+      sendMedia: (_, { signal }) =>
+        new Promise((_, reject) => signal?.addEventListener('abort', () => reject(createAbortError()))),
+    },
+    { policy: wide },
+  );
+  const list = () => chat.uploads.store.getState();
+  for (const roomId of ['room', 'other']) {
+    const { transfers } = chat.conversation(roomId);
+    transfers.stageAttachments([new File(['x'], `${roomId}.txt`)]);
+    transfers.sendStagedAttachments();
+  }
+  await settle();
+  expect(list().map(({ label }) => label)).toEqual(['room.txt', 'other.txt']);
+
+  chat.uploads.cancel(list()[0]?.id ?? '');
+  await settle();
+  expect(list().map(({ label }) => label)).toEqual(['other.txt']);
 });

@@ -7,11 +7,14 @@ import { createChatContext, type DeviceActions } from './context';
 import { type Conversation, createConversation, type OwnedConversation } from './conversation';
 import { createLoadQueue } from './files/loadQueue';
 import { type ChatPolicy, compactChat, wideChat } from './policy';
+import { combineUploads, type Uploads } from './writing/transferQueue';
 
 const POLICIES = { compact: compactChat, wide: wideChat };
 
 /** All conversations of a session. */
 export interface Chat {
+  /** The uploads of all rooms. */
+  readonly uploads: Uploads;
   /** The policy of the layout that the session currently serves. */
   getPolicy(): ChatPolicy;
   /** The same object as long as the room exists. */
@@ -23,15 +26,19 @@ export interface Chat {
 export function createChat(session: Session, device: DeviceActions): Chat {
   const conversations = new Map<string, OwnedConversation>();
   const loadQueue = createLoadQueue();
+  const uploads = combineUploads();
   const getPolicy = () => POLICIES[session.getPolicy().layout];
   /** Counts the screens of each room: during a change of layout there may be two. */
   const screens = new Map<string, number>();
 
   const context = createChatContext({ session, device, getPolicy });
   const conversation = (roomId: string) => {
-    const known = conversations.get(roomId) ?? createConversation(context, roomId, loadQueue);
-    conversations.set(roomId, known);
-    return known;
+    const known = conversations.get(roomId);
+    if (known) return known;
+    const created = createConversation(context, roomId, loadQueue);
+    conversations.set(roomId, created);
+    uploads.include(created.uploads);
+    return created;
   };
   const forget = (roomId: string) => {
     conversations.get(roomId)?.end();
@@ -56,6 +63,7 @@ export function createChat(session: Session, device: DeviceActions): Chat {
   });
 
   return {
+    uploads,
     getPolicy,
     conversation,
     enter: (roomId) => {

@@ -1,6 +1,7 @@
 import { describe, expect, test, vi } from 'vitest';
 import type { Message } from '../../protocol/records';
 import type { FileLease } from '../core/session/files';
+import { wide } from '../core/session/policy';
 import type { Session } from '../core/session/session';
 import { me, openConversation, write } from './testing/testConversation';
 
@@ -72,6 +73,16 @@ describe('a large file', () => {
     await Promise.all([attachments.loadAttachmentOnTap(message), attachments.downloadAttachment(message, 'menu')]);
     expect(notices).toEqual(['Скачивание файла...', `Сохранено: ${message.fileName}`]);
     expect(openFile).toHaveBeenCalledOnce();
+  });
+
+  test.each([
+    ['details', 1],
+    ['message', 0],
+  ] as const)('a video loaded from its %s in the wide layout is saved %i times', async (origin, times) => {
+    const operations = { openFile: async () => lease, openCachedFile: () => null };
+    const { conversation, savedFiles } = openConversation(operations, { policy: wide });
+    await conversation.attachments.loadAttachmentOnTap(film, origin);
+    expect(savedFiles).toHaveLength(times);
   });
 
   test('is among the viewer’s photos only once it is loaded', () => {

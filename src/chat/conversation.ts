@@ -52,7 +52,7 @@ export function createConversation(context: ChatContext, roomId: string, loadQue
   const list = createMessageList(context);
   const marks = createMarks();
   const follow = createFollow(context, list, marks);
-  const uploads = createTransferQueue(context);
+  const uploads = createTransferQueue(context, roomId);
   const isEditing = (): boolean => composer.store.getState().edited !== null;
   const transfers = createTransfers(context, roomId, draft, uploads, isEditing);
   const composer = createComposer(context, roomId, draft, transfers);

@@ -29,14 +29,20 @@ export interface ChatPolicy {
   /** A quotation of a poll or note names its kind first, or shows its text where it has one. */
   quotes: 'kind first' | 'text first';
   notesCarryReply: boolean;
+  /** A reply that ends an edit starts with the edited text, unless that would overwrite a draft. */
+  replyKeepsEditedText: boolean;
   notesDownloadable: boolean;
   /** A tap that loads one of these also puts it on the device. */
   loadAlsoSaves: readonly AttachmentKind[];
+  /** The same for a video that is loaded from the room's details. */
+  detailsSaveVideo: boolean;
   typingNames: 'count' | 'list';
   /** Where the media lists of a room come from. */
   mediaFrom: 'latest' | 'loaded';
   /** A notice says where a saved file went. */
   announcesSavedFile: boolean;
+  /** What the viewer calls a photo without a name. */
+  unnamedPhoto(now: number): string;
   messages: MessagePolicy;
   texts: ChatTexts;
 }
@@ -63,6 +69,8 @@ export interface ChatTexts {
   forwardedFileNotOpened(isDev: boolean): string;
   /** Its decrypted copy could not be read. */
   forwardedFileNotRead(isDev: boolean): string;
+  /** Tells developers which chat of a forward has no key. Everybody else gets the usual texts. */
+  forwardKeyMissing?: { source: string; target: string };
   pollInDirectChat: string;
   saving?(isDev: boolean): string;
   fileNotLoaded(request: { origin: FileOrigin; saves: boolean }, isDev: boolean): string;
@@ -97,11 +105,14 @@ export const compactChat: ChatPolicy = {
   textWithFiles: 'alone',
   quotes: 'kind first',
   notesCarryReply: false,
+  replyKeepsEditedText: false,
   notesDownloadable: true,
   loadAlsoSaves: ['document'],
+  detailsSaveVideo: false,
   typingNames: 'count',
   mediaFrom: 'latest',
   announcesSavedFile: true,
+  unnamedPhoto: () => 'photo.png',
   messages: compactMessages,
   texts: {
     olderNotLoaded: 'Не удалось загрузить ранние сообщения',
@@ -148,11 +159,14 @@ export const wideChat: ChatPolicy = {
   textWithFiles: 'as caption',
   quotes: 'text first',
   notesCarryReply: true,
+  replyKeepsEditedText: true,
   notesDownloadable: false,
   loadAlsoSaves: ['document', 'picture', 'audio'],
+  detailsSaveVideo: true,
   typingNames: 'list',
   mediaFrom: 'loaded',
   announcesSavedFile: false,
+  unnamedPhoto: (now) => `qel_photo_${now}.png`,
   messages: wideMessages,
   texts: {
     quoteNotLoaded: 'Сообщение находится в более ранней истории чата',
@@ -177,6 +191,10 @@ export const wideChat: ChatPolicy = {
     forwardedFileNotOpened: () => 'Не удалось загрузить медиа',
     forwardedFileNotRead: (isDev) =>
       isDev ? 'Не удалось прочитать расшифрованное медиа' : 'Не удалось загрузить медиа',
+    forwardKeyMissing: {
+      source: 'Не найден ключ исходного чата для расшифровки медиа',
+      target: 'Не найден ключ шифрования (E2EE) для выбранного чата',
+    },
     pollInDirectChat: 'Опросы можно пересылать только в группы и каналы',
     fileNotLoaded: ({ saves }) => (saves ? 'Не удалось загрузить файл' : 'Не удалось загрузить медиа'),
     notSaved: () => 'Не удалось загрузить файл',

@@ -22,6 +22,9 @@ export class Unreachable extends Failure {
   }
 }
 
+/** This device has no key for the room, or none yet. */
+export class MissingKey extends Failure {}
+
 /** Cancelled by the user: never retried, never reported as an error. */
 export function createAbortError(message = 'Операция отменена'): Error {
   const error = new Failure(message);

@@ -6,8 +6,9 @@ import type { Surroundings } from '../core/session/surroundings';
 import { SessionProvider } from '../widgets/session/SessionProvider';
 import { standInSession } from '../widgets/testing/standInSession';
 import { useNavigation } from './frame';
-import MobileApp from './MobileApp';
+import { MobileApp } from './MobileApp';
 
+vi.mock('../auth/AuthScreen', () => ({ AuthScreen: () => <p>Вход</p> }));
 vi.mock('./Messenger', () => ({
   default: function Messenger() {
     return <p>Открыт: {useNavigation((state) => state.openRoomId)}</p>;
@@ -19,7 +20,7 @@ test('a chat that the shell asks for before signing in opens afterwards', async 
   const session = standInSession({}, { surroundings: { visibility } as Partial<Surroundings> as Surroundings });
   await render(
     <SessionProvider session={session}>
-      <MobileApp SignIn={() => <p>Вход</p>} />
+      <MobileApp />
     </SessionProvider>,
   );
   expect(window).toHaveProperty('__qelMobileMounted', true);

@@ -1,4 +1,5 @@
-import { type ComponentType, lazy, Suspense, useCallback, useDeferredValue, useEffect, useState } from 'react';
+import { lazy, useCallback, useDeferredValue, useEffect, useState } from 'react';
+import { AuthScreen } from '../auth/AuthScreen';
 import { callStore } from '../calls/session/callState';
 import { nativeConfirmOtaReady } from '../core/native/appUpdates';
 import { onBackButton } from '../core/native/backButton';
@@ -19,13 +20,8 @@ const calls: FrameCalls = {
   join: async (roomId) => (await import('../calls/session/voice')).voice.join(roomId),
 };
 
-export interface MobileAppProps {
-  /** Greets whoever isn't signed in. */
-  SignIn: ComponentType;
-}
-
 /** The compact layout. */
-export default function MobileApp({ SignIn }: MobileAppProps) {
+export function MobileApp() {
   const session = useSession();
   const isSignedIn = useSessionState((state) => state.user !== null);
   // The sign-in form stays until what follows it is here.
@@ -45,9 +41,7 @@ export default function MobileApp({ SignIn }: MobileAppProps) {
 
   return (
     <FrameProvider frame={frame}>
-      <ErrorBoundary fallback={() => <NotLoaded />}>
-        <Suspense>{isReady ? <Messenger /> : <SignIn />}</Suspense>
-      </ErrorBoundary>
+      <ErrorBoundary fallback={() => <NotLoaded />}>{isReady ? <Messenger /> : <AuthScreen />}</ErrorBoundary>
       <Toast policy={compactToast} />
     </FrameProvider>
   );

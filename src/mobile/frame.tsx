@@ -37,7 +37,7 @@ export interface FrameCalls {
 }
 
 export function createFrame(session: Session, calls: FrameCalls): Frame {
-  const navigation = createStore(() => atStart);
+  const navigation = createStore<Navigation>(() => ({ ...atStart, openRoomId: findShownChat(session) }));
   const scrolled = new Map<Tab, number>();
   const opener = createRoomOpener(session, {
     getLocation: navigation.getState,
@@ -98,6 +98,13 @@ export function createFrame(session: Session, calls: FrameCalls): Frame {
       };
     },
   };
+}
+
+/** The chat that the wide layout was showing when the window became narrow. */
+function findShownChat(session: Session): string | null {
+  const state = session.store.getState();
+  const room = findRoom(state, state.open?.roomId);
+  return room && room.type !== 'voice' && !state.open?.isHidden ? room.id : null;
 }
 
 const FrameContext = createContext<Frame | null>(null);

@@ -5,9 +5,14 @@ export function readUsername(text: string): string {
   return text.trim().replace(/^@/, '');
 }
 
-/** Matches the display name or the username; an empty query matches everybody. */
+/** As `filterPeople`, but a leading "@" is ignored. */
 export function findPeople<Entry extends { user: User }>(people: readonly Entry[], query: string): Entry[] {
-  const wanted = readUsername(query).toLowerCase();
+  return filterPeople(people, readUsername(query));
+}
+
+/** Matches the display name or the username; an empty text matches everybody. */
+export function filterPeople<Entry extends { user: User }>(people: readonly Entry[], text: string): Entry[] {
+  const wanted = text.trim().toLowerCase();
   return people.filter(({ user }) =>
     [user.displayName, user.username].some((name) => name.toLowerCase().includes(wanted)),
   );

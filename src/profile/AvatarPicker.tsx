@@ -7,12 +7,14 @@ import css from './AvatarPicker.module.css';
 
 interface AvatarPickerProps {
   user: OwnUser;
+  /** Off where a card above shows the picture already. */
+  showsPicture?: boolean;
   uploading: boolean;
   onPick: (file: File) => void;
 }
 
 /** One's own picture, and the button that picks another. */
-export function AvatarPicker({ user, uploading, onPick }: AvatarPickerProps) {
+export function AvatarPicker({ user, showsPicture = true, uploading, onPick }: AvatarPickerProps) {
   const picker = useRef<HTMLInputElement>(null);
 
   const pick = ({ currentTarget }: ChangeEvent<HTMLInputElement>) => {
@@ -22,8 +24,10 @@ export function AvatarPicker({ user, uploading, onPick }: AvatarPickerProps) {
   };
 
   return (
-    <div className={css.picker}>
-      <Avatar url={user.avatarUrl} name={user.displayName} frameId={user.profileStyle.frameId} size={96} />
+    <div className={showsPicture ? css.picker : undefined}>
+      {showsPicture && (
+        <Avatar url={user.avatarUrl} name={user.displayName} frameId={user.profileStyle.frameId} size={96} />
+      )}
       <Button icon={Camera} busy={uploading} onClick={() => picker.current?.click()}>
         {uploading ? 'Загрузка...' : 'Сменить фото'}
       </Button>

@@ -1,4 +1,4 @@
-import { Copy } from 'lucide-react';
+import { Check, Copy } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { excerpt } from '../core/excerpt';
 import type { KnownUser } from '../people/completeUser';
@@ -10,6 +10,8 @@ import css from './ProfileShowcaseCard.module.css';
 
 interface ProfileShowcaseCardProps {
   user: KnownUser;
+  /** Shows a tick beside the username. */
+  copiedUsername?: boolean;
   onCopyUsername: () => void;
   /** Called only for a user who has a picture. */
   onAvatarClick: () => void;
@@ -18,7 +20,13 @@ interface ProfileShowcaseCardProps {
 }
 
 /** Picture, name and status of a person. */
-export function ProfileShowcaseCard({ user, onCopyUsername, onAvatarClick, children }: ProfileShowcaseCardProps) {
+export function ProfileShowcaseCard({
+  user,
+  copiedUsername,
+  onCopyUsername,
+  onAvatarClick,
+  children,
+}: ProfileShowcaseCardProps) {
   const { username, displayName, avatarUrl = '', online } = user;
 
   return (
@@ -38,7 +46,7 @@ export function ProfileShowcaseCard({ user, onCopyUsername, onAvatarClick, child
       <p className={css.line}>
         <button type="button" title="Скопировать @username" onClick={onCopyUsername}>
           @{username}
-          <Icon of={Copy} size={14} />
+          <Icon of={copiedUsername ? Check : Copy} size={14} />
         </button>
         • {online ? <b>В сети</b> : 'Не в сети'}
       </p>

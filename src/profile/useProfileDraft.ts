@@ -9,7 +9,7 @@ import { checkDraft, draftOf, findChanges } from './profileDraft';
 export function useProfileDraft(user: OwnUser, failure: FailureTexts) {
   const session = useSession();
   const [draft, setDraft] = useState(() => draftOf(user));
-  const { busy, error, attempt } = useAction('inline');
+  const { busy, error, attempt, clearError } = useAction('inline');
   const changes = findChanges(draft, user);
   const hasUnsavedCustomization = Object.keys(changes).length > 0;
 
@@ -21,5 +21,11 @@ export function useProfileDraft(user: OwnUser, failure: FailureTexts) {
       return hasUnsavedCustomization ? session.updateProfile(changes) : Promise.resolve();
     }, failure);
 
-  return { draft, setDraft, hasUnsavedCustomization, saving: busy, error, saveProfileCustomization };
+  /** Starts again from the user's record. */
+  const reset = () => {
+    setDraft(draftOf(user));
+    clearError();
+  };
+
+  return { draft, setDraft, changes, reset, hasUnsavedCustomization, saving: busy, error, saveProfileCustomization };
 }

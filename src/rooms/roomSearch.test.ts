@@ -8,12 +8,13 @@ const user = (username: string) => ({ username }) as User;
 
 function openSearch() {
   const clock = createManualClock();
-  const answers: { query: string; found(...usernames: string[]): void; fail(): void }[] = [];
+  const answers: { query: string; signal: AbortSignal; found(...usernames: string[]): void; fail(): void }[] = [];
   const search = vi.fn(
-    (query: string) =>
+    (query: string, signal: AbortSignal) =>
       new Promise((resolve, reject) => {
         answers.push({
           query,
+          signal,
           found: (...usernames) => resolve({ rooms: [], users: usernames.map(user) }),
           fail: () => reject(new Error()),
         });
@@ -41,6 +42,7 @@ describe('the search on the server', () => {
     setQuery('борис');
     clock.pass(250);
     expect(answers.map(({ query }) => query)).toEqual(['анна', 'борис']);
+    expect(answers.map(({ signal }) => signal.aborted)).toEqual([true, false]);
 
     await settle(() => answers[1]?.found('boris'));
     await settle(() => answers[0]?.found('anna'));

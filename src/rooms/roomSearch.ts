@@ -17,29 +17,29 @@ export interface RoomSearch {
   retry(): void;
 }
 
-/** A debounced search on the server. Answers to earlier queries are ignored. */
-export function createRoomSearch({ search, surroundings: { clock } }: Session, debounceMs: number): RoomSearch {
+/** A debounced search on the server. A new query aborts the request of the previous one. */
+export function createRoomSearch(session: Session, debounceMs: number): RoomSearch {
   const store = createStore<RoomSearchState>(() => ({ query: '', phase: 'idle', rooms: [], users: [] }));
   let cancelTimer = () => {};
-  let latest = 0;
+  let request: AbortController | undefined;
 
   const runSearch = async () => {
-    latest += 1;
-    const request = latest;
+    request = new AbortController();
+    const { signal } = request;
     try {
-      const found = await search(store.getState().query.trim());
-      if (request === latest) store.setState({ phase: 'idle', ...found });
+      const found = await session.search(store.getState().query.trim(), signal);
+      if (!signal.aborted) store.setState({ phase: 'idle', ...found });
     } catch {
-      if (request === latest) store.setState({ phase: 'failed' });
+      if (!signal.aborted) store.setState({ phase: 'failed' });
     }
   };
 
   const setQuery = (query: string) => {
     cancelTimer();
-    latest += 1;
+    request?.abort();
     if (!query.trim()) return store.setState({ query, phase: 'idle', rooms: [], users: [] });
     store.setState({ query, phase: 'searching' });
-    cancelTimer = clock.after(debounceMs, () => void runSearch());
+    cancelTimer = session.surroundings.clock.after(debounceMs, () => void runSearch());
   };
 
   return { store, setQuery, retry: () => setQuery(store.getState().query) };

@@ -14,7 +14,7 @@ interface AudioSettingsProps {
 
 /** What calls, notes and players use on this device. While it is shown, people can hear themselves. */
 export function AudioSettingsAndMicTest({ compact }: AudioSettingsProps) {
-  const test = useMicrophoneTest();
+  const test = useMicrophoneTest('settings');
   return (
     <div className={classes(css.panel, !compact && css.roomy)}>
       <MicrophoneTestCard {...test} />

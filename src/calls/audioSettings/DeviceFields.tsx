@@ -36,7 +36,7 @@ interface DeviceFieldProps {
   onChange: (id: string) => void;
 }
 
-function DeviceField({ label, icon, options, value, onChange }: DeviceFieldProps) {
+export function DeviceField({ label, icon, options, value, onChange }: DeviceFieldProps) {
   const fieldId = useId();
   // What is unplugged stays chosen for the day it returns. Shown as the default one, it could not be changed to that.
   const isListed = options.some(({ id }) => id === value);

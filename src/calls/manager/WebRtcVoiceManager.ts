@@ -1,6 +1,5 @@
 import type { CallReport, CallUser } from '../../../protocol/calls';
 import { systemClock } from '../../core/native/clock';
-import { createListeners } from '../../core/session/listeners';
 import { audioPreferences, type CameraFacing, readLevel } from '../preferences';
 import type { VoiceManagerConfig } from './config';
 import { ICE_SERVERS } from './connection/iceServers';
@@ -16,7 +15,7 @@ import { canRecord, Recording } from './recording';
 import { CallContext } from './sound/callContext';
 import { Playback } from './sound/playback';
 import { LocalVideo, type LocalVideoState } from './video/localVideo';
-import { type RemoteVideo, RemoteVideos } from './video/remoteVideos';
+import { RemoteVideos } from './video/remoteVideos';
 
 const clock = systemClock;
 
@@ -25,18 +24,10 @@ const clock = systemClock;
  * and hear of what happens from here. For the next call there is a new one.
  */
 export class WebRtcVoiceManager {
-  static readonly #active = new Set<WebRtcVoiceManager>();
-
-  /** Those that were started and haven't left, in that order. */
-  static getActiveManagers(): WebRtcVoiceManager[] {
-    return [...WebRtcVoiceManager.#active];
-  }
-
   readonly #config: VoiceManagerConfig;
   readonly #user: CallUser;
   readonly #context = new CallContext();
   readonly #ended = new AbortController();
-  readonly #micStreams = createListeners<MediaStream | null>();
   readonly #bitrate: BitrateLadder;
   readonly #peers: Peers;
   readonly #voice: OwnVoice;
@@ -72,10 +63,9 @@ export class WebRtcVoiceManager {
       tune: (sdp) => tuneOpusSdp(sdp, QUALITY_PRESETS[this.#quality].bitrate, QUALITY_PRESETS[this.#quality].dtx),
       getVoiceBitrate: () => this.#bitrate.current,
       onJoined: () => config.onJoined?.(),
-      onParticipants: (participants) => {
+      onParticipants: () => {
         this.#playback.applyVolumes();
         this.#showRemoteVideos();
-        config.onParticipantsChange?.(participants);
       },
       onTrack: (arrival) => {
         if (arrival.track.kind === 'audio') this.#playback.add(arrival.socketId, arrival.track);
@@ -100,6 +90,7 @@ export class WebRtcVoiceManager {
       inputId: config.selectedInputId || 'default',
       muted: config.muted ?? false,
       deafened: config.deafened ?? false,
+      isMutedByDeafening: config.isMutedByDeafening ?? false,
       noiseSuppression: this.#isNoiseSuppression,
       noiseSuppressionLevel: readLevel(config.noiseSuppressionLevel, audioPreferences.getState().noiseSuppressionLevel),
       onError: (text) => config.onError?.(text),
@@ -109,19 +100,18 @@ export class WebRtcVoiceManager {
         this.#peers.send('voice', this.#voice.microphone.voice?.getAudioTracks()[0] ?? null);
         this.setLoopback(this.#isLoopbackOn);
         this.#streamsChanged();
-        this.#micStreams.emit(this.getRawMicStream());
       },
       onState: (isChanged) => {
-        const { muted, deafened, isListenOnly } = this.#voice.muting;
+        const { muted, deafened } = this.#voice.muting;
         this.#playback.setDeafened(deafened);
         if (isChanged) this.#report({ muted, deafened });
-        config.onLocalStateChange?.({ muted, deafened, isListenOnly });
+        config.onLocalStateChange?.(this.#voice.muting);
       },
     });
 
     const getUserId = (socketId: string) => this.#peers.getParticipant(socketId)?.userId ?? '';
     this.#playback = new Playback({ getContext, getUserId, outputId: config.selectedOutputId || 'default' });
-    this.#playback.setDeafened(this.isDeafened);
+    this.#playback.setDeafened(this.#voice.muting.deafened);
     this.#remoteVideos = new RemoteVideos((socketId) => this.#peers.getParticipant(socketId));
     this.#localVideo = new LocalVideo({
       acquireScreenStream: config.acquireScreenStream,
@@ -138,7 +128,6 @@ export class WebRtcVoiceManager {
   /** Opens the microphone and joins. Without a microphone one listens. */
   async start(): Promise<void> {
     const { signal } = this.#ended;
-    WebRtcVoiceManager.#active.add(this);
     await this.#voice.start();
     if (signal.aborted) return;
 
@@ -149,10 +138,7 @@ export class WebRtcVoiceManager {
       clock,
       getSpectrum: () => this.#voice.microphone.getSpectrum(),
       onLevel: (level) => this.#config.onMicLevelChange?.(level),
-      onSpeaking: (speaking) => {
-        this.#report({ speaking });
-        this.#config.onSpeakingChange?.(this.#config.socket.id ?? '', speaking);
-      },
+      onSpeaking: (speaking) => this.#report({ speaking }),
     });
     const stopMonitoring = monitorLinks({
       clock,
@@ -187,7 +173,6 @@ export class WebRtcVoiceManager {
   leave(): void {
     if (!this.#roomId) return;
     this.#roomId = null;
-    WebRtcVoiceManager.#active.delete(this);
     const recorded = this.#finishRecording();
     this.#ended.abort();
     this.#config.socket.emit('voice:leave');
@@ -199,17 +184,8 @@ export class WebRtcVoiceManager {
     void recorded.finally(() => this.#context.close());
   }
 
-  /** Null once the call was left. */
-  getRoomId(): string | null {
-    return this.#roomId;
-  }
-
   get isMuted(): boolean {
     return this.#voice.muting.muted;
-  }
-
-  get isDeafened(): boolean {
-    return this.#voice.muting.deafened;
   }
 
   /** There is no microphone: unmuting is refused. */
@@ -279,11 +255,6 @@ export class WebRtcVoiceManager {
     return this.#voice.microphone.raw;
   }
 
-  /** Tells of every other raw stream. The returned function ends it. */
-  onMicStreamChange(listener: (raw: MediaStream | null) => void): () => void {
-    return this.#micStreams.add(listener);
-  }
-
   getLocalVideo(): LocalVideoState {
     return this.#localVideo.state;
   }
@@ -301,10 +272,6 @@ export class WebRtcVoiceManager {
   /** Gives whether the screen is shared afterwards. */
   async toggleScreenShare(): Promise<boolean> {
     return this.#roomId !== null && this.#localVideo.toggleScreen();
-  }
-
-  getRemoteVideos(): RemoteVideo[] {
-    return this.#remoteVideos.list();
   }
 
   /** Gives whether a recording was started. It stays on this device. */
@@ -347,7 +314,7 @@ export class WebRtcVoiceManager {
   }
 
   #showRemoteVideos(): void {
-    const videos = this.getRemoteVideos();
+    const videos = this.#remoteVideos.list();
     const shown = videos.map(({ socketId, kind, stream }) => `${socketId} ${kind} ${stream.id}`).join();
     if (shown === this.#shownVideos) return;
     this.#shownVideos = shown;

@@ -1,18 +1,12 @@
-import type { CallUser, VoiceParticipant } from '../../../protocol/calls';
+import type { CallUser } from '../../../protocol/calls';
 import type { CallChannel } from './connection/peers';
 import type { VoiceLinkStats } from './link/statistics';
+import type { Muting } from './microphone/muting';
 import type { CreateMicrophonePipeline } from './microphonePipeline';
 import type { VoiceQuality } from './quality';
 import type { LocalVideoState } from './video/localVideo';
 import type { RemoteVideo } from './video/remoteVideos';
 import type { AcquireScreenStream } from './video/screen';
-
-export interface LocalCallState {
-  muted: boolean;
-  deafened: boolean;
-  /** There is no microphone. */
-  isListenOnly: boolean;
-}
 
 export interface VoiceManagerConfig {
   socket: CallChannel;
@@ -22,6 +16,7 @@ export interface VoiceManagerConfig {
   /** What the person chose before. */
   muted?: boolean;
   deafened?: boolean;
+  isMutedByDeafening?: boolean;
   selectedInputId?: string;
   selectedOutputId?: string;
   noiseSuppression?: boolean;
@@ -33,15 +28,12 @@ export interface VoiceManagerConfig {
 
   /** The server has answered the join, or a later one after the connection was lost. */
   onJoined?(): void;
-  onParticipantsChange?(participants: VoiceParticipant[]): void;
-  /** This device's person began or stopped to speak. */
-  onSpeakingChange?(socketId: string, speaking: boolean): void;
   /** 0 to 100, many times a second. */
   onMicLevelChange?(level: number): void;
   onStatsChange?(stats: VoiceLinkStats): void;
   /** A sentence to show. */
   onError?(text: string): void;
-  onLocalStateChange?(state: LocalCallState): void;
+  onLocalStateChange?(state: Muting): void;
   /** The chosen microphone was missing at the start: this call uses the default one, and the choice stays. */
   onInputSubstituted?(): void;
   /** The microphone in use was unplugged, and the call took another one. */

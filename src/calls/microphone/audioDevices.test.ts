@@ -36,6 +36,17 @@ it('names the devices of a computer, and numbers those that tell no name', async
     inputs: ['Микрофон по умолчанию', 'Гарнитура', 'Микрофон 1'],
     outputs: ['default: Устройство вывода по умолчанию', 'd: Динамик / Наушники 1', 'e: Динамик / Наушники 2'],
   });
+  expect((await load('wideCall')).inputs).toEqual(['По умолчанию в системе', 'Гарнитура', 'Микрофон #2']);
+});
+
+it.each([
+  ['a', plugged, false],
+  ['left at home', plugged, true],
+  ['a', [{ kind: 'audioinput', deviceId: '', label: '' }], false],
+])('takes a device for unplugged only when the browser names others: %s, case %#', async (id, devices, expected) => {
+  enumerateDevices.mockResolvedValue(devices);
+  const { getAudioDevices, isUnplugged } = await import('./audioDevices');
+  expect(isUnplugged(id, (await getAudioDevices('wideCall')).inputs)).toBe(expected);
 });
 
 it('offers the defaults where the platform tells nothing', async () => {

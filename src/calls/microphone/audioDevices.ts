@@ -1,5 +1,6 @@
 import { nativeGetAudioRoutes } from '../../core/native/callAudio';
 import { isNative } from '../../core/native/shell';
+import { stopTracks } from '../../widgets/recorder/devices';
 import { audioPreferences } from '../preferences';
 import { findRoute } from '../session/shellCall';
 
@@ -14,28 +15,47 @@ export interface AudioDevices {
 }
 
 /** Where a list of devices is shown. */
-export type DeviceListPlace = 'settings' | 'call';
+export type DeviceListPlace = 'settings' | 'call' | 'wideCall';
 
 interface DeviceLabels {
+  defaultInput: string;
   defaultOutput: string;
   /** For devices without a name: a number follows. */
   input: string;
   output: string;
+  /** That number is the position in the list. Otherwise only devices without a name are counted. */
+  numbersByPosition?: boolean;
 }
 
-const LABELS = {
-  settings: { defaultOutput: 'По умолчанию в системе', input: 'Микрофон #', output: 'Динамики / Наушники #' },
-  call: { defaultOutput: 'Устройство вывода по умолчанию', input: 'Микрофон ', output: 'Динамик / Наушники ' },
-} satisfies Record<DeviceListPlace, DeviceLabels>;
+const LABELS: Record<DeviceListPlace, DeviceLabels> = {
+  settings: {
+    defaultInput: 'Микрофон по умолчанию',
+    defaultOutput: 'По умолчанию в системе',
+    input: 'Микрофон #',
+    output: 'Динамики / Наушники #',
+  },
+  call: {
+    defaultInput: 'Микрофон по умолчанию',
+    defaultOutput: 'Устройство вывода по умолчанию',
+    input: 'Микрофон ',
+    output: 'Динамик / Наушники ',
+  },
+  wideCall: {
+    defaultInput: 'По умолчанию в системе',
+    defaultOutput: 'По умолчанию в системе',
+    input: 'Микрофон #',
+    output: 'Динамики / Наушники #',
+    numbersByPosition: true,
+  },
+};
 
-const DEFAULT_INPUT: AudioDeviceOption = { id: 'default', label: 'Микрофон по умолчанию' };
 const SPEAKER: AudioDeviceOption = { id: 'speaker', label: 'Динамик (громкая связь)' };
 const EARPIECE: AudioDeviceOption = { id: 'earpiece', label: 'Разговорный динамик (ухо)' };
 
 /** What can be told before the platform has answered. */
 export function expectedAudioDevices(place: DeviceListPlace): AudioDevices {
   return {
-    inputs: [DEFAULT_INPUT],
+    inputs: [{ id: 'default', label: LABELS[place].defaultInput }],
     outputs: [isNative ? SPEAKER : { id: 'default', label: LABELS[place].defaultOutput }],
   };
 }
@@ -45,9 +65,24 @@ export async function getAudioDevices(place: DeviceListPlace): Promise<AudioDevi
   const { inputs, outputs } = expectedAudioDevices(place);
   const devices = await listDevices();
   return {
-    inputs: [...inputs, ...optionsOf(devices, 'audioinput', LABELS[place].input)],
-    outputs: isNative ? await listRoutes() : [...outputs, ...optionsOf(devices, 'audiooutput', LABELS[place].output)],
+    inputs: [...inputs, ...optionsOf(devices, 'input', LABELS[place])],
+    outputs: isNative ? await listRoutes() : [...outputs, ...optionsOf(devices, 'output', LABELS[place])],
   };
+}
+
+/** Where the browser hides the names of devices, opens a microphone for a moment, which asks for the permission. */
+export async function revealDeviceNames(): Promise<void> {
+  if ((await listDevices()).some(({ label }) => label.trim())) return;
+  try {
+    stopTracks(await navigator.mediaDevices.getUserMedia({ audio: true }));
+  } catch {
+    // Refused: the devices stay without names.
+  }
+}
+
+/** Without the permission a browser names no ids at all, and that says nothing about the chosen device. */
+export function isUnplugged(chosenId: string, options: AudioDeviceOption[]): boolean {
+  return options.some(({ id }) => id !== 'default') && !options.some(({ id }) => id === chosenId);
 }
 
 /** Tells when something was plugged in or pulled out. The returned function ends it. */
@@ -74,9 +109,12 @@ async function listRoutes(): Promise<AudioDeviceOption[]> {
   return known.routes.length > 0 ? known.routes : [SPEAKER, EARPIECE];
 }
 
-function optionsOf(devices: MediaDeviceInfo[], wanted: MediaDeviceKind, nameless: string): AudioDeviceOption[] {
+function optionsOf(devices: MediaDeviceInfo[], wanted: 'input' | 'output', labels: DeviceLabels): AudioDeviceOption[] {
   let count = 0;
   return devices
-    .filter(({ kind, deviceId }) => kind === wanted && deviceId !== '' && deviceId !== 'default')
-    .map(({ deviceId, label }) => ({ id: deviceId, label: label || `${nameless}${++count}` }));
+    .filter(({ kind, deviceId }) => kind === `audio${wanted}` && deviceId !== '' && deviceId !== 'default')
+    .map(({ deviceId, label }, index) => ({
+      id: deviceId,
+      label: label || `${labels[wanted]}${labels.numbersByPosition ? index + 1 : ++count}`,
+    }));
 }

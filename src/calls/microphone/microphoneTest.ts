@@ -4,7 +4,7 @@ import { watchLevel } from '../../widgets/recorder/levelMeter';
 import { applySavedAudioOutput } from '../../widgets/voice/audioOutput';
 import { createStudioMicPipeline, type StudioMicPipeline } from '../noise/studioMicPipeline';
 import { type AudioPreferences, audioPreferences } from '../preferences';
-import { explainMicrophoneFailure, openMicrophone } from './openMicrophone';
+import { explainMicrophoneFailure, openMicrophone, type TestPlace } from './openMicrophone';
 
 /** The person hears the microphone itself until the noise suppression works. */
 const READY_TIMEOUT_MS = 300;
@@ -17,16 +17,25 @@ export interface MicrophoneTestState {
 
 /** Lets people hear themselves as others will, with the choices of the audio settings, which it follows. */
 export class MicrophoneTest {
+  /** Two tests at once, in the settings and in the call view under them, would play the voice twice. */
+  static #latest: MicrophoneTest | null = null;
+
   readonly store = createStore<MicrophoneTestState>(() => ({ isOn: false, problem: null }));
   /** From 0 to 100, many times a second: only for whoever draws it. */
   readonly level = createStore(() => 0);
   /** The end of a start releases all that it has opened, whatever it was waiting for. */
   #running = new AbortController();
+  readonly #place: TestPlace;
+
+  constructor(place: TestPlace) {
+    this.#place = place;
+  }
 
   /** Returns a sentence when it fails. */
   async start(): Promise<string | null> {
-    this.stop();
-    this.store.setState({ problem: null });
+    MicrophoneTest.#latest?.stop();
+    MicrophoneTest.#latest = this;
+    this.clearProblem();
     this.#running = new AbortController();
     const { signal } = this.#running;
     try {
@@ -35,7 +44,7 @@ export class MicrophoneTest {
     } catch (error) {
       if (signal.aborted) return null;
       this.stop();
-      const problem = explainMicrophoneFailure(error);
+      const problem = explainMicrophoneFailure(error, this.#place);
       this.store.setState({ problem });
       return problem;
     }
@@ -45,6 +54,10 @@ export class MicrophoneTest {
     this.#running.abort();
     this.level.setState(0, true);
     this.store.setState({ isOn: false });
+  }
+
+  clearProblem(): void {
+    this.store.setState({ problem: null });
   }
 
   async #open(signal: AbortSignal): Promise<void> {

@@ -9,13 +9,22 @@ export function openMicrophone(deviceId: string, signal: AbortSignal): Promise<M
   );
 }
 
-export function explainMicrophoneFailure(error: unknown): string {
+/** Where a microphone test is shown. */
+export type TestPlace = 'settings' | 'wideCall';
+
+const FAILED = 'Не удалось запустить тест микрофона.';
+const TEXTS = {
+  settings: { unsupported: 'Браузер не поддерживает запись с микрофона.', missing: 'Микрофон не найден или отключён.' },
+  wideCall: { unsupported: 'Браузер не поддерживает доступ к микрофону.', missing: FAILED },
+} satisfies Record<TestPlace, unknown>;
+
+export function explainMicrophoneFailure(error: unknown, place: TestPlace): string {
   // Also where the page came without encryption.
-  if (!navigator.mediaDevices) return 'Браузер не поддерживает запись с микрофона.';
-  if (hasName(error, ['NotFoundError', 'OverconstrainedError'])) return 'Микрофон не найден или отключён.';
+  if (!navigator.mediaDevices) return TEXTS[place].unsupported;
+  if (hasName(error, ['NotFoundError', 'OverconstrainedError'])) return TEXTS[place].missing;
   return hasName(error, ['NotAllowedError', 'PermissionDeniedError'])
     ? 'Доступ к микрофону запрещён. Разрешите микрофон в настройках.'
-    : 'Не удалось запустить тест микрофона.';
+    : FAILED;
 }
 
 /** An OverconstrainedError is no Error everywhere. */

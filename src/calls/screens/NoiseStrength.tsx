@@ -15,25 +15,29 @@ interface NoiseStrengthProps {
   label: string;
   /** For settings. Without it the control is the one of a call's bar, and carries that bar's `data-qel-` marks. */
   showsPercent?: boolean;
+  sliderFirst?: boolean;
 }
 
 /** The strength of noise suppression: three presets and a slider. */
-export function NoiseStrength({ label, showsPercent }: NoiseStrengthProps) {
+export function NoiseStrength({ label, showsPercent, sliderFirst }: NoiseStrengthProps) {
   const level = useAudioPreference('noiseSuppressionLevel');
   const choose = (noiseSuppressionLevel: number) => audioPreferences.set({ noiseSuppressionLevel });
   const choosePreset = (preset: number) => {
     haptic();
     choose(preset);
   };
+  const presets = (
+    <Segments
+      label="Сила шумодава"
+      segments={showsPercent ? PRESETS_IN_PERCENT : PRESETS}
+      value={level}
+      onChange={choosePreset}
+      mark={showsPercent ? undefined : 'data-qel-ns-preset'}
+    />
+  );
   return (
     <>
-      <Segments
-        label="Сила шумодава"
-        segments={showsPercent ? PRESETS_IN_PERCENT : PRESETS}
-        value={level}
-        onChange={choosePreset}
-        mark={showsPercent ? undefined : 'data-qel-ns-preset'}
-      />
+      {!sliderFirst && presets}
       <Slider
         label={label}
         title={`Сила шумоподавления: ${level}%`}
@@ -45,6 +49,7 @@ export function NoiseStrength({ label, showsPercent }: NoiseStrengthProps) {
         onChange={choose}
         data-qel-ns-level-slider={showsPercent ? undefined : 'true'}
       />
+      {sliderFirst && presets}
     </>
   );
 }

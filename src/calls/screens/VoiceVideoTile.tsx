@@ -43,7 +43,7 @@ export function VoiceVideoTile({ stream, label, badge, kind, mirrored, mark }: V
       <video ref={video} muted playsInline autoPlay />
       <span className={css.label}>
         <Icon of={kind === 'screen' ? Monitor : Video} size={16} />
-        <b>{label}</b> <span>• {badge}</span>
+        <b dir="auto">{label}</b> <span>• {badge}</span>
       </span>
       <button
         type="button"

@@ -8,14 +8,14 @@ import type { VoiceManagerConfig } from '../manager/config';
 import { createAudioPreferences } from '../preferences';
 import type { CallManager } from './call';
 import { compactCalls, wideCalls } from './callPolicy';
-import { outsideOfCall } from './callState';
+import { outsideOfCall, problemInRoom } from './callState';
 import { VoiceEngine } from './VoiceEngine';
 
 const user = { id: 'anna', displayName: 'Анна' };
 const rooms = [{ id: 'kitchen', displayName: 'Кухня: окно' }];
 const until = <Found>(look: () => Found) => vi.waitUntil(look, { interval: 1 });
-const listening = { muted: true, deafened: false, isListenOnly: true };
-const speaking = { muted: false, deafened: false, isListenOnly: false };
+const listening = { muted: true, deafened: false, isListenOnly: true, isMutedByDeafening: false };
+const speaking = { muted: false, deafened: false, isListenOnly: false, isMutedByDeafening: false };
 
 /** The machinery of one call, as its session sees it. */
 function createManager(config: VoiceManagerConfig) {
@@ -301,6 +301,62 @@ describe('a running call', () => {
     await call.toggleScreenShare();
     expect(toasts).toHaveLength(1);
     expect(state().micError).toBeNull();
+  });
+});
+
+describe('in the wide layout', () => {
+  beforeEach(() => {
+    scene = createScene(wideCalls);
+  });
+
+  it('a failed join stays in its own room, without a toast, until the next try', async () => {
+    const { call, clock, state, toasts } = scene;
+    scene.closeChannel?.();
+    await call.join('kitchen');
+    clock.pass(60_000);
+    expect(problemInRoom(state(), 'kitchen')).toBe('Нет подключения к серверу');
+    expect([problemInRoom(state(), 'hall'), toasts]).toEqual([null, []]);
+    void call.join('kitchen');
+    expect(problemInRoom(state(), 'kitchen')).toBeNull();
+  });
+
+  it.each([
+    ['Нет доступа к выбранному микрофону.', 'Нет доступа к выбранному микрофону.'],
+    [null, 'Не удалось переключить микрофон. Проверьте подключение и права доступа.'],
+  ])('a microphone that fails with %s is explained in the error line', async (reported, shown) => {
+    const { call, preferences, state, toasts } = scene;
+    const manager = await scene.join();
+    manager.setInputDevice.mockImplementation(async () => {
+      if (reported) manager.config.onError?.(reported);
+      return false;
+    });
+    call.chooseInput('broken');
+    await until(() => preferences.getState().inputId === 'default');
+    expect([problemInRoom(state(), 'kitchen'), toasts]).toEqual([shown, []]);
+  });
+
+  it('deafening before the join mutes too', async () => {
+    scene.call.toggleDeafen();
+    const { config } = await scene.join();
+    expect(config).toMatchObject({ muted: true, deafened: true, isMutedByDeafening: true });
+  });
+
+  it.each([
+    ['made by deafening', { isMutedByDeafening: true }, true],
+    ['chosen before deafening', {}, false],
+    ['forced by a missing microphone', { isListenOnly: true }, true],
+  ])('the next call knows whether a mute was %s', async (_, cause, isMutedByDeafening) => {
+    const first = await scene.join();
+    first.config.onLocalStateChange?.({ ...speaking, muted: true, deafened: true, ...cause });
+    const { config } = await scene.join('hall');
+    expect(config).toMatchObject({ muted: true, deafened: true, isMutedByDeafening });
+  });
+
+  it('signing out forgets the choices', async () => {
+    await scene.join();
+    scene.call.toggleMute();
+    scene.ability.onEnd?.();
+    expect(scene.state()).toEqual(outsideOfCall);
   });
 });
 

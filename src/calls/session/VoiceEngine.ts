@@ -5,6 +5,7 @@ import { findRoom } from '../../core/session/state';
 import type { EventChannel } from '../../core/session/surroundings';
 import type { NoticeTone } from '../../widgets/notices/notices';
 import type { VoiceManagerConfig } from '../manager/config';
+import { gainMicrophone, type Muting, setDeafened, setMuted } from '../manager/microphone/muting';
 import type { AudioPreferenceStore, AudioPreferences } from '../preferences';
 import { Call, type CallManager, NOT_CONNECTED } from './call';
 import { passChoices, passVolumes } from './callChoices';
@@ -50,7 +51,11 @@ export class VoiceEngine {
     session.registerAbility({
       onChannel: (channel) => this.#openChannel(channel),
       onRoomGone: (roomId) => this.isInCall(roomId) && this.leave(),
-      onEnd: () => this.leave(),
+      onEnd: () => {
+        this.leave();
+        // Choices and problems are not for whoever signs in next.
+        this.store.setState(outsideOfCall);
+      },
       isInCall: (roomId) => this.isInCall(roomId),
     });
   }
@@ -60,37 +65,25 @@ export class VoiceEngine {
     return this.#call?.roomId === roomId;
   }
 
-  /** The last request wins. Never fails: a failure is shown as a notice. */
+  /** The last request wins. Never fails: a failure is shown as a problem. */
   join(roomId: string): Promise<void> {
     if (this.#call?.roomId === roomId) return this.#call.joining;
     this.leave();
     const call = new Call(roomId, this.#session.surroundings.clock);
     this.#call = call;
-    this.store.setState({ roomId, connecting: true, micError: null });
+    this.store.setState({ roomId, connecting: true, micError: null, failedRoomId: null });
     call.joining = this.#connect(call).catch((error) => {
       if (this.#call !== call) return;
       console.warn('[Calls] Failed to join:', error);
-      this.leave();
-      this.#complain(failureText(error, this.#texts.joinFailed));
+      const text = failureText(error, this.#texts.joinFailed);
+      this.#end({ micError: text, failedRoomId: roomId });
+      this.#complain(text);
     });
     return call.joining;
   }
 
   leave(): void {
-    const call = this.#call;
-    if (!call) return;
-    const { muted, deafened, isListenOnly } = this.store.getState();
-    this.#call = null;
-    call.end();
-    this.#parts.shell?.end();
-    // A silent next call would be taken for a broken one.
-    if (this.#parts.preferences.getState().volume === 0) this.#parts.preferences.set({ volume: 100 });
-    this.micLevel.setState(0, true);
-    this.store.setState({
-      ...outsideOfCall,
-      // Nobody chose to have no microphone.
-      ...(this.#parts.getPolicy().keepsChoices && { muted: muted && !isListenOnly, deafened }),
-    });
+    this.#end();
   }
 
   toggleMute(): void {
@@ -100,7 +93,7 @@ export class VoiceEngine {
   toggleDeafen(): void {
     const deafened = !this.store.getState().deafened;
     if (this.#call?.manager) this.#call.manager.setDeafen(deafened);
-    else this.store.setState({ deafened });
+    else this.store.setState(setDeafened(this.#muting, deafened));
   }
 
   /** Keeps the call from hearing what is meant for others, until the returned function is called. */
@@ -141,6 +134,7 @@ export class VoiceEngine {
     const call = this.#call;
     const { isListenOnly, isInputSubstituted } = this.store.getState();
     const isRetry = (isListenOnly || isInputSubstituted) && call?.inputId === inputId;
+    if (!call) this.clearProblem();
     this.#parts.preferences.set({ inputId });
     if (isRetry && call?.manager) void this.#switchInput(call, call.manager, inputId);
   }
@@ -159,8 +153,34 @@ export class VoiceEngine {
     this.store.setState({ savingRecording: false });
   }
 
+  /** Only the lack of a microphone stays, for as long as it lasts. */
+  clearProblem(): void {
+    const { isListenOnly } = this.store.getState();
+    this.store.setState({ micError: isListenOnly ? this.#texts.listenOnly : null, failedRoomId: null });
+  }
+
+  get #muting(): Muting {
+    const { muted, deafened, isListenOnly, isMutedByDeafening } = this.store.getState();
+    return { muted, deafened, isListenOnly, isMutedByDeafening };
+  }
+
   get #texts() {
     return this.#parts.getPolicy().texts;
+  }
+
+  /** A failure comes in the same change as the end, so that subscribers can tell it from hanging up. */
+  #end(failure?: Pick<VoiceEngineState, 'micError' | 'failedRoomId'>): void {
+    const call = this.#call;
+    if (!call) return;
+    // Nobody chose to have no microphone.
+    const choices = this.#muting.isListenOnly ? gainMicrophone(this.#muting) : this.#muting;
+    this.#call = null;
+    call.end();
+    this.#parts.shell?.end();
+    // A silent next call would be taken for a broken one.
+    if (this.#parts.preferences.getState().volume === 0) this.#parts.preferences.set({ volume: 100 });
+    this.micLevel.setState(0, true);
+    this.store.setState({ ...outsideOfCall, ...(this.#parts.getPolicy().keepsChoices && choices), ...failure });
   }
 
   async #connect(call: Call): Promise<void> {
@@ -177,13 +197,14 @@ export class VoiceEngine {
     if (outputId) preferences.set({ outputId });
 
     const chosen = preferences.getState();
-    const { muted, deafened } = this.store.getState();
+    const { muted, deafened, isMutedByDeafening } = this.#muting;
     const manager = createManager({
       socket: channel,
       roomId: call.roomId,
       currentUser: user,
       muted,
       deafened,
+      isMutedByDeafening,
       selectedInputId: chosen.inputId,
       selectedOutputId: shell ? 'default' : chosen.outputId,
       noiseSuppression: chosen.noiseSuppression,
@@ -263,47 +284,51 @@ export class VoiceEngine {
   async #switchInput(call: Call, manager: CallManager, inputId: string): Promise<void> {
     const before = call.inputId;
     call.inputId = inputId;
-    this.#clearProblem();
+    this.clearProblem();
+    const problemsBefore = this.#problemCount;
     const isOpen = await manager.setInputDevice(inputId);
     // Somebody may have chosen yet another one meanwhile.
     if (this.#call !== call || call.inputId !== inputId) return;
     if (isOpen) return this.store.setState({ isInputSubstituted: false });
     call.inputId = before;
     this.#parts.preferences.set({ inputId: before });
-    this.#parts.showNotice(this.#texts.inputFailed, 'error');
+    // The manager's own text says more.
+    if (this.#problemCount === problemsBefore) this.#showProblem(this.#texts.inputFailed);
+    this.#toastProblem(this.#texts.inputFailed);
   }
 
   #setMuted(muted: boolean): void {
     if (!muted && this.store.getState().isListenOnly) this.#complain(this.#texts.cannotUnmute);
     else if (this.#call?.manager) this.#call.manager.setMute(muted);
-    else this.store.setState({ muted });
+    else this.store.setState(setMuted(this.#muting, muted));
   }
 
   /** The manager reports its own errors; a failure without one means that the person cancelled. */
   async #attempt(work: (manager: CallManager) => Promise<unknown>, failure: string): Promise<void> {
     const call = this.#call;
     if (!call?.manager) return;
-    this.#clearProblem();
+    this.clearProblem();
     const problemsBefore = this.#problemCount;
     await work(call.manager);
-    if (this.#call === call && this.#problemCount > problemsBefore) this.#parts.showNotice(failure, 'error');
+    if (this.#call === call && this.#problemCount > problemsBefore) this.#toastProblem(failure);
   }
 
   #complain(text: string): void {
     this.#showProblem(text);
-    this.#parts.showNotice(text, 'error');
+    this.#toastProblem(text);
+  }
+
+  #toastProblem(text: string): void {
+    if (!this.#parts.getPolicy().keepsProblems) this.#parts.showNotice(text, 'error');
   }
 
   /** What happened once is read once; what lasts stands there again afterwards. */
   #showProblem(text: string): void {
     this.store.setState({ micError: text });
+    if (this.#parts.getPolicy().keepsProblems) return;
     this.#session.surroundings.clock.after(READING_MS, () => {
-      if (this.store.getState().micError === text) this.#clearProblem();
+      if (this.store.getState().micError === text) this.clearProblem();
     });
-  }
-
-  #clearProblem(): void {
-    this.store.setState({ micError: this.store.getState().isListenOnly ? this.#texts.listenOnly : null });
   }
 
   #nameOfRoom({ roomId }: Call): string {

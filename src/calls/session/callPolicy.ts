@@ -2,6 +2,8 @@
 export interface CallPolicy {
   /** Muted and deafened outlive the call, as a choice for the next one. */
   keepsChoices: boolean;
+  /** A problem stays in the call view's error line. Otherwise it is a toast, and the line clears after a while. */
+  keepsProblems: boolean;
   /** A recording that the end of the call cut short is named after the room, as any other. */
   namesLastRecording: boolean;
   texts: CallTexts;
@@ -20,6 +22,7 @@ export interface CallTexts {
 
 export const compactCalls: CallPolicy = {
   keepsChoices: false,
+  keepsProblems: false,
   namesLastRecording: false,
   texts: {
     joinFailed: 'Ошибка подключения к голосовому каналу',
@@ -33,10 +36,11 @@ export const compactCalls: CallPolicy = {
 
 export const wideCalls: CallPolicy = {
   keepsChoices: true,
+  keepsProblems: true,
   namesLastRecording: true,
   texts: {
     joinFailed: 'Ошибка подключения к голосовому каналу.',
-    listenOnly: 'Микрофон недоступен — вы в режиме прослушивания.',
+    listenOnly: 'Микрофон недоступен — вы подключены в режиме прослушивания (слышите всех участников).',
     cannotUnmute: 'Нет доступа к микрофону — вы в режиме прослушивания.',
     cannotTest: 'Микрофон не подключён — выберите рабочий микрофон для теста.',
     inputFailed: 'Не удалось переключить микрофон. Проверьте подключение и права доступа.',

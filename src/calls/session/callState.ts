@@ -1,11 +1,11 @@
 import { createStore } from 'zustand/vanilla';
-import type { LocalCallState } from '../manager/config';
 import type { VoiceLinkStats } from '../manager/link/statistics';
+import type { Muting } from '../manager/microphone/muting';
 import type { LocalVideoState } from '../manager/video/localVideo';
 import type { RemoteVideo } from '../manager/video/remoteVideos';
 
 /** The one call this device can be in. Who takes part stands in the room's own record. */
-export interface VoiceEngineState extends LocalCallState, LocalVideoState {
+export interface VoiceEngineState extends Muting, LocalVideoState {
   roomId: string | null;
   connecting: boolean;
   joined: boolean;
@@ -21,6 +21,8 @@ export interface VoiceEngineState extends LocalCallState, LocalVideoState {
   connectionStats: VoiceLinkStats | null;
   /** What keeps the call from being as it should, for as long as it does. */
   micError: string | null;
+  /** The room whose join has failed. `micError` says why, and outlives the call. */
+  failedRoomId: string | null;
   /** The person hears their own microphone. */
   loopback: boolean;
   /** The chosen microphone is missing, and the default one stands in for it. */
@@ -36,6 +38,7 @@ export const outsideOfCall: VoiceEngineState = {
   muted: false,
   deafened: false,
   isListenOnly: false,
+  isMutedByDeafening: false,
   cameraOn: false,
   screenOn: false,
   cameraStream: null,
@@ -47,12 +50,21 @@ export const outsideOfCall: VoiceEngineState = {
   savingRecording: false,
   connectionStats: null,
   micError: null,
+  failedRoomId: null,
   loopback: false,
   isInputSubstituted: false,
 };
 
 /** The others know that this device is in the call. */
 export const isOnAir = ({ joined, reconnecting }: VoiceEngineState): boolean => joined && !reconnecting;
+
+/** A problem belongs to the room where it happened: other rooms don't show it. */
+export function problemInRoom(
+  { roomId, failedRoomId, micError }: VoiceEngineState,
+  shownRoomId: string,
+): string | null {
+  return (roomId ?? failedRoomId) === shownRoomId ? micError : null;
+}
 
 /** Written by `voice` alone. It stands apart for those who must know of a call before calls are loaded. */
 export const callStore = createStore<VoiceEngineState>(() => outsideOfCall);

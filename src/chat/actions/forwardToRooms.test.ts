@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { normalizeMessage } from '../../../protocol/message';
 import type { OwnUser, Room } from '../../../protocol/records';
-import { createAbortError, Failure } from '../../core/failure';
+import { createAbortError, Failure, MissingKey } from '../../core/failure';
 import type { Session } from '../../core/session/session';
 import type { SessionState } from '../../core/session/state';
 import { standInSession } from '../../widgets/testing/standInSession';
@@ -96,6 +96,17 @@ test.each([
 ] as const)('a raw error of $step reads "$text"', async ({ step, isDev, text, policy }) => {
   const started = startSession(true, { user: { isDev } as OwnUser }, policy);
   started[step].mockRejectedValue(new TypeError('fetch failed'));
+  expect((await forwardToRooms(started.context, photo, rooms)).failure).toContain(text);
+});
+
+test.each([
+  { step: 'openFile', isDev: true, text: 'Не найден ключ исходного чата для расшифровки медиа' },
+  { step: 'openFile', isDev: false, text: 'Не удалось загрузить медиа' },
+  { step: 'sendMedia', isDev: true, text: 'Не найден ключ шифрования (E2EE) для выбранного чата' },
+  { step: 'sendMedia', isDev: false, text: 'Чат ещё инициализируется' },
+] as const)('a key missing in $step reads "$text"', async ({ step, isDev, text }) => {
+  const started = startSession(true, { user: { isDev } as OwnUser }, wideChat);
+  started[step].mockRejectedValue(new MissingKey('Чат ещё инициализируется'));
   expect((await forwardToRooms(started.context, photo, rooms)).failure).toContain(text);
 });
 

@@ -1,5 +1,5 @@
 import type { Message, Room } from '../../../protocol/records';
-import { describeError, Failure, isAbortError } from '../../core/failure';
+import { describeError, Failure, isAbortError, MissingKey } from '../../core/failure';
 import type { UploadProgress } from '../../core/transfer/transfer';
 import { nameRoom, nameSender } from '../../widgets/forward/describe';
 import type { ForwardResult } from '../../widgets/forward/targets';
@@ -48,8 +48,14 @@ export async function forwardToRooms(
   }
   if (missed.length === 0) return { reached, missed, failure: '' };
   const names = missed.map((room) => `«${nameRoom(room)}»`).join(', ');
-  const why = describeError(reason, context.getPolicy().texts.notForwarded);
+  const why =
+    describeMissingKey(context, reason, 'target') ?? describeError(reason, context.getPolicy().texts.notForwarded);
   return { reached, missed, failure: `Не удалось переслать в ${names}. ${why}` };
+}
+
+function describeMissingKey({ session, getPolicy }: ForwardContext, error: unknown, side: 'source' | 'target') {
+  if (!(error instanceof MissingKey) || !session.store.getState().user?.isDev) return undefined;
+  return getPolicy().texts.forwardKeyMissing?.[side];
 }
 
 interface CopyOptions {
@@ -92,12 +98,13 @@ function hasFile({ type, fileUrl }: Message): boolean {
 }
 
 /** The decrypted file of a message. */
-async function getPlainMedia({ session, getPolicy }: ForwardContext, message: Message): Promise<Blob> {
+async function getPlainMedia(context: ForwardContext, message: Message): Promise<Blob> {
+  const { session, getPolicy } = context;
   const { texts } = getPolicy();
   const isDev = session.store.getState().user?.isDev ?? false;
   const lease = await session.openFile(message).catch((error) => {
     if (isAbortError(error)) throw error;
-    throw new Failure(texts.forwardedFileNotOpened(isDev));
+    throw new Failure(describeMissingKey(context, error, 'source') ?? texts.forwardedFileNotOpened(isDev));
   });
   try {
     if (lease.blob) return lease.blob;

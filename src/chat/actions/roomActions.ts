@@ -99,8 +99,13 @@ export function createRoomActions({ session }: ChatContext, roomId: string): Roo
       const stopOnChange = session.onMembersChange((changedRoomId) => {
         if (changedRoomId === roomId) void loadRoomMembers();
       });
+      // One's own profile can be edited above the list.
+      const stopOnOwnChange = session.store.subscribe(({ user }, before) => {
+        if (user && user !== before.user) void loadRoomMembers();
+      });
       return () => {
         stopOnReconnect();
+        stopOnOwnChange();
         stopOnChange();
       };
     },

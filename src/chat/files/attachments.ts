@@ -145,8 +145,12 @@ export function createAttachments(context: ChatContext, queue: LoadQueue): Owned
       };
     },
 
-    loadAttachmentOnTap: (message, origin = 'message') =>
-      fetchFile(message, { origin, shows: true, saves: getPolicy().loadAlsoSaves.includes(attachmentKind(message)) }),
+    loadAttachmentOnTap: (message, origin = 'message') => {
+      const { loadAlsoSaves, detailsSaveVideo } = getPolicy();
+      const kind = attachmentKind(message);
+      const saves = loadAlsoSaves.includes(kind) || (detailsSaveVideo && origin === 'details' && kind === 'video');
+      return fetchFile(message, { origin, shows: true, saves });
+    },
 
     downloadAttachment: async (message, origin = 'message') => {
       const cached = session.openCachedFile(message);

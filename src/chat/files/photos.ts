@@ -42,7 +42,7 @@ export function createPhotos(context: ChatContext, getMessages: () => readonly M
       );
       const items = photos.map((message) => ({
         url: message.fileUrl,
-        fileName: message.fileName || 'photo.png',
+        fileName: message.fileName || getPolicy().unnamedPhoto(session.surroundings.clock.now()),
         caption: message.text || undefined,
         open: () => session.openFile(message, { maxBytes: autoDecryptLimit(message) }),
       }));

@@ -89,12 +89,14 @@ export function createFollow(context: ChatContext, list: MessageList, marks: Sto
 
   /** Runs after layout and before anything is painted: nobody sees the list jump. */
   const onResize = () => {
-    if (!scroller) return;
+    // A hidden list has no size and no position to keep.
+    if (!scroller?.clientHeight) return;
     if (anchor?.row.isConnected) moveTo(scroller.scrollTop + anchor.row.getBoundingClientRect().top - anchor.top);
     anchor = null;
+    const top = offsetInPage(scroller);
     if (!store.getState().isAway) moveTo(scroller.scrollHeight);
-    else if (scroller.offsetTop !== offsetTop) moveTo(scroller.scrollTop + scroller.offsetTop - offsetTop);
-    offsetTop = scroller.offsetTop;
+    else if (top !== offsetTop) moveTo(scroller.scrollTop + top - offsetTop);
+    offsetTop = top;
     heights = { scrollHeight: scroller.scrollHeight, clientHeight: scroller.clientHeight };
   };
 
@@ -179,4 +181,9 @@ export function createFollow(context: ChatContext, list: MessageList, marks: Sto
       cancelRingTimer = session.surroundings.clock.after(RING_MS, () => marks.setState({ jumpedToId: null }));
     },
   };
+}
+
+/** Unlike a bounding box, this ignores the transform of a screen that slides in. */
+function offsetInPage({ offsetTop, offsetParent }: HTMLElement): number {
+  return offsetTop + (offsetParent instanceof HTMLElement ? offsetInPage(offsetParent) : 0);
 }

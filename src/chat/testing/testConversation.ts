@@ -57,8 +57,12 @@ export function openConversation(operations: Partial<Session> = {}, { policy = c
     ...operations,
   } as Partial<Session> as Session;
 
+  const savedFiles: string[] = [];
   const chat = createChat(session, {
-    saveFile: async (_, name) => `Сохранено: ${name}`,
+    saveFile: async (_, name) => {
+      savedFiles.push(name);
+      return `Сохранено: ${name}`;
+    },
     copyText: async () => true,
     showNotice: (text) => void notices.push(text),
   });
@@ -71,6 +75,7 @@ export function openConversation(operations: Partial<Session> = {}, { policy = c
     chat,
     conversation,
     notices,
+    savedFiles,
     /** Object URLs that nobody released. */
     addresses,
     leave,

@@ -49,6 +49,18 @@ test('others see somebody typing until he pauses, sends or clears the text', () 
 });
 
 describe('an edit', () => {
+  test.each([
+    { draft: '', text: 'Пока' },
+    { draft: 'черновик', text: 'черновик' },
+  ])('that a reply ends on a desktop leaves "$text" where the draft was "$draft"', ({ draft, text }) => {
+    const { composer } = openConversation({}, { policy: wide }).conversation;
+    composer.setText(draft);
+    composer.startEdit(write('Привет'));
+    composer.setText('Пока');
+    composer.setReply(write('вопрос'));
+    expect(composer.store.getState()).toMatchObject({ text, edited: null, replyTo: { id: 'вопрос' } });
+  });
+
   test('ends unsaved when nothing changed, and keeps the draft', async () => {
     const editMessage = vi.fn<Session['editMessage']>(async () => null);
     const { conversation, notices, settle } = openConversation({ editMessage });

@@ -137,8 +137,10 @@ export function createComposer(
     },
     setReply: (message, { keepsEdit = false } = {}) => {
       if (!message) return draft.set({ replyTo: null });
+      const movesText = !keepsEdit && getPolicy().replyKeepsEditedText && !draft.get().text.trim();
+      const carried = edit && movesText ? { text: edit.text } : {};
       edit = edit && keepsEdit ? { ...edit, showsReply: true } : null;
-      draft.set({ replyTo: message });
+      draft.set({ replyTo: message, ...carried });
       requestFocus();
     },
     startEdit: (message) => {

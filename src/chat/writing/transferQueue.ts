@@ -6,6 +6,7 @@ import type { TransferSubject } from '../policy';
 
 /** One entry of the upload bar. */
 export interface Transfer {
+  /** Unique over all rooms. */
   id: string;
   /** "Отправка файла", or "[2/3] озеро.jpg": as the layout names it. */
   label: string;
@@ -35,7 +36,7 @@ export interface TransferQueue extends Uploads {
   end(): void;
 }
 
-export function createTransferQueue({ session, getPolicy }: ChatContext): TransferQueue {
+export function createTransferQueue({ session, getPolicy }: ChatContext, roomId: string): TransferQueue {
   const store = createStore<readonly Transfer[]>(() => []);
   const controllers = new Map<string, AbortController>();
   const tails = { own: Promise.resolve(), forwarded: Promise.resolve() };
@@ -45,7 +46,7 @@ export function createTransferQueue({ session, getPolicy }: ChatContext): Transf
     store,
     add: (queue, first, run) => {
       count += 1;
-      const id = `${count}`;
+      const id = `${roomId}/${count}`;
       const controller = new AbortController();
       const { signal } = controller;
       let subject = first;
@@ -85,6 +86,27 @@ export function createTransferQueue({ session, getPolicy }: ChatContext): Transf
     cancel: (transferId) => controllers.get(transferId)?.abort(),
     end: () => {
       for (const controller of controllers.values()) controller.abort();
+    },
+  };
+}
+
+/** The uploads of several rooms as one list. */
+export function combineUploads(): Uploads & { include(uploads: Uploads): void } {
+  const store = createStore<readonly Transfer[]>(() => []);
+  const busy = new Set<Uploads>();
+
+  return {
+    store,
+    include: (uploads) => {
+      uploads.store.subscribe((transfers) => {
+        if (transfers.length > 0) busy.add(uploads);
+        else busy.delete(uploads);
+        const all = [...busy].flatMap((queue) => queue.store.getState());
+        store.setState(all, true);
+      });
+    },
+    cancel: (transferId) => {
+      for (const uploads of busy) uploads.cancel(transferId);
     },
   };
 }

@@ -1,5 +1,5 @@
 import { readRecord, readText, type UntrustedRecord } from '../../../protocol/untrusted';
-import { Failure, ServerRefusal, Unreachable } from '../failure';
+import { createAbortError, Failure, ServerRefusal, Unreachable } from '../failure';
 import type { TextStorage } from '../platform';
 
 /** The one server of a session: its address, the token, and requests that carry both. */
@@ -18,7 +18,12 @@ export interface ServerAccess {
   /** Sends "/api/" and "/uploads/" paths to the server, with the token; everything else as it is. */
   fetch: typeof fetch;
   /** A JSON request: throws a `ServerRefusal` with the server's own text, or `Unreachable` without an answer. */
-  apiFetch<Reply = Record<string, unknown>>(path: string, body?: object, method?: string): Promise<Reply>;
+  apiFetch<Reply = Record<string, unknown>>(
+    path: string,
+    body?: object,
+    method?: string,
+    signal?: AbortSignal,
+  ): Promise<Reply>;
   /** The stored token was refused. */
   onUnauthorized(listener: () => void): () => void;
   /** For requests that bring the token themselves. */
@@ -118,8 +123,13 @@ export function createServerAccess(options: ServerAccessOptions): ServerAccess {
     return response;
   };
 
-  async function apiFetch<Reply>(path: string, body?: object, method = body ? 'POST' : 'GET'): Promise<Reply> {
-    const request: RequestInit = { method };
+  async function apiFetch<Reply>(
+    path: string,
+    body?: object,
+    method = body ? 'POST' : 'GET',
+    signal?: AbortSignal,
+  ): Promise<Reply> {
+    const request: RequestInit = { method, signal };
     if (body) {
       request.headers = { 'Content-Type': 'application/json' };
       request.body = JSON.stringify(body);
@@ -200,10 +210,12 @@ async function fetchRecord(
 ): Promise<{ response: Response; record: UntrustedRecord | null }> {
   const limit = new AbortController();
   const timer = setTimeout(() => limit.abort(), TIME_LIMIT_MS);
+  request.signal?.addEventListener('abort', () => limit.abort(), { once: true });
   try {
     const response = await send(address, { ...request, signal: limit.signal });
     return { response, record: readRecord(await response.text()) };
   } catch {
+    if (request.signal?.aborted) throw createAbortError();
     // The platform's own message differs by browser and is not meant for people.
     throw limit.signal.aborted
       ? new Unreachable('Таймаут соединения с сервером (12 сек). Проверьте соединение.')

@@ -113,6 +113,23 @@ describe('back in the foreground', () => {
   });
 });
 
+it('a hidden room is not read by loading, reconnecting or returning to the window, only by showing it', async () => {
+  const countReceipts = () => place.sent.filter(({ name }) => name === 'messages:read').length;
+  session.setOpenRoom('group');
+  session.setOpenRoomHidden(true);
+  await place.settle();
+  for (const isForeground of [false, true]) place.look(isForeground);
+  place.connect();
+  await place.settle();
+  place.receive('message:new', toWire(makeMessage('m1')));
+  await place.settle();
+  expect(texts()).toEqual(['Текст m1']);
+  expect([countReceipts(), state().rooms[0]?.unreadCount, place.notifications.length]).toEqual([0, 1, 1]);
+
+  session.setOpenRoomHidden(false);
+  expect([countReceipts(), state().rooms[0]?.unreadCount]).toEqual([1, 0]);
+});
+
 it('an event about oneself changes only the fields it names', async () => {
   place.receive('user:updated', { id: anna.id, displayName: 'Аня' });
   await place.settle();

@@ -2,6 +2,7 @@ import { createStore } from 'zustand/vanilla';
 import type { OwnUser } from '../../../protocol/records';
 import { normalizeOwnUser } from '../../../protocol/user';
 import { computeSafetyNumber } from '../crypto/safetyNumber';
+import { createTrustStore } from '../crypto/trust';
 import { createAbilities } from './abilities';
 import { createAccount } from './account/account';
 import { writeStoredUser } from './account/storedUser';
@@ -203,6 +204,7 @@ export function createSession(surroundings: Surroundings, firstPolicy: LayoutPol
     ...roomActions,
     ...friends,
     ...createProfileActions(core),
+    trust: createTrustStore(surroundings.storage, () => surroundings.clock.now()),
     safetyNumber: async (peer) => computeSafetyNumber(store.getState().user?.publicKeyJwk ?? '', peer.publicKeyJwk),
   };
 }

@@ -1,10 +1,10 @@
 import type { Message } from '../../../protocol/records';
 import { createSvgAddress, isSvgPicture, MAX_SVG_ADDRESS_BYTES } from '../crypto/fileTypes';
 import { releaseDecryptedFile } from '../crypto/openedFile';
-import { createAbortError, Failure } from '../failure';
+import { createAbortError } from '../failure';
 import { inferMediaMime } from '../transfer/mediaTypes';
 import type { SessionContext } from './context';
-import { MISSING_KEY_TEXT } from './keys/masterKey';
+import { missingKeyFailure } from './messages/sealing';
 import { findRoom } from './state';
 
 /** A readable file of a message. Its address is good until `release`, whatever else is opened meanwhile. */
@@ -97,7 +97,7 @@ export function createFileStore(context: SessionContext): FileStore {
   async function download(message: Message, signal: AbortSignal, callers: readonly OpenFileOptions[]) {
     const room = findRoom(store.getState(), message.roomId);
     const found = room && (await keyring.roomKey(room, message.keyEpoch));
-    if (!found) throw new Failure(MISSING_KEY_TEXT);
+    if (!found) throw missingKeyFailure(context);
 
     const mimeType = mediaTypeOf(message);
     const blob = await transfer.downloadAndDecryptFile({

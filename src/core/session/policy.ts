@@ -25,6 +25,8 @@ export interface LayoutPolicy {
   /** How many message ids are remembered, so that a repeated one is ignored. */
   rememberedMessages: number;
   newMessageMovesRoomUp: boolean;
+  /** Which rooms lead the results of a search: those that the server found, or the listed ones. */
+  searchOrder: 'server' | 'list';
   /** The quoted message is stored with an unsent text. */
   draftKeepsReply: boolean;
   /** Messages of the open room count as read while the page is visible, or only while it has the focus too. */
@@ -52,6 +54,8 @@ export interface PolicyTexts {
   missingKeyForDevelopers: string;
   /** Follows the name of who joined a call. */
   joinedCall: string;
+  /** For a server that confirms a friend request without a text of its own. */
+  friendRequestSent: string;
 }
 
 const MISSING_KEY = 'Не найден ключ шифрования (E2EE) для этого чата';
@@ -67,6 +71,7 @@ export const compact: LayoutPolicy = {
   sendsNullFields: true,
   rememberedMessages: 250,
   newMessageMovesRoomUp: true,
+  searchOrder: 'list',
   draftKeepsReply: false,
   readsWhile: 'visible',
   namelessLeaverIsSelf: true,
@@ -81,6 +86,7 @@ export const compact: LayoutPolicy = {
     missingKey: MISSING_KEY,
     missingKeyForDevelopers: MISSING_KEY,
     joinedCall: ' в голосовом звонке — нажмите, чтобы присоединиться',
+    friendRequestSent: 'Запрос отправлен',
   },
 };
 
@@ -95,6 +101,7 @@ export const wide: LayoutPolicy = {
   sendsNullFields: false,
   rememberedMessages: 0,
   newMessageMovesRoomUp: false,
+  searchOrder: 'server',
   draftKeepsReply: true,
   readsWhile: 'focused',
   namelessLeaverIsSelf: false,
@@ -109,5 +116,6 @@ export const wide: LayoutPolicy = {
     missingKey: 'Чат ещё инициализируется, подождите секунду и попробуйте снова',
     missingKeyForDevelopers: MISSING_KEY,
     joinedCall: ' начал(а) голосовой звонок',
+    friendRequestSent: 'Запрос в друзья отправлен!',
   },
 };

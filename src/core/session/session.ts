@@ -10,6 +10,7 @@ import type {
   RoomMember,
   User,
 } from '../../../protocol/records';
+import type { TrustStore } from '../crypto/trust';
 import type { UploadProgress } from '../transfer/transfer';
 import type { DraftStore } from './drafts';
 import type { FileLease, OpenFileOptions } from './files';
@@ -122,6 +123,8 @@ export interface Session {
   refresh(): void;
 
   setOpenRoom(roomId: string | null): void;
+  /** A hidden room counts and announces new messages as a closed one does. They are read when it shows again. */
+  setOpenRoomHidden(isHidden: boolean): void;
   reloadOpenRoom(): Promise<void>;
   loadOlderMessages(): Promise<void>;
   loadMessages(
@@ -168,7 +171,7 @@ export interface Session {
   pinMessage(roomId: string, messageId: string): Promise<void>;
   unpinMessage(roomId: string): Promise<void>;
 
-  search(query: string): Promise<SearchResult>;
+  search(query: string, signal?: AbortSignal): Promise<SearchResult>;
   friendRequest(target: { targetUserId: string } | { targetUsername: string }): Promise<string>;
   friendRespond(friendshipId: string, action: 'accept' | 'reject'): Promise<void>;
 
@@ -187,6 +190,7 @@ export interface Session {
   deleteDevUser(userId: string): Promise<void>;
   devResetUserPassword(userId: string, newPassword: string): Promise<void>;
 
+  readonly trust: TrustStore;
   /** The safety number of a direct chat, or "" when a key is missing. */
   safetyNumber(peer: Pick<User, 'publicKeyJwk'>): Promise<string>;
 }

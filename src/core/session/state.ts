@@ -14,6 +14,8 @@ export interface OpenRoom {
   loadingOlder: boolean;
   /** The connection was gone since this message: newer ones may lack until the newest page is here. */
   missingAfter?: MessagePlace;
+  /** Something else stands in its place on the screen: it stays loaded, but nobody reads it. */
+  isHidden?: boolean;
 }
 
 export interface Typist {

@@ -14,6 +14,7 @@ import {
   Volume2,
 } from 'lucide-react';
 import { audioPreferences, useAudioPreference } from '../../calls/preferences';
+import { CallKey } from '../../calls/screens/CallKey';
 import { NoiseStrength } from '../../calls/screens/NoiseStrength';
 import { useSecondsSince } from '../../calls/screens/useSecondsSince';
 import { VolumeSlider } from '../../calls/screens/VolumeSlider';
@@ -23,7 +24,6 @@ import { voice } from '../../calls/session/voice';
 import { haptic } from '../../core/native/haptic';
 import { formatDuration } from '../../widgets/format/times';
 import { Icon } from '../../widgets/kit/Icon';
-import { CallKey } from './CallKey';
 import css from './CallPanel.module.css';
 
 interface CallPanelProps {

@@ -2,6 +2,7 @@ import { EllipsisVertical, Phone } from 'lucide-react';
 import { type MouseEvent, memo } from 'react';
 import type { Room } from '../../../protocol/records';
 import { haptic } from '../../core/native/haptic';
+import { SIGNS } from '../../rooms/previewSigns';
 import { RoomAvatar } from '../../rooms/RoomAvatar';
 import { Ticks } from '../../rooms/Ticks';
 import { useTypingLabel } from '../../rooms/typing';
@@ -14,7 +15,7 @@ import { Icon } from '../../widgets/kit/Icon';
 import { Sign } from '../../widgets/kit/Sign';
 import { TypingDots } from '../../widgets/kit/TypingDots';
 import css from './RoomRow.module.css';
-import { roomSubtitle, SIGNS } from './roomSubtitle';
+import { roomSubtitle } from './roomSubtitle';
 
 const UNREAD: NounForms = ['непрочитанное', 'непрочитанных', 'непрочитанных'];
 

@@ -1,24 +1,12 @@
-import { ChartNoAxesColumn, Image, Lock, type LucideIcon, Mic, Paperclip, Phone, Sparkles, Video } from 'lucide-react';
 import type { Message, Room } from '../../../protocol/records';
 import { isUnreadable } from '../../core/crypto/texts';
 import { isStickerMessage } from '../../core/session/stickerMessage';
-
-/** Signs stay characters for copying and reading aloud, and are drawn as icons. */
-export const SIGNS = {
-  '📞': Phone,
-  '📹': Video,
-  '🎤': Mic,
-  '📊': ChartNoAxesColumn,
-  '✨': Sparkles,
-  '🖼️': Image,
-  '📎': Paperclip,
-  '🔒': Lock,
-} satisfies Record<string, LucideIcon>;
+import type { PreviewSign } from '../../rooms/previewSigns';
 
 export interface RoomSubtitle {
   /** "Вы", or who wrote it; empty where that goes without saying. */
   sender: string;
-  sign?: keyof typeof SIGNS;
+  sign?: PreviewSign;
   text: string;
 }
 

@@ -1,9 +1,9 @@
 import { useId } from 'react';
 import type { User } from '../../../protocol/records';
+import { SettingsForm } from '../../settings/account/SettingsForm';
 import { DevPasswordFields, PASSWORD_RESET_WARNING, useDevPasswordReset } from '../../settings/developer/passwordReset';
 import { PrimaryBtn } from '../../widgets/kit/PrimaryBtn';
 import { Sheet } from '../../widgets/kit/Sheet';
-import { SettingsForm } from '../settings/SettingsForm';
 
 export function DevPasswordSheet({ user, onClose }: { user: User; onClose: () => void }) {
   const id = useId();

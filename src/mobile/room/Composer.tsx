@@ -8,6 +8,7 @@ import { ReplyOrEditBanner } from '../../chat/ui/composer/ReplyOrEditBanner';
 import { StagedFiles, type StagedFilesLook } from '../../chat/ui/composer/StagedFiles';
 import { UnsentNotes } from '../../chat/ui/composer/UnsentNotes';
 import { haptic } from '../../core/native/haptic';
+import { formatSize } from '../../widgets/format/size';
 import { IconButton } from '../../widgets/kit/IconButton';
 import { useBackHandler } from '../../widgets/overlays/useBackHandler';
 import { useEscapeHandler } from '../../widgets/overlays/useEscapeHandler';
@@ -19,6 +20,7 @@ import { ComposerField } from './ComposerField';
 const TRAY = {
   direction: 'column',
   buttonSize: 'regular',
+  formatSize,
   sendLabel: (count) => `Отправить (${count})`,
   sendMarker: 'data-qel-stage-send',
   editPhotoMarker: 'data-qel-stage-edit-photo',

@@ -1,6 +1,7 @@
 import type { Message } from '../../../protocol/records';
 import { useRowMark } from '../../chat/list/marks';
 import { rowElementId } from '../../chat/list/scrollFollow';
+import { senderOf } from '../../chat/sender';
 import type { RowProps } from '../../chat/ui/MessageRows';
 import { bubbleShape, MessageBody, needsMetaLine } from '../../chat/ui/message/MessageBody';
 import { MessageMetaLine } from '../../chat/ui/message/MessageMeta';
@@ -68,20 +69,10 @@ export function MessageRow({ row, conversation }: RowProps) {
 
 function SenderAvatar({ message }: { message: Message }) {
   const { openUserProfile } = useFrame();
-  const { senderId, senderUsername, senderDisplayName, senderAvatar, senderAvatarOriginal } = message;
-  const open = () =>
-    openUserProfile({
-      id: senderId,
-      username: senderUsername,
-      displayName: senderDisplayName,
-      avatarUrl: senderAvatar,
-      avatarOriginalUrl: senderAvatarOriginal,
-      isDev: message.senderIsDev,
-      isBot: message.senderIsBot,
-    });
+  const open = () => openUserProfile(senderOf(message));
   return (
     <button type="button" className={css.avatar} aria-label={`Профиль ${nameOf(message)}`} onClick={open}>
-      <Avatar url={senderAvatar} name={nameOf(message)} frameId={message.senderFrameId} size={32} />
+      <Avatar url={message.senderAvatar} name={nameOf(message)} frameId={message.senderFrameId} size={32} />
     </button>
   );
 }

@@ -1,10 +1,10 @@
 import { useId } from 'react';
 import { MIN_NEW_PASSWORD_LENGTH } from '../../core/crypto/secrets';
 import { PasswordChangeFields, usePasswordChange } from '../../settings/account/passwordChange';
+import { SettingsForm } from '../../settings/account/SettingsForm';
 import { PrimaryBtn } from '../../widgets/kit/PrimaryBtn';
 import { Sheet } from '../../widgets/kit/Sheet';
 import { showNotice } from '../../widgets/notices/notices';
-import { SettingsForm } from './SettingsForm';
 
 export function ChangePasswordSheet({ onClose }: { onClose: () => void }) {
   const id = useId();

@@ -1,11 +1,11 @@
 import { useId } from 'react';
 import { haptic } from '../../core/native/haptic';
 import { PasswordField } from '../../settings/account/PasswordField';
+import { SettingsForm } from '../../settings/account/SettingsForm';
 import type { DevActivation } from '../../settings/developer/useDevActivation';
 import { PrimaryBtn } from '../../widgets/kit/PrimaryBtn';
 import { Sheet } from '../../widgets/kit/Sheet';
 import { showNotice } from '../../widgets/notices/notices';
-import { SettingsForm } from './SettingsForm';
 
 export function DevActivationSheet({ form, onClose }: { form: DevActivation; onClose: () => void }) {
   const id = useId();

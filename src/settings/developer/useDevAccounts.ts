@@ -4,6 +4,8 @@ import type { Phase } from '../../core/session/state';
 import { findPeople } from '../../people/findPeople';
 import { useSession } from '../../widgets/session/SessionProvider';
 
+export type DevAccounts = ReturnType<typeof useDevAccounts>;
+
 /**
  * All accounts of the server, and a filter over them. The caller decides when to load.
  * Both operations throw on failure and leave the list as it was.

@@ -1,10 +1,14 @@
 import { describe, expect, test } from 'vitest';
-import { formatCallDuration, formatDuration, formatLastSeen, formatListTime } from './times';
+import { formatCallDuration, formatDateTime, formatDuration, formatLastSeen, formatListTime } from './times';
 
 const now = new Date(2024, 2, 5, 10, 30).getTime();
 const minute = 60_000;
 const hour = 60 * minute;
 const day = 24 * hour;
+
+test('a date with its time has two digits everywhere, and a missing time is empty', () => {
+  expect([formatDateTime(new Date(2024, 2, 5, 9, 7).getTime()), formatDateTime(0)]).toEqual(['05.03, 09:07', '']);
+});
 
 test.each([
   [new Date(2024, 2, 5, 0, 5).getTime(), '00:05'],

@@ -12,6 +12,13 @@ export function formatListTime(time: number | null | undefined, now = Date.now()
   return isSameDay(date, new Date(now)) ? clockTime(date) : dayAndMonth(date);
 }
 
+/** "05.03, 09:05", or nothing without a time. */
+export function formatDateTime(time: number | null | undefined): string {
+  if (!time) return '';
+  const date = new Date(time);
+  return `${dayAndMonth(date)}, ${clockTime(date)}`;
+}
+
 /** "05:07", from one hour on "1:00:05". */
 export function formatDuration(seconds: number): string {
   const whole = Number.isFinite(seconds) ? Math.max(0, Math.floor(seconds)) : 0;

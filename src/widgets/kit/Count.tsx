@@ -5,6 +5,8 @@ import { Icon } from './Icon';
 
 interface CountProps {
   value: number;
+  /** Anything above it shows as "99+". */
+  max?: number;
   /** What is counted, read aloud after the number. */
   label?: string;
   size?: 'regular' | 'small';
@@ -14,12 +16,12 @@ interface CountProps {
 }
 
 /** A number that asks for attention. Zero shows nothing. */
-export function Count({ value, label, size = 'regular', tone = 'accent', icon }: CountProps) {
+export function Count({ value, max = Infinity, label, size = 'regular', tone = 'accent', icon }: CountProps) {
   if (value <= 0) return null;
   return (
     <span className={classes(css.count, css[size], css[tone])}>
       {icon && <Icon of={icon} size={12} />}
-      {value}
+      {value > max ? `${max}+` : value}
       {label && <span className="qel-unseen"> {label}</span>}
     </span>
   );

@@ -1,9 +1,10 @@
-import { X } from 'lucide-react';
+import { type LucideIcon, X } from 'lucide-react';
 import { type ReactNode, useId } from 'react';
 import { useBackHandler } from '../overlays/useBackHandler';
 import { useEscapeHandler } from '../overlays/useEscapeHandler';
 import { classes } from './classes';
 import css from './Dialog.module.css';
+import { Icon } from './Icon';
 import { IconButton } from './IconButton';
 import { Overlay } from './Overlay';
 import { Panel } from './Panel';
@@ -12,6 +13,7 @@ interface DialogProps {
   open: boolean;
   onClose: () => void;
   title: string;
+  icon?: LucideIcon;
   /** Read aloud instead of the title. */
   label?: string;
   /** Stays in place under the scrolling body. */
@@ -30,6 +32,7 @@ export function Dialog({ open, ...dialog }: DialogProps) {
 function OpenDialog({
   onClose,
   title,
+  icon,
   label,
   foot,
   busy,
@@ -50,6 +53,7 @@ function OpenDialog({
         className={classes(css.dialog, className)}
       >
         <header className={css.head}>
+          {icon && <Icon of={icon} className={css.icon} />}
           <h2 id={titleId}>{title}</h2>
           <IconButton icon={X} label="Закрыть" onClick={onClose} />
         </header>

@@ -22,8 +22,10 @@ interface SegmentsProps<Value> {
   onChange: (value: Value) => void;
   /** tabs: another part of the screen appears; choice: a setting changes. */
   kind?: 'tabs' | 'choice';
-  /** even: equal parts over the whole width; free: as wide as their words. */
-  fit?: 'even' | 'free';
+  /** even: equal parts over the whole width; free: as wide as their words; column: one under the other. */
+  fit?: 'even' | 'free' | 'column';
+  /** words: no track, only a stroke under the chosen part. */
+  look?: 'track' | 'words';
   /** An attribute that carries each part's value, for journeys. */
   mark?: `data-${string}`;
   disabled?: boolean;
@@ -38,11 +40,17 @@ export function Segments<Value extends string | number>({
   onChange,
   kind = 'choice',
   fit = 'even',
+  look = 'track',
   mark,
   disabled,
   className,
 }: SegmentsProps<Value>) {
-  const track = { role: kind === 'tabs' ? 'tablist' : 'radiogroup', 'aria-label': label };
+  const isColumn = fit === 'column';
+  const track = {
+    role: kind === 'tabs' ? 'tablist' : 'radiogroup',
+    'aria-label': label,
+    'aria-orientation': isColumn ? ('vertical' as const) : undefined,
+  };
   const segmentRole = (chosen: boolean) =>
     kind === 'tabs' ? { role: 'tab', 'aria-selected': chosen } : { role: 'radio', 'aria-checked': chosen };
   const stop = segments.some((segment) => segment.value === value) ? value : segments[0]?.value;
@@ -61,7 +69,7 @@ export function Segments<Value extends string | number>({
   };
 
   return (
-    <div {...track} className={classes(css.track, css[fit], className)}>
+    <div {...track} className={classes(css.track, css[fit], look === 'words' && css.words, className)}>
       {segments.map((segment) => (
         <button
           key={segment.value}
@@ -75,7 +83,7 @@ export function Segments<Value extends string | number>({
           onKeyDown={walk}
           onClick={() => onChange(segment.value)}
         >
-          {segment.icon && <Icon of={segment.icon} size={16} />}
+          {segment.icon && <Icon of={segment.icon} size={isColumn ? 20 : 16} />}
           {segment.label}
           {segment.extra}
         </button>

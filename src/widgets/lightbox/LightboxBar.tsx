@@ -13,6 +13,7 @@ interface LightboxBarProps {
   onDownload?: () => void;
   /** There is nothing to save yet. */
   isWaiting: boolean;
+  closeLabel?: string;
   onClose: () => void;
 }
 
@@ -58,7 +59,12 @@ export function LightboxBar({ position, count, fileName, zoom, onSight, ...actio
           onClick={actions.onDownload}
         />
       )}
-      <IconButton icon={X} label="Закрыть просмотр" title="Закрыть (Esc)" onClick={actions.onClose} />
+      <IconButton
+        icon={X}
+        label={actions.closeLabel ?? 'Закрыть просмотр'}
+        title="Закрыть (Esc)"
+        onClick={actions.onClose}
+      />
     </header>
   );
 }

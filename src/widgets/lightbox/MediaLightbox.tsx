@@ -35,6 +35,7 @@ interface MediaLightboxProps {
   index: number;
   onIndexChange: (index: number) => void;
   onClose: () => void;
+  closeLabel?: string;
   /** Saves the picture and says how it went. Its `url` is readable. */
   onDownload?: (item: LightboxItem) => void;
 }
@@ -55,7 +56,7 @@ interface OpenLightboxProps extends Omit<MediaLightboxProps, 'items' | 'index'> 
 /** What a click may land on without closing the viewer. */
 const CONTENT = 'header, img, button, [data-content]';
 
-function OpenLightbox({ item, position, count, onIndexChange, onClose, onDownload }: OpenLightboxProps) {
+function OpenLightbox({ item, position, count, onIndexChange, onClose, closeLabel, onDownload }: OpenLightboxProps) {
   const viewer = useRef<HTMLDivElement>(null);
   const [lastStep, setLastStep] = useState(0);
   const picture = usePictureAddress(item);
@@ -103,6 +104,7 @@ function OpenLightbox({ item, position, count, onIndexChange, onClose, onDownloa
           onSight={setSight}
           onDownload={onDownload && (() => onDownload({ ...item, url: picture.address ?? item.url }))}
           isWaiting={!picture.address}
+          closeLabel={closeLabel}
           onClose={onClose}
         />
 

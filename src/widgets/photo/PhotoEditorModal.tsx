@@ -65,7 +65,8 @@ function OpenEditor({ file, initialCaption, onCancel, onConfirm }: OpenEditorPro
   const { snapshot, edit, change, release } = editor;
   const picture = editor.picture === 'unreadable' ? null : editor.picture;
   const isUntouched = isSameEdit(snapshot, DEFAULT_SNAPSHOT);
-  useEscapeHandler(true, onCancel);
+  // A stray Escape must not discard somebody's work, nor reach what lies under the editor.
+  useEscapeHandler(true, () => isUntouched && caption === initialCaption && onCancel());
   useBackHandler(true, onCancel);
   useHeldFocus(panel);
 

@@ -223,6 +223,14 @@ describe('the photo editor', () => {
     expect(onCancel).toHaveBeenCalledOnce();
   });
 
+  it('stays open on Escape once something was changed', async () => {
+    const { onCancel } = await open(await photoWithFace());
+    await expect.element(preview).toBeVisible();
+    (page.getByRole('button', { name: 'Левый верхний угол обрезки' }).element() as HTMLElement).focus();
+    await userEvent.keyboard('{ArrowRight}{Escape}');
+    expect(onCancel).not.toHaveBeenCalled();
+  });
+
   it('crops by keyboard, one step for each held key', async () => {
     await open(await photoWithFace());
     await expect.element(preview).toBeVisible();

@@ -7,6 +7,7 @@ interface OwnVoiceParts extends Omit<MicrophoneParts, 'onLost'> {
   inputId: string;
   muted: boolean;
   deafened: boolean;
+  isMutedByDeafening: boolean;
   onError(text: string): void;
   /** The chosen microphone was missing at the start: the default one is in use. */
   onInputSubstituted(): void;
@@ -26,10 +27,10 @@ export class OwnVoice {
   #isOver = false;
 
   constructor(parts: OwnVoiceParts) {
-    const { inputId, muted, deafened } = parts;
+    const { inputId, muted, deafened, isMutedByDeafening } = parts;
     this.#parts = parts;
     this.#inputId = inputId;
-    this.#muting = { muted, deafened, isListenOnly: false, isMutedByDeafening: false };
+    this.#muting = { muted, deafened, isListenOnly: false, isMutedByDeafening };
     this.microphone = new Microphone({ ...parts, onLost: () => void this.#replaceLost() });
     this.microphone.setMuted(muted);
   }

@@ -3,7 +3,6 @@ import { type KeyboardEvent, useState } from 'react';
 import { useStore } from 'zustand';
 import { haptic } from '../../../core/native/haptic';
 import { fontFor } from '../../../widgets/format/fold';
-import { formatSize } from '../../../widgets/format/size';
 import { Button } from '../../../widgets/kit/Button';
 import { classes } from '../../../widgets/kit/classes';
 import { Icon } from '../../../widgets/kit/Icon';
@@ -16,11 +15,14 @@ import { PhotoEditorDialog } from './dialogs';
 import css from './StagedFiles.module.css';
 import { isSubmitKey } from './useComposerField';
 
+const EDIT_PHOTO = 'Редактировать фото';
+
 /** What differs between the layouts. */
 export interface StagedFilesLook {
-  /** The files stand in a column, or in a row that scrolls sideways. */
+  /** The files stand in a column, or as cards in a row that scrolls sideways. */
   direction: 'column' | 'row';
   buttonSize: 'regular' | 'small';
+  formatSize(bytes: number): string;
   sendLabel(count: number): string;
   sendMarker?: `data-qel-${string}`;
   editPhotoMarker: `data-qel-${string}`;
@@ -50,12 +52,12 @@ export function StagedFiles({ transfers, look }: { transfers: Transfers; look: S
 
   return (
     <section className={css.staged}>
-      <h3 className={css.head}>
-        Вложения к отправке ({staged.length})
+      <div className={css.head}>
+        <h3>Вложения к отправке ({staged.length})</h3>
         <Button look="plain" size="small" onClick={transfers.clearStagedAttachments}>
           Очистить все
         </Button>
-      </h3>
+      </div>
       <ul className={classes(css.files, look.direction === 'row' && css.row)}>
         {staged.map((entry) => (
           <StagedFile
@@ -98,23 +100,27 @@ interface StagedFileProps {
 }
 
 function StagedFile({ entry: { file, isImage, previewUrl }, look, onEdit, onRemove }: StagedFileProps) {
+  const editAttributes = { [look.editPhotoMarker]: 'true', title: EDIT_PHOTO, onClick: onEdit };
+  const editButton =
+    look.direction === 'row' ? (
+      <Button {...editAttributes} look="plain" size="small" icon={Pencil} className={css.edit} aria-label={EDIT_PHOTO}>
+        Редактировать
+      </Button>
+    ) : (
+      <IconButton {...editAttributes} icon={Pencil} size={look.buttonSize} label={EDIT_PHOTO} />
+    );
+
   return (
     <li className={css.file}>
       <span className={css.view}>
         {previewUrl ? <img src={previewUrl} alt="" /> : <Icon of={FileText} size={20} />}
       </span>
-      <b dir="auto">{file.name}</b>
-      <small>{formatSize(file.size)}</small>
+      <b dir="auto" title={file.name}>
+        {file.name}
+      </b>
+      <small>{look.formatSize(file.size)}</small>
       <span className={css.end}>
-        {isImage && isEditablePhoto(file) && (
-          <IconButton
-            {...{ [look.editPhotoMarker]: 'true' }}
-            icon={Pencil}
-            size={look.buttonSize}
-            label="Редактировать фото"
-            onClick={onEdit}
-          />
-        )}
+        {isImage && isEditablePhoto(file) && editButton}
         <IconButton icon={X} size={look.buttonSize} label="Убрать вложение" onClick={onRemove} />
       </span>
     </li>

@@ -16,7 +16,7 @@ interface MessageMetaProps {
 export function MessageMeta({ message: { editedAt, createdAt, isRead }, isOwn, className }: MessageMetaProps) {
   const { editedHint } = useMessagePolicy();
   return (
-    <span className={classes(css.meta, className)}>
+    <span className={classes(css.meta, isRead && css.read, className)}>
       {editedAt && (
         <span data-qel-edited-badge="true" title={editedHint?.(formatTime(editedAt))}>
           изм.

@@ -1,4 +1,4 @@
-import { Forward } from 'lucide-react';
+import { Forward, type LucideIcon } from 'lucide-react';
 import type { ReplyRef } from '../../../../protocol/records';
 import { OneLine } from '../../../widgets/format/OneLine';
 import { Icon } from '../../../widgets/kit/Icon';
@@ -18,11 +18,19 @@ export function ForwardedLine({ name, query }: { name: string; query: string }) 
   );
 }
 
+interface ReplyQuoteProps {
+  replyTo: ReplyRef;
+  /** Stands before the name. */
+  icon?: LucideIcon;
+  conversation: Conversation;
+}
+
 /** The message that this one replies to. A tap jumps there. */
-export function ReplyQuote({ replyTo, conversation }: { replyTo: ReplyRef; conversation: Conversation }) {
+export function ReplyQuote({ replyTo, icon, conversation }: ReplyQuoteProps) {
   return (
     <button type="button" className={css.quote} onClick={() => conversation.follow.jumpToMessage(replyTo.id, 'quote')}>
       <b>
+        {icon && <Icon of={icon} size={14} />}
         <OneLine text={replyTo.senderName} />
       </b>
       <span>

@@ -18,7 +18,7 @@ export function receiveMessage(
   if (!room) return unchanged(state);
 
   const isOwn = message.senderId === state.user?.id;
-  const isSeen = state.open?.roomId === room.id && isLooking(policy, moment);
+  const isSeen = state.open?.roomId === room.id && !state.open.isHidden && isLooking(policy, moment);
   const isNewest = !room.lastMessage || comparePlaces(message, room.lastMessage) >= 0;
   const updated: Room = {
     ...room,

@@ -17,7 +17,13 @@ const BEFORE_ALL = { id: '', createdAt: 0 };
 export interface OpenRoomActions
   extends Pick<
     Session,
-    'setOpenRoom' | 'reloadOpenRoom' | 'loadOlderMessages' | 'loadMessages' | 'fetchSingleMessage' | 'markAsRead'
+    | 'setOpenRoom'
+    | 'setOpenRoomHidden'
+    | 'reloadOpenRoom'
+    | 'loadOlderMessages'
+    | 'loadMessages'
+    | 'fetchSingleMessage'
+    | 'markAsRead'
   > {
   /** Loads what may have been missed, then marks it read. */
   catchUp(): Promise<void>;
@@ -57,9 +63,15 @@ export function createOpenRoomActions(core: SessionCore): OpenRoomActions {
       patchOpen(roomId, (open) => replayOnOpenRoom(merge(open, page), since, userId));
     });
 
+  const isWatched = () => {
+    const { isForeground, isFocused } = surroundings.visibility;
+    return isLooking(core.getPolicy(), { isForeground: isForeground(), isFocused: isFocused() });
+  };
+
   const markAsRead = (roomId: string) => {
-    const { user } = store.getState();
+    const { user, open } = store.getState();
     if (!channel.connected() || !user || !surroundings.visibility.isForeground()) return;
+    if (open?.roomId === roomId && open.isHidden) return;
     sendReceiptThrottled(roomId);
     const last = findRoom(store.getState(), roomId)?.lastMessage;
     void core.apply({ kind: 'messages:read', roomId, readerId: user.id, readAt: last?.createdAt ?? 0 });
@@ -111,9 +123,7 @@ export function createOpenRoomActions(core: SessionCore): OpenRoomActions {
       return;
     }
     if (!channel.connected()) loseTrack();
-    const { isForeground, isFocused } = surroundings.visibility;
-    const isSeen = isOpening || isLooking(core.getPolicy(), { isForeground: isForeground(), isFocused: isFocused() });
-    if (isSeen && store.getState().open?.roomId === roomId) markAsRead(roomId);
+    if ((isOpening || isWatched()) && store.getState().open?.roomId === roomId) markAsRead(roomId);
   };
 
   const loseTrack = () =>
@@ -135,6 +145,14 @@ export function createOpenRoomActions(core: SessionCore): OpenRoomActions {
       store.setState({ open: { roomId, messages: [], phase: 'loading', hasMore: false, loadingOlder: false } });
       channel.connected()?.emit('room:join_socket', { roomId });
       void loadNewest(roomId, { isOpening: true });
+    },
+
+    setOpenRoomHidden: (isHidden) => {
+      const { open } = store.getState();
+      if (!open || isHidden === Boolean(open.isHidden)) return;
+      store.setState({ open: { ...open, isHidden } });
+      if (isHidden) flushReceipts();
+      else if (open.phase === 'ready' && !open.missingAfter && isWatched()) markAsRead(open.roomId);
     },
 
     reloadOpenRoom: async () => {

@@ -2,8 +2,8 @@ import { MAX_MESSAGE_TEXT } from '../../../../protocol/limits';
 import type { OutgoingMessage, ReplyRef, Room } from '../../../../protocol/records';
 import { encryptPollData, encryptReply } from '../../crypto/records';
 import { encryptString, sealedLength } from '../../crypto/texts';
-import { Failure } from '../../failure';
-import type { SessionCore } from '../context';
+import { Failure, MissingKey } from '../../failure';
+import type { SessionContext, SessionCore } from '../context';
 import type { RoomKey } from '../keys/keyring';
 import type { SendTextOptions } from '../session';
 import { findRoom } from '../state';
@@ -25,8 +25,12 @@ export function refuseTooLong(text: string): void {
 export async function requireRoomKey(core: SessionCore, room: Room, keyEpoch?: number): Promise<RoomKey> {
   const roomKey = await core.keyring.roomKey(room, keyEpoch);
   if (roomKey) return roomKey;
-  const { texts } = core.getPolicy();
-  throw new Failure(core.store.getState().user?.isDev ? texts.missingKeyForDevelopers : texts.missingKey);
+  throw missingKeyFailure(core);
+}
+
+export function missingKeyFailure({ store, getPolicy }: SessionContext): MissingKey {
+  const { texts } = getPolicy();
+  return new MissingKey(store.getState().user?.isDev ? texts.missingKeyForDevelopers : texts.missingKey);
 }
 
 type SealedFields = Pick<OutgoingMessage, 'text' | 'replyTo' | 'forwardedFrom' | 'pollData' | 'keyEpoch'>;

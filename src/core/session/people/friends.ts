@@ -57,23 +57,24 @@ export function createFriendActions(core: SessionCore, readRoom: (wire: WireRoom
     friendRequest: async (target) => {
       const { message } = await apiFetch('/api/friends/request', { userId: ownId(), ...target });
       void loadFriends();
-      return readText(message) || 'Запрос отправлен';
+      return readText(message) || core.getPolicy().texts.friendRequestSent;
     },
     friendRespond: async (friendshipId, action) => {
       await apiFetch('/api/friends/respond', { userId: ownId(), friendshipId, action });
-      void loadFriends();
+      await loadFriends();
     },
 
-    search: async (query) => {
+    search: async (query, signal) => {
       const parameters = new URLSearchParams({ q: query, userId: ownId() });
-      const found = await apiFetch(`/api/search?${parameters}`);
+      const found = await apiFetch(`/api/search?${parameters}`, undefined, 'GET', signal);
       const { rooms } = store.getState();
       const foundRooms = normalizeRooms(found.rooms, rooms);
       const isFound = (room: Room) => foundRooms.some(({ id }) => id === room.id) || matches(room, query);
       // The listed record is readable and current, the server's is neither.
       const unlisted = foundRooms.filter((wire) => !rooms.some(({ id }) => id === wire.id));
+      const results = [...rooms.filter(isFound), ...(await Promise.all(unlisted.map(readRoom)))];
       return {
-        rooms: [...rooms.filter(isFound), ...(await Promise.all(unlisted.map(readRoom)))],
+        rooms: core.getPolicy().searchOrder === 'server' ? putFirst(foundRooms, results) : results,
         users: normalizeUsers(found.users),
       };
     },
@@ -88,6 +89,13 @@ export function createFriendActions(core: SessionCore, readRoom: (wire: WireRoom
       }
     },
   };
+}
+
+/** The rooms named in `leading` come first, in its order; the others keep theirs. */
+function putFirst(leading: readonly { id: string }[], rooms: readonly Room[]): Room[] {
+  const places = new Map(leading.map(({ id }, place) => [id, place]));
+  const placeOf = ({ id }: Room) => places.get(id) ?? leading.length;
+  return [...rooms].sort((one, other) => placeOf(one) - placeOf(other));
 }
 
 function matches({ type, displayName, name }: Room, query: string): boolean {

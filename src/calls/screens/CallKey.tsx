@@ -10,8 +10,8 @@ interface CallKeyProps extends Omit<ComponentProps<'button'>, 'children' | 'onCl
   label: string;
   /** Text under a smaller icon. */
   caption?: string;
-  /** run: something is on; off: something is silenced; record: it is being recorded; leave: ends the call. */
-  tone?: 'run' | 'off' | 'record' | 'leave';
+  /** run, live: something is on; off, warn: something is silenced; record: it is being recorded; leave: ends the call. */
+  tone?: 'run' | 'live' | 'off' | 'warn' | 'record' | 'leave';
   hapticMs?: number;
   onClick: () => void;
 }

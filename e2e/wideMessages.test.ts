@@ -1,0 +1,202 @@
+import type { Locator, Page } from 'playwright';
+import { afterAll, beforeAll, describe, expect, test } from 'vitest';
+import * as phone from './testing/compact';
+import { button, sees, seesToast } from './testing/page';
+import { openTown, PASSWORD, signIn, type Town } from './testing/people';
+import { befriend, type Person, register } from './testing/session/person';
+import { chooseForMessage, message, messageField, messages, openChat, room, send } from './testing/wide';
+
+let town: Town;
+/** On a desktop. */
+let anna: Page;
+/** On a phone. */
+let boris: Page;
+/** Boris once more, without a screen: he prepares the rooms. */
+let writer: Person;
+let archiveId: string;
+
+beforeAll(async () => {
+  town = await openTown();
+  const arrive = (username: string, displayName: string) =>
+    register(town.server, username, { displayName, password: PASSWORD });
+  let friend: Person;
+  [anna, boris, friend, writer] = await Promise.all([
+    town.desktop(),
+    town.phone(),
+    arrive('anna', 'Анна'),
+    arrive('boris', 'Борис'),
+  ]);
+  await befriend(friend, writer);
+  const create = async (name: string) => (await writer.session.createRoom(name, 'text', [friend.id])).room.id;
+  for (const name of ['Поход', 'Кухня', 'Склад']) await create(name);
+  archiveId = await create('Архив');
+  friend.close();
+  await Promise.all([signIn(anna, 'anna'), signIn(boris, 'boris')]);
+});
+afterAll(async () => {
+  writer?.close();
+  await town?.close();
+});
+
+const hasFocus = (target: Locator) => target.and(target.page().locator(':focus'));
+
+/** Presses the key until the target has the focus. Many presses are a fault too. */
+async function reach(target: Locator, key: string, atMost = 10): Promise<void> {
+  for (let presses = 0; presses < atMost && (await hasFocus(target).count()) === 0; presses += 1) {
+    await target.page().keyboard.press(key);
+  }
+  expect(await hasFocus(target).count(), `${target} within ${atMost} × ${key}`).toBe(1);
+}
+
+async function pressByKeys(target: Locator, key = 'Tab'): Promise<void> {
+  await target.waitFor();
+  await reach(target, key);
+  await target.page().keyboard.press('Enter');
+}
+
+const withMouse = {
+  way: 'the mouse',
+  choose: (text: string, action: string) => chooseForMessage(anna, text, action),
+  press: (target: Locator) => target.click(),
+};
+const withKeys = {
+  way: 'the keyboard alone',
+  choose: async (text: string, action: string) => {
+    await reach(message(anna, text), 'Shift+Tab');
+    await pressByKeys(button(message(anna, text), action), 'ArrowRight');
+  },
+  press: pressByKeys,
+};
+
+describe.each([
+  { ...withMouse, first: 'Выезд в шесть', second: 'Выезд в семь' },
+  { ...withKeys, first: 'Сбор у кассы', second: 'Сбор у входа' },
+])('with $way, the other side sees at once', ({ choose, press, first, second }) => {
+  test('a reaction', async () => {
+    await Promise.all([openChat(anna, 'Поход'), phone.openChat(boris, 'Поход')]);
+    await send(anna, first);
+    await choose(first, 'Поставить реакцию');
+    await press(anna.locator('[data-qel-reaction-option="👍"]'));
+    await phone.message(boris, first).locator('[data-qel-reaction-pill="👍"]').waitFor();
+  });
+
+  test('an edit', async () => {
+    await choose(first, 'Редактировать сообщение');
+    await hasFocus(messageField(anna)).waitFor();
+    await anna.keyboard.press('Control+A');
+    await anna.keyboard.insertText(second);
+    await anna.keyboard.press('Enter');
+    await phone.message(boris, second).getByText('изм.').waitFor();
+    await message(anna, second).getByText('изм.').waitFor();
+  });
+
+  test('a pin', async () => {
+    await choose(second, 'Закрепить сообщение');
+    await boris.locator('[data-qel-m-pinned-banner]').getByText(second).waitFor();
+    await button(message(anna, second), 'Открепить сообщение').waitFor();
+  });
+
+  test('a deletion, and copies in two other chats', async () => {
+    await choose(second, 'Переслать');
+    for (const name of ['Кухня', 'Склад']) await press(anna.getByRole('checkbox', { name }));
+    await press(button(anna, 'Переслать (2)'));
+    await seesToast(anna, 'Сообщение переслано в чаты: 2');
+    await anna.getByRole('dialog').waitFor({ state: 'detached' });
+
+    await choose(second, 'Удалить сообщение');
+    await sees(anna, 'Сообщение будет безвозвратно удалено для всех участников чата.');
+    await press(button(anna, 'Удалить'));
+    await phone.message(boris, second).waitFor({ state: 'detached' });
+    await sees(anna, 'Сообщений пока нет. Напишите первым!');
+
+    await button(boris, 'Назад').tap();
+    for (const name of ['Кухня', 'Склад']) await phone.room(boris, name).getByText(second).waitFor();
+  });
+});
+
+describe('a chat of 120 messages', () => {
+  const line = (number: number) => message(anna, `Запись ${number}.`);
+  const topOf = async (row: Locator) => (await row.boundingBox())?.y ?? Number.NaN;
+  const rowCount = () => messages(anna).locator('[id^=msg-]').count();
+
+  beforeAll(async () => {
+    for (let number = 1; number <= 120; number += 1) {
+      await writer.session.sendText(archiveId, `Запись ${number}.${number % 50 === 10 ? ' Маяк' : ''}`);
+    }
+  });
+
+  test('is not called empty when its first page fails', async () => {
+    await anna.route(/\/messages\?/, (route) => route.abort());
+    await room(anna, 'Запись 120.').click();
+    await sees(anna, 'Не удалось загрузить сообщения');
+    expect(await anna.getByText('Сообщений пока нет').count()).toBe(0);
+    await anna.unrouteAll();
+    await button(anna, 'Повторить').click();
+    await line(120).waitFor();
+  });
+
+  test('loads older ones without a jump', async () => {
+    let release = () => {};
+    const held = new Promise<void>((resolve) => {
+      release = resolve;
+    });
+    await anna.route(/\/messages\?.*before/, (route) => held.then(() => route.continue()), { times: 1 });
+    await messages(anna).evaluate((list) => list.scrollTo(0, 0));
+    await sees(anna, 'Загрузка ранних сообщений...');
+    const before = await topOf(line(75));
+    release();
+    await line(21).waitFor();
+    await expect.poll(() => topOf(line(75))).toBeCloseTo(before, 0);
+    expect(await rowCount()).toBe(100);
+  });
+
+  test('is entered, walked and left with a few keys', async () => {
+    await button(anna, 'Прокрутить вниз').focus();
+    await anna.keyboard.press('Shift+Tab');
+    await anna.keyboard.press('End');
+    await reach(line(118), 'ArrowUp', 2);
+    await anna.keyboard.press('Home');
+    await line(1).waitFor();
+    await hasFocus(line(21)).waitFor();
+    await reach(messageField(anna), 'Tab', 12);
+  });
+
+  test('is searched from the newest hit to the oldest', async () => {
+    const isCurrent = async (number: number, position: string) => {
+      await sees(anna, position);
+      await line(number).and(anna.locator('[data-ring="current hit"]')).locator('mark').waitFor();
+      const isInSight = async () => (await topOf(line(number))) > 100 && (await topOf(line(number))) < 700;
+      await expect.poll(isInSight, { timeout: 20_000 }).toBe(true);
+    };
+    const before = await topOf(line(21));
+    await anna.keyboard.press('Control+F');
+    await hasFocus(anna.getByRole('search').getByRole('textbox')).waitFor();
+    // The search bar takes its room from the top of the list and pushes nothing down.
+    await expect.poll(() => topOf(line(21)), { timeout: 20_000 }).toBeCloseTo(before, 0);
+    await anna.keyboard.insertText('маяк');
+    await isCurrent(110, '3/3');
+    await anna.keyboard.press('Shift+Enter');
+    await isCurrent(60, '2/3');
+    await anna.keyboard.press('Shift+Enter');
+    await isCurrent(10, '1/3');
+    await reach(line(10), 'Tab');
+
+    const react = button(line(10), 'Поставить реакцию');
+    await pressByKeys(react, 'ArrowRight');
+    await hasFocus(anna.getByRole('dialog', { name: 'Реакции' })).waitFor();
+    await anna.keyboard.press('Escape');
+    await hasFocus(react).waitFor();
+    await sees(anna, '1/3');
+    await anna.keyboard.press('Escape');
+    await messages(anna).locator('mark').first().waitFor({ state: 'detached' });
+  });
+
+  test('keeps the focus in the list when its message is deleted', async () => {
+    await send(anna, 'Лишнее');
+    await button(anna, 'Прокрутить вниз').waitFor({ state: 'detached' });
+    await expect.poll(() => topOf(message(anna, 'Лишнее')), { timeout: 20_000 }).toBeLessThan(700);
+    await withKeys.choose('Лишнее', 'Удалить сообщение');
+    await pressByKeys(button(anna, 'Удалить'));
+    await hasFocus(line(120)).waitFor();
+  });
+});

@@ -1,0 +1,190 @@
+import type { Locator, Page } from 'playwright';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import * as phone from './testing/compact';
+import { button, sees, seesToast } from './testing/page';
+import { openTown, register, type Town } from './testing/people';
+import { type Person, register as registerSession } from './testing/session/person';
+import { acceptFriendship, createRoom, message, room, searchField, section, sidebar } from './testing/wide';
+
+let town: Town;
+let anna: Page;
+/** On a phone. */
+let boris: Page;
+/** She has no screen. */
+let vera: Person;
+
+beforeAll(async () => {
+  town = await openTown();
+  [anna, boris, vera] = await Promise.all([
+    town.desktop(),
+    town.phone(),
+    registerSession(town.server, 'vera', { displayName: 'Вера' }),
+  ]);
+  await Promise.all([
+    register(anna, 'anna', { displayName: 'Анна' }),
+    register(boris, 'boris', { displayName: 'Борис' }),
+  ]);
+});
+afterAll(async () => {
+  vera?.close();
+  await town?.close();
+});
+
+/** Reaches the control with the Tab key alone. */
+async function tabTo(target: Locator): Promise<void> {
+  await target.waitFor({ state: 'attached' });
+  for (let presses = 0; presses < 80; presses += 1) {
+    if (await target.evaluate((element) => element === document.activeElement)) return;
+    await target.page().keyboard.press('Tab');
+  }
+  throw new Error(`Tab never reaches ${target}`);
+}
+
+async function pressByKeys(target: Locator, key = 'Enter'): Promise<void> {
+  await tabTo(target);
+  await target.page().keyboard.press(key);
+}
+
+const dialog = (name: string) => anna.getByRole('dialog', { name });
+const friend = (username: string) =>
+  sidebar(anna)
+    .getByRole('listitem')
+    .filter({ hasText: `@${username}` });
+const refusal = (error: string) => ({ status: 503, json: { error } });
+
+test('by keyboard alone: a stranger is found and written to, and the row shows the ticks', async () => {
+  await sees(anna, 'У вас пока нет активных чатов');
+  await tabTo(searchField(anna));
+  await anna.keyboard.type('@borisx');
+  await sees(anna, 'По запросу «@borisx» ничего не найдено');
+  await anna.keyboard.press('Backspace');
+  await pressByKeys(button(sidebar(anna), 'Написать'));
+  await room(anna, 'Борис').waitFor();
+  expect(await searchField(anna).inputValue()).toBe('');
+
+  await tabTo(anna.getByPlaceholder('Сообщение...'));
+  await anna.keyboard.type('Привет');
+  await anna.keyboard.press('Enter');
+  await room(anna, /Борис✓ .*Привет/).waitFor();
+  await phone.room(boris, /Привет1 непрочитанное/).tap();
+  await room(anna, /Борис✓✓ /).waitFor();
+});
+
+test('unread messages count in the row and on the tab until the chat is opened', async () => {
+  await pressByKeys(button(sidebar(anna), 'Избранное'));
+  await room(anna, 'Избранное').and(anna.locator('[aria-current]')).waitFor();
+  expect(await button(anna, 'Покинуть группу').count()).toBe(0);
+
+  await phone.send(boris, 'Кто это?');
+  await phone.send(boris, 'А, узнал');
+  await room(anna, /А, узнал2 непрочитанных/).waitFor();
+  expect(await section(anna, 'chats').textContent()).toBe('Чаты2');
+
+  // The row's own button asks its question and leaves the chat unread.
+  await pressByKeys(button(sidebar(anna), 'Удалить диалог'));
+  await sees(anna, 'Удалить диалог с «Борис»?');
+  await anna.keyboard.press('Escape');
+  expect(await section(anna, 'chats').textContent()).toBe('Чаты2');
+
+  await pressByKeys(room(anna, 'Борис'), 'Space');
+  await message(anna, 'А, узнал').waitFor();
+  await section(anna, 'chats')
+    .filter({ hasText: /^Чаты$/ })
+    .waitFor();
+  await button(boris, 'Назад').tap();
+});
+
+test('by keyboard alone: a friend is asked for, and invited into a new group', async () => {
+  const username = anna.getByPlaceholder('username друга');
+  await pressByKeys(section(anna, 'chats'), 'ArrowRight');
+  await tabTo(username);
+  await anna.keyboard.type('borisx');
+  await anna.keyboard.press('Enter');
+  await sidebar(anna)
+    .getByText(/не найден/)
+    .waitFor();
+  await anna.keyboard.press('Backspace');
+  await pressByKeys(button(anna, 'Запрос'));
+  await sees(anna, '@boris • Ожидание');
+  expect(await username.inputValue()).toBe('');
+  await phone.acceptFriendship(boris, 'anna');
+  await sees(anna, '@boris • В сети');
+
+  await pressByKeys(button(anna, 'Создать новую группу или голосовой канал'));
+  await dialog('Создать группу или канал').waitFor();
+  await anna.keyboard.type('Поход');
+  await pressByKeys(anna.getByRole('checkbox', { name: 'Борис' }), 'Space');
+
+  // The room opens while the invitation is still on its way.
+  let release = () => {};
+  const held = new Promise<void>((resolve) => {
+    release = resolve;
+  });
+  await anna.route('**/invite', (route) => held.then(() => route.continue()), { times: 1 });
+  await pressByKeys(button(anna, 'Создать группу'));
+  await dialog('Создать группу или канал').waitFor({ state: 'detached' });
+  await anna.getByRole('main').getByText('Поход').first().waitFor();
+  release();
+  await sees(anna, 'В «Поход» приглашено друзей: 1');
+  await phone.openChat(boris, 'Поход');
+  await phone.send(boris, 'Я с вами');
+  await message(anna, 'Я с вами').waitFor();
+});
+
+test('a refused invitation says why and keeps its dialog', async () => {
+  await vera.session.friendRequest({ targetUsername: 'anna' });
+  await section(anna, 'friends').filter({ hasText: 'Друзья1' }).waitFor();
+  await acceptFriendship(anna, 'vera');
+
+  const invite = button(dialog('Пригласить @vera в беседу'), /Пригласить$/);
+  await button(friend('vera'), 'В беседу').click();
+  expect(await invite.allTextContents()).toEqual(['ПоходБеседаПригласить']);
+  await anna.route('**/invite', (route) => route.fulfill(refusal('Сервер занят')), { times: 1 });
+  await invite.click();
+  await seesToast(anna, 'Сервер занят');
+  await invite.click();
+  await sees(anna, 'Друг @vera добавлен в беседу «Поход»!');
+  await vera.findsRoom('Поход');
+});
+
+test('a refused creation keeps what was entered, and a failed invitation is named', async () => {
+  await anna.route('**/api/rooms/create', (route) => route.fulfill(refusal('Слишком много бесед')), { times: 1 });
+  await anna.route('**/invite', (route) => route.fulfill(refusal('Сервер занят')), { times: 1 });
+  await button(anna, 'Создать новую группу или голосовой канал').click();
+  await anna.getByLabel('Название группы').fill('Сборы');
+  await anna.getByRole('checkbox', { name: 'Вера' }).check();
+  await button(anna, 'Создать группу').click();
+  await seesToast(anna, 'Слишком много бесед');
+  await button(anna, 'Создать группу').click();
+  await seesToast(anna, 'Не удалось пригласить в «Сборы»: Вера');
+});
+
+test("the search shows the server's rooms first, and opens one from any section and filter", async () => {
+  const { id } = await vera.findsRoom('Поход');
+  await createRoom(anna, 'Поход: связь', { voice: true });
+  await section(anna, 'chats').click();
+  await anna.getByRole('tab', { name: 'ЛС' }).click();
+  await section(anna, 'friends').click();
+
+  await anna.route('**/api/search?*', (route) => route.fulfill({ json: { rooms: [{ id, type: 'text' }] } }));
+  await searchField(anna).fill('поход');
+  const found = button(sidebar(anna), /Открыть$/);
+  await found.first().waitFor();
+  expect(await found.allTextContents()).toEqual(['ПоходТекстовая группаОткрыть', 'Поход: связьГолосовой каналОткрыть']);
+  await found.first().click();
+  await room(anna, 'Я с вами').and(anna.locator('[aria-current]')).waitFor();
+  expect(await searchField(anna).inputValue()).toBe('');
+});
+
+test('a friend is removed after a question', async () => {
+  await section(anna, 'friends').click();
+  await anna.getByPlaceholder('Поиск среди друзей...').fill('ВЕР');
+  await friend('boris').waitFor({ state: 'detached' });
+  await pressByKeys(button(friend('vera'), 'Удалить из друзей'));
+  await sees(anna, 'Удалить @vera из друзей?');
+  await button(anna, 'Удалить').click();
+  await seesToast(anna, '@vera удалён из друзей');
+  await sees(anna, 'По запросу «ВЕР» друзья не найдены');
+  await button(anna, 'Очистить фильтр друзей').click();
+  await friend('boris').waitFor();
+});

@@ -1,0 +1,38 @@
+import { useEffect, useState } from 'react';
+import { prepareCalls, voice } from '../calls/session/voice';
+import { lazyComponent, useLazyComponent } from '../chat/ui/composer/lazyComponent';
+import { useSession } from '../widgets/session/SessionProvider';
+import { Columns } from './Columns';
+import { Confirmation } from './Confirmation';
+import { createFrame, FrameProvider, useFrame, useNavigation } from './frame';
+import { useWindowEvents } from './useWindowEvents';
+
+const profileModal = lazyComponent(
+  async () => (await import('./profile/DesktopUserProfileModal')).DesktopUserProfileModal,
+);
+
+/** What somebody who is signed in sees. The frame ends with it, so the next person finds nothing open. */
+export default function Messenger() {
+  const session = useSession();
+  const [frame] = useState(() => createFrame(session, voice));
+
+  useEffect(() => frame.follow(), [frame]);
+  useEffect(prepareCalls, []);
+  useWindowEvents(frame);
+
+  return (
+    <FrameProvider frame={frame}>
+      <Columns />
+      <UserProfile />
+      <Confirmation />
+    </FrameProvider>
+  );
+}
+
+function UserProfile() {
+  const { go } = useFrame();
+  const user = useNavigation((state) => state.profileUser);
+  const close = () => go({ kind: 'hideUser' });
+  const Modal = useLazyComponent(profileModal, user !== null, close);
+  return user && Modal && <Modal key={user.id} user={user} onClose={close} />;
+}

@@ -1,0 +1,83 @@
+import { Mic, Radio, SlidersHorizontal } from 'lucide-react';
+import type { Ref } from 'react';
+import type { Room } from '../../../protocol/records';
+import type { ShownMicrophoneTest } from '../../calls/audioSettings/useMicrophoneTest';
+import type { VoiceLinkStats } from '../../calls/manager/link/statistics';
+import { LinkQuality } from '../../calls/screens/LinkQuality';
+import { useSecondsSince } from '../../calls/screens/useSecondsSince';
+import { useVoice } from '../../calls/session/useVoice';
+import { formatCallDuration } from '../../widgets/format/times';
+import { classes } from '../../widgets/kit/classes';
+import { Icon } from '../../widgets/kit/Icon';
+import css from './CallHeader.module.css';
+
+interface CallHeaderProps {
+  room: Room;
+  micTest: ShownMicrophoneTest;
+  devicesButton: Ref<HTMLButtonElement>;
+  isPanelOpen: boolean;
+  onTogglePanel: () => void;
+}
+
+export function CallHeader({ room, micTest, devicesButton, isPanelOpen, onTogglePanel }: CallHeaderProps) {
+  const joined = useVoice((state) => state.joined);
+  const reconnecting = useVoice((state) => state.reconnecting);
+
+  return (
+    <div className={css.header}>
+      <Icon of={Radio} size={20} className={classes(css.sign, joined && css.onAir)} />
+      {/* The room's header, just above, shows the same to the eye. */}
+      <h2 className="qel-unseen">{room.displayName}, Голосовой канал</h2>
+      {joined && <Timer />}
+      <p className={css.status}>
+        <span>Участников в голосе: {room.voiceParticipants.length}</span>
+        {reconnecting ? (
+          <span className={css.away}>Подключение...</span>
+        ) : (
+          <LinkQuality formatFigures={formatFigures} />
+        )}
+      </p>
+      <button
+        type="button"
+        className={css.toggle}
+        title="Услышать собственный микрофон (тест до или во время звонка)"
+        aria-pressed={micTest.isOn}
+        data-qel-voice-mic-test-top="true"
+        onClick={micTest.onToggle}
+      >
+        <Icon of={Mic} size={16} />
+        {micTest.isOn ? 'Тест микрофона: ВКЛ' : 'Тест микрофона'}
+      </button>
+      <button
+        ref={devicesButton}
+        type="button"
+        className={css.toggle}
+        title="Выбор микрофона и устройства вывода звука (наушники/колонки)"
+        aria-label="Устройства звука"
+        aria-expanded={isPanelOpen}
+        onClick={onTogglePanel}
+      >
+        <Icon of={SlidersHorizontal} size={16} />
+        Устройства звука
+      </button>
+    </div>
+  );
+}
+
+function Timer() {
+  const seconds = useSecondsSince(useVoice((state) => state.startedAt));
+  return (
+    <time className={css.timer} data-qel-call-timer="true">
+      {formatCallDuration(seconds)}
+    </time>
+  );
+}
+
+function formatFigures({ bitrateKbps, rttMs, packetLossPct }: VoiceLinkStats): string {
+  const figures = [
+    `Opus ${bitrateKbps} кбит/с`,
+    rttMs !== null && `${rttMs} мс`,
+    packetLossPct > 0 && `потери ${packetLossPct}%`,
+  ];
+  return figures.filter(Boolean).join(' • ');
+}

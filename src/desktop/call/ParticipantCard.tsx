@@ -1,0 +1,78 @@
+import { Bot, type LucideIcon, Mic, MicOff, VolumeX } from 'lucide-react';
+import type { VoiceParticipant } from '../../../protocol/calls';
+import { PersonVolume } from '../../calls/screens/PersonVolume';
+import { nameOf, userOf } from '../../calls/screens/participants';
+import { FramedAvatar } from '../../widgets/avatar/FramedAvatar';
+import { classes } from '../../widgets/kit/classes';
+import { Icon } from '../../widgets/kit/Icon';
+import { Tag } from '../../widgets/kit/Tag';
+import { useSessionState } from '../../widgets/session/SessionProvider';
+import { useFrame } from '../frame';
+import css from './ParticipantCard.module.css';
+
+export function ParticipantCard({ participant }: { participant: VoiceParticipant }) {
+  const { openUserProfile } = useFrame();
+  const isOwn = useSessionState(({ user }) => user?.id) === participant.userId;
+  const { muted, deafened, avatarUrl, frameId } = participant;
+  const isBot = participant.isBot || participant.socketId.startsWith('bot:');
+  const isSpeaking = participant.speaking && !muted;
+  const name = nameOf(participant);
+
+  const face = (
+    <FramedAvatar url={avatarUrl} name={name} size={80} frameId={frameId} speaking={isSpeaking} glow={isSpeaking} />
+  );
+
+  return (
+    <article
+      className={classes(css.card, isSpeaking && css.speaking)}
+      data-qel-voice-participant-bot={isBot ? 'true' : undefined}
+    >
+      <div className={css.face}>
+        {isBot ? (
+          face
+        ) : (
+          <button
+            type="button"
+            title="Открыть профиль"
+            aria-label={`Открыть профиль ${name}`}
+            onClick={() => openUserProfile(userOf(participant))}
+          >
+            {face}
+          </button>
+        )}
+        <span className={css.badges}>
+          {isBot && <Badge icon={Bot} title="AI-собеседник" className={css.bot} />}
+          {deafened && <Badge icon={VolumeX} title="Звук выключен" className={css.deafened} />}
+          {muted && <Badge icon={MicOff} title="Микрофон выключен" className={css.muted} />}
+          {isSpeaking && <Badge icon={Mic} title="Говорит" className={css.speaks} />}
+        </span>
+      </div>
+      <h3 className={css.name}>
+        <span dir="auto" title={name}>
+          {name}
+        </span>
+        {isBot && <Tag>AI</Tag>}
+      </h3>
+      <p className={css.line}>{isBot ? describeBot(participant) : `@${participant.username}`}</p>
+      {participant.noiseSuppression && <span className={css.chip}>Шумодав</span>}
+      {!isOwn && (
+        <div className={css.volume}>
+          <PersonVolume userId={participant.userId} name={name} title={`Громкость ${name}`} />
+        </div>
+      )}
+    </article>
+  );
+}
+
+function Badge({ icon, title, className }: { icon: LucideIcon; title: string; className?: string }) {
+  return (
+    <span role="img" className={classes(css.badge, className)} title={title}>
+      <Icon of={icon} size={12} />
+    </span>
+  );
+}
+
+function describeBot({ botStatus }: VoiceParticipant): string {
+  if (botStatus === 'speaking') return 'Говорит...';
+  return botStatus === 'thinking' ? 'Думает...' : 'Слушает';
+}

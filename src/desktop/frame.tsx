@@ -1,0 +1,155 @@
+import { createContext, type ReactNode, useContext } from 'react';
+import { useStore } from 'zustand';
+import { createStore, type StoreApi } from 'zustand/vanilla';
+import type { VoiceEngine } from '../calls/session/VoiceEngine';
+import type { Session } from '../core/session/session';
+import { findRoom } from '../core/session/state';
+import type { KnownUser } from '../people/completeUser';
+import { createRoomOpener } from '../rooms/roomOpener';
+import { createRoomSearch, type RoomSearch } from '../rooms/roomSearch';
+import type { NoticeTone } from '../widgets/notices/notices';
+import { showNotice } from '../widgets/notices/notices';
+import { atStart, type Navigation, navigate, type Step, showsCallView } from './navigation';
+
+const SEARCH_DEBOUNCE_MS = 180;
+
+export interface SidebarNotice {
+  text: string;
+  tone: NoticeTone;
+}
+
+/** A question before something that can't be undone. */
+export interface ConfirmRequest {
+  title: string;
+  description: string;
+  confirmLabel: string;
+  cancelLabel?: string;
+  /** Reports its own failure. The dialog is busy while it runs, and closes when it ends. */
+  onConfirm(): unknown;
+}
+
+/** What any screen of the wide layout may ask of the frame around it. */
+export interface Frame {
+  readonly navigation: StoreApi<Navigation>;
+  readonly confirmation: StoreApi<ConfirmRequest | null>;
+  /** The line under the sidebar's tabs. Each is a new object, so the same text twice counts as two. */
+  readonly sidebarNotice: StoreApi<SidebarNotice | null>;
+  /** The sidebar's search. Opening a direct chat ends it, from wherever that happens. */
+  readonly search: RoomSearch;
+  go(step: Step): void;
+  /** Opens the room in the section of chats. Waits for a room that is not listed yet. */
+  openRoomById(roomId: string): void;
+  /** Opens the chat with a user, and creates it first if there is none. Never rejects. */
+  openDirectChat(userId: string): Promise<void>;
+  openSavedRoom(): Promise<void>;
+  /** Opens what a clicked notification is about: its room, or the friends for a request. */
+  openNotification(roomId: string, details: { type?: string }): void;
+  /** Shows the room's call view and joins its call, leaving any other. */
+  joinCall(roomId: string): void;
+  /** Shows the user's profile at once with the given fields, and fetches the rest. */
+  openUserProfile(user: KnownUser): void;
+  confirm(request: ConfirmRequest): void;
+  showSidebarNotice(text: string, tone?: NoticeTone): void;
+  /** Keeps the navigation in step with the session and the call. Returns the unsubscribe. */
+  follow(): () => void;
+}
+
+export function createFrame(session: Session, voice: Pick<VoiceEngine, 'store' | 'join'>): Frame {
+  // The chat that the compact layout was showing when the window became wide.
+  const { open } = session.store.getState();
+  const navigation = createStore(() => (open ? navigate(atStart, { kind: 'openRoom', roomId: open.roomId }) : atStart));
+  const confirmation = createStore<ConfirmRequest | null>(() => null);
+  const sidebarNotice = createStore<SidebarNotice | null>(() => null);
+  const search = createRoomSearch(session, SEARCH_DEBOUNCE_MS);
+  const go = (step: Step) => navigation.setState(navigate(navigation.getState(), step), true);
+  const opener = createRoomOpener(session, {
+    getLocation: () => navigation.getState().openRoomId,
+    directChatFailed: 'Не удалось открыть диалог',
+    savedRoomFailed: {
+      refused: 'Не удалось открыть «Избранное»',
+      unreachable: 'Ошибка сети при открытии «Избранного»',
+    },
+  });
+
+  /** The call view stays open and shows the reason. Anywhere else only a banner would vanish, without a word. */
+  function reportFailedJoin(roomId: string, reason: string): void {
+    const room = findRoom(session.store.getState(), roomId);
+    const now = navigation.getState();
+    const isShown = room && now.paneOpen && now.openRoomId === roomId && showsCallView(now, room, null);
+    if (!isShown) showNotice(reason, 'error');
+  }
+
+  return {
+    navigation,
+    confirmation,
+    sidebarNotice,
+    search,
+    go,
+    openRoomById: (roomId) => opener.openRoomById(roomId, () => go({ kind: 'openRoom', roomId, section: 'chats' })),
+    openDirectChat: (userId) =>
+      opener.openDirectChat(userId, ({ id }) => {
+        search.setQuery('');
+        go({ kind: 'openRoom', roomId: id, section: 'chats', filter: 'all' });
+      }),
+    openSavedRoom: async () => {
+      const listed = session.store.getState().rooms.find(({ type }) => type === 'saved');
+      if (listed) return go({ kind: 'openRoom', roomId: listed.id, section: 'chats' });
+      await opener.openSavedRoom(({ id }) => go({ kind: 'openRoom', roomId: id, section: 'chats', filter: 'all' }));
+    },
+    openNotification: (roomId, { type }) => {
+      if (roomId) {
+        opener.openRoomById(roomId, () => {
+          go({ kind: 'openRoom', roomId, section: 'chats' });
+          go({ kind: 'collapseCall' });
+        });
+      } else if (type === 'friend') {
+        go({ kind: 'closeRoom' });
+        go({ kind: 'showSection', section: 'friends' });
+      }
+    },
+    joinCall: (roomId) => {
+      void voice.join(roomId);
+      go({ kind: 'expandCall', roomId });
+    },
+    openUserProfile: (user) => {
+      go({ kind: 'showUser', user });
+      if (user.id === session.store.getState().user?.id) return;
+      void session.fetchUser(user.id).then((loaded) => loaded && go({ kind: 'userLoaded', user: loaded }));
+    },
+    confirm: (request) => confirmation.setState(request, true),
+    showSidebarNotice: (text, tone = 'success') => sidebarNotice.setState({ text, tone }, true),
+    follow: () => {
+      const subscriptions = [
+        session.store.subscribe((now, before) => {
+          const { openRoomId } = navigation.getState();
+          if (now.rooms !== before.rooms && openRoomId && !findRoom(now, openRoomId)) go({ kind: 'closeRoom' });
+        }),
+        opener.watchRooms(),
+        voice.store.subscribe((now, { roomId }) => {
+          if (!roomId || now.roomId === roomId) return;
+          if (now.failedRoomId === roomId) reportFailedJoin(roomId, now.micError ?? '');
+          else go({ kind: 'callEnded', roomId });
+        }),
+      ];
+      return () => {
+        for (const unsubscribe of subscriptions) unsubscribe();
+      };
+    },
+  };
+}
+
+const FrameContext = createContext<Frame | null>(null);
+
+export function FrameProvider({ frame, children }: { frame: Frame; children: ReactNode }) {
+  return <FrameContext value={frame}>{children}</FrameContext>;
+}
+
+export function useFrame(): Frame {
+  const frame = useContext(FrameContext);
+  if (!frame) throw new Error('useFrame outside of FrameProvider');
+  return frame;
+}
+
+export function useNavigation<Slice>(select: (state: Navigation) => Slice): Slice {
+  return useStore(useFrame().navigation, select);
+}

@@ -1,0 +1,127 @@
+import { type Dispatch, type FormEvent, type SetStateAction, useId, useState } from 'react';
+import type { User } from '../../../protocol/records';
+import { filterPeople } from '../../people/findPeople';
+import { Button } from '../../widgets/kit/Button';
+import { ErrorLine } from '../../widgets/kit/ErrorLine';
+import { TextField } from '../../widgets/kit/TextField';
+import { useSession, useSessionState } from '../../widgets/session/SessionProvider';
+import { FilterField } from '../sidebar/FilterField';
+import { LoadingRows } from '../sidebar/LoadingRows';
+import { FriendRow, IncomingRequestRow, OutgoingRequestRow } from './FriendRows';
+import css from './FriendsSection.module.css';
+import { InviteToRoomDialog } from './InviteToRoomDialog';
+import { useWideFriendActions } from './useWideFriendActions';
+
+interface FriendsFields {
+  username: string;
+  filter: string;
+}
+
+interface FriendsSectionProps {
+  fields: FriendsFields;
+  setFields: Dispatch<SetStateAction<FriendsFields>>;
+}
+
+export function FriendsSection({ fields, setFields }: FriendsSectionProps) {
+  const { refresh } = useSession();
+  const phase = useSessionState(({ friendsPhase }) => friendsPhase);
+  const incoming = useSessionState((state) => state.incoming);
+  const outgoing = useSessionState((state) => state.outgoing);
+  const change = (name: keyof FriendsFields) => (text: string) => setFields((now) => ({ ...now, [name]: text }));
+
+  return (
+    <div className={css.section}>
+      <RequestForm username={fields.username} onChange={change('username')} />
+      {incoming.length > 0 && (
+        <section>
+          <h2>Входящие заявки в друзья ({incoming.length})</h2>
+          <ul>
+            {incoming.map((request) => (
+              <IncomingRequestRow key={request.friendshipId} friendship={request} />
+            ))}
+          </ul>
+        </section>
+      )}
+      {outgoing.length > 0 && (
+        <section>
+          <h2>Отправленные запросы ({outgoing.length})</h2>
+          <ul>
+            {outgoing.map((request) => (
+              <OutgoingRequestRow key={request.friendshipId} friendship={request} />
+            ))}
+          </ul>
+        </section>
+      )}
+      {phase === 'loading' && <LoadingRows />}
+      {phase === 'failed' && <ErrorLine onRetry={refresh}>Не удалось загрузить друзей</ErrorLine>}
+      {phase === 'ready' && <FriendList filter={fields.filter} onFilter={change('filter')} />}
+    </div>
+  );
+}
+
+function RequestForm({ username, onChange }: { username: string; onChange: (text: string) => void }) {
+  const { sendFriendRequest } = useWideFriendActions();
+  const fieldId = useId();
+  const targetUsername = username.trim();
+
+  const submit = async (event: FormEvent) => {
+    event.preventDefault();
+    if (targetUsername && (await sendFriendRequest({ targetUsername }))) onChange('');
+  };
+
+  return (
+    <form className={css.request} onSubmit={submit}>
+      <label htmlFor={fieldId}>Добавить друга по @username</label>
+      <TextField
+        id={fieldId}
+        className={css.username}
+        placeholder="username друга"
+        autoComplete="off"
+        spellCheck={false}
+        prefix={<span aria-hidden="true">@</span>}
+        suffix={
+          <Button type="submit" size="small" look="primary" disabled={!targetUsername}>
+            Запрос
+          </Button>
+        }
+        value={username}
+        onChange={onChange}
+      />
+    </form>
+  );
+}
+
+function FriendList({ filter, onFilter }: { filter: string; onFilter: (text: string) => void }) {
+  const friends = useSessionState((state) => state.friends);
+  const [invitee, setInvitee] = useState<User | null>(null);
+  const found = filterPeople(friends, filter);
+
+  return (
+    <section>
+      <h2>Мои друзья ({friends.length})</h2>
+      {friends.length === 0 ? (
+        <p className={css.nothing}>
+          У вас пока нет добавленных друзей. Отправьте запрос по <b>@username</b> выше!
+        </p>
+      ) : (
+        <>
+          <FilterField
+            className={css.filter}
+            placeholder="Поиск среди друзей..."
+            clearLabel="Очистить фильтр друзей"
+            data-qel-friends-search="true"
+            value={filter}
+            onChange={onFilter}
+          />
+          {found.length === 0 && <p className={css.nothing}>По запросу «{filter}» друзья не найдены</p>}
+          <ul>
+            {found.map((friendship) => (
+              <FriendRow key={friendship.friendshipId} friendship={friendship} onInvite={setInvitee} />
+            ))}
+          </ul>
+        </>
+      )}
+      {invitee && <InviteToRoomDialog user={invitee} onClose={() => setInvitee(null)} />}
+    </section>
+  );
+}

@@ -1,0 +1,21 @@
+import { excerpt } from '../../core/excerpt';
+import { type FriendActions, type FriendWording, useFriendActions } from '../../people/useFriendActions';
+import { useFrame } from '../frame';
+
+const unreachable = 'Ошибка соединения с сервером';
+const listNotUpdated = { refused: 'Не удалось обновить список друзей', unreachable };
+
+const wording = {
+  requestFailed: { refused: 'Не удалось отправить запрос', unreachable },
+  responseFailed: listNotUpdated,
+  removed: ({ username }) => `@${username} удалён из друзей`,
+  removalFailed: listNotUpdated,
+  invited: ({ username }, { displayName }) => `Друг @${username} добавлен в беседу «${excerpt(displayName)}»!`,
+  invitationFailed: { refused: 'Не удалось пригласить друга в беседу', unreachable },
+} satisfies FriendWording;
+
+/** The friend operations in this layout's words. Requests and invitations report in the sidebar's notice. */
+export function useWideFriendActions(): FriendActions {
+  const { showSidebarNotice } = useFrame();
+  return useFriendActions({ ...wording, showStatus: showSidebarNotice });
+}

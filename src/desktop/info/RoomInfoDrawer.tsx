@@ -1,0 +1,146 @@
+import { X } from 'lucide-react';
+import { useState } from 'react';
+import type { Room } from '../../../protocol/records';
+import type { Conversation } from '../../chat/conversation';
+import { MediaTab, type MediaTabId } from '../../chat/ui/details/MediaTab';
+import { useAvatarPicker } from '../../chat/ui/details/useAvatarPicker';
+import { type RoomDetails, useRoomDetails } from '../../chat/ui/details/useRoomDetails';
+import { PhotoViewer } from '../../chat/ui/PhotoViewer';
+import { describeError } from '../../core/failure';
+import { IconButton } from '../../widgets/kit/IconButton';
+import { Overlay } from '../../widgets/kit/Overlay';
+import { Panel } from '../../widgets/kit/Panel';
+import { type Segment, Segments } from '../../widgets/kit/Segments';
+import { showNotice } from '../../widgets/notices/notices';
+import { useEscapeHandler } from '../../widgets/overlays/useEscapeHandler';
+import { AvatarViewer } from '../profile/AvatarViewer';
+import { SafetyNumberSection } from '../profile/SafetyNumber';
+import { GroupSettings } from './GroupSettings';
+import { InviteFriends } from './InviteFriends';
+import { Members } from './Members';
+import css from './RoomInfoDrawer.module.css';
+import { RoomSummary } from './RoomSummary';
+import { useDrawerError } from './useDrawerError';
+import { useDrawerQuestions } from './useDrawerQuestions';
+import { useMediaWording } from './useMediaWording';
+
+type Tab = MediaTabId | 'members' | 'settings';
+
+const CLOSE_VIEWER = 'Закрыть просмотр изображения';
+const AVATAR_FAILED = {
+  refused: 'Не удалось обновить аватарку группы',
+  unreachable: 'Ошибка соединения при загрузке аватарки',
+};
+
+interface RoomInfoDrawerProps {
+  room: Room;
+  conversation: Conversation;
+  onClose: () => void;
+}
+
+/** What was shared in the open room, who is in it, and what can be done with it. Every opening starts anew. */
+export function RoomInfoDrawer({ room, conversation, onClose }: RoomInfoDrawerProps) {
+  const { media, roomActions } = conversation;
+  const details = useRoomDetails(conversation);
+  const wording = useMediaWording();
+  const error = useDrawerError();
+  const { confirmKick, confirmLeave, confirmDelete } = useDrawerQuestions(room, roomActions, error);
+  const [chosenTab, setChosenTab] = useState<Tab>('images');
+  const [isViewingAvatar, setViewingAvatar] = useState(false);
+  // Kept here, so that a look at another tab doesn't lose it.
+  const [typedName, setTypedName] = useState<string | null>(null);
+  // Not `useAction`: a second picture chosen during the upload must not be ignored.
+  const [picker, pickAvatar] = useAvatarPicker((picture) => {
+    error.clear();
+    roomActions.uploadRoomAvatar(picture).then(
+      () => showNotice('Аватарка группы обновлена', 'success'),
+      (failure) => error.report(describeError(failure, AVATAR_FAILED)),
+    );
+  });
+  useEscapeHandler(true, onClose);
+  if (!details) return null;
+
+  const title = room.type === 'dm' ? 'Вложения и информация диалога' : 'Вложения и настройки группы';
+  const tabs = listTabs(details);
+  // The settings vanish when the group gets another owner.
+  const tab = tabs.some(({ value }) => value === chosenTab) ? chosenTab : 'images';
+  const members = { details, roomActions, onKick: confirmKick };
+
+  return (
+    <Overlay layer="sheet" className={css.backdrop} onDismiss={onClose}>
+      <Panel aria-label={title} className={css.drawer}>
+        <header className={css.title}>
+          {title}
+          <IconButton icon={X} label="Закрыть" onClick={onClose} />
+        </header>
+        <RoomSummary
+          details={details}
+          onViewAvatar={() => setViewingAvatar(true)}
+          onChangeAvatar={pickAvatar}
+          onLeave={confirmLeave}
+          onDelete={confirmDelete}
+        />
+        {room.type === 'dm' && room.dmPeer && <SafetyNumberSection peer={room.dmPeer} />}
+        {error.text && (
+          <div role="alert" className={css.error} data-qel-room-info-error="true">
+            <span>{error.text}</span>
+            <IconButton size="small" icon={X} label="Скрыть ошибку" onClick={error.clear} />
+          </div>
+        )}
+        <Segments
+          kind="tabs"
+          fit="free"
+          label="Разделы"
+          mark="data-qel-room-info-tab"
+          className={css.tabs}
+          segments={tabs}
+          value={tab}
+          onChange={setChosenTab}
+        />
+        <div key={tab} role="tabpanel" className={css.body}>
+          {tab === 'members' && (
+            <>
+              <InviteFriends room={room} roomActions={roomActions} error={error} />
+              <Members title="Участники беседы" {...members} />
+            </>
+          )}
+          {tab === 'settings' && (
+            <GroupSettings
+              name={typedName ?? room.displayName}
+              roomActions={roomActions}
+              error={error}
+              onTypeName={setTypedName}
+              onChangeAvatar={pickAvatar}
+              onDelete={confirmDelete}
+            >
+              <Members title="Участники группы" {...members} />
+            </GroupSettings>
+          )}
+          {tab !== 'members' && tab !== 'settings' && (
+            <MediaTab id={tab} conversation={conversation} wording={wording} />
+          )}
+        </div>
+        {picker}
+      </Panel>
+      <PhotoViewer photos={media.photos} closeLabel={CLOSE_VIEWER} />
+      {isViewingAvatar && room.displayAvatar && (
+        <AvatarViewer url={room.displayAvatar} closeLabel={CLOSE_VIEWER} onClose={() => setViewingAvatar(false)} />
+      )}
+    </Overlay>
+  );
+}
+
+function listTabs({ room, rights, counts }: RoomDetails): Segment<Tab>[] {
+  const tab = (value: Tab, name: string, count?: number) => ({
+    value,
+    label: count === undefined ? name : `${name} (${count})`,
+  });
+  return [
+    tab('images', 'Фото', counts.images),
+    tab('videos', 'Видео', counts.videos),
+    tab('voice', 'Голосовые и кружки', counts.voice),
+    tab('files', 'Файлы', counts.files),
+    ...(rights.isGroup ? [tab('members', 'Участники и приглашения', counts.members ?? room.memberCount)] : []),
+    ...(rights.canManageGroup ? [tab('settings', 'Настройки группы')] : []),
+  ];
+}

@@ -1,0 +1,59 @@
+import type { Room, RoomMember } from '../../../protocol/records';
+import { describeKick, type RoomActions } from '../../chat/actions/roomActions';
+import { excerpt } from '../../core/excerpt';
+import { showNotice } from '../../widgets/notices/notices';
+import { useSessionState } from '../../widgets/session/SessionProvider';
+import { useFrame } from '../frame';
+import { type DrawerError, useDrawerAction } from './useDrawerError';
+
+const KICK_FAILED = {
+  refused: 'Не удалось исключить участника',
+  unreachable: 'Ошибка соединения при исключении участника',
+};
+const LEAVE_FAILED = { refused: 'Не удалось покинуть группу', unreachable: 'Ошибка соединения при выходе из группы' };
+const DELETE_FAILED = { refused: 'Не удалось удалить чат', unreachable: 'Ошибка соединения при удалении чата' };
+
+/** What the drawer asks about first. A room that is left or deleted takes its drawer along. */
+export function useDrawerQuestions(room: Room, roomActions: RoomActions, error: DrawerError) {
+  const { confirm } = useFrame();
+  const isCreator = useSessionState(({ user }) => user?.id === room.createdBy);
+  const { attempt } = useDrawerAction(error);
+  const name = excerpt(room.displayName);
+
+  const kickRoomMember = async ({ id }: RoomMember) => {
+    const { text, tone } = describeKick(await roomActions.kickRoomMember(id), 'Участник исключён из группы');
+    if (tone === 'error') error.report(text);
+    else showNotice(text, tone);
+  };
+  const describeLeaving = () => {
+    if (!isCreator) return 'Вы перестанете получать сообщения и доступ к этой группе.';
+    const { phase, members } = roomActions.store.getState();
+    return (phase === 'ready' ? members.length : room.memberCount) <= 1
+      ? 'Вы единственный участник — при выходе группа и вся переписка будут удалены.'
+      : 'Вы создатель этой группы. После выхода права владельца автоматически перейдут другому участнику.';
+  };
+
+  return {
+    confirmKick: (member: RoomMember) =>
+      confirm({
+        title: `Исключить ${excerpt(member.displayName) || 'участника'}?`,
+        description: `Пользователь @${member.username} потеряет доступ к группе «${name}».`,
+        confirmLabel: 'Исключить',
+        onConfirm: () => attempt(() => kickRoomMember(member), KICK_FAILED),
+      }),
+    confirmLeave: () =>
+      confirm({
+        title: `Покинуть группу «${name}»?`,
+        description: describeLeaving(),
+        confirmLabel: 'Покинуть группу',
+        onConfirm: () => attempt(roomActions.leaveGroupRoom, LEAVE_FAILED),
+      }),
+    confirmDelete: () =>
+      confirm({
+        title: room.type === 'dm' ? `Удалить диалог с «${name}»?` : `Удалить группу «${name}»?`,
+        description: 'Вся переписка и вложения в этом чате будут безвозвратно удалены.',
+        confirmLabel: 'Удалить',
+        onConfirm: () => attempt(roomActions.deleteRoomPermanently, DELETE_FAILED),
+      }),
+  };
+}

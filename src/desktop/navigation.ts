@@ -1,0 +1,82 @@
+import type { Room } from '../../protocol/records';
+import type { KnownUser } from '../people/completeUser';
+import type { RoomFilter } from '../rooms/findRooms';
+
+export type Section = 'chats' | 'friends';
+
+/** Where the person is. Dialogs that only one control opens keep their state beside that control. */
+export interface Navigation {
+  section: Section;
+  filter: RoomFilter;
+  openRoomId: string | null;
+  /** Below 1024 px only one side shows: the pane while this is set, otherwise the sidebar. */
+  paneOpen: boolean;
+  /** The chat whose call view covers its messages. A voice channel shows its call view without this. */
+  expandedCallRoomId: string | null;
+  drawerOpen: boolean;
+  profileUser: KnownUser | null;
+}
+
+export type Step =
+  | { kind: 'showSection'; section: Section }
+  | { kind: 'setFilter'; filter: RoomFilter }
+  /** Section and filter stay as they are unless they are named. */
+  | { kind: 'openRoom'; roomId: string; section?: Section; filter?: RoomFilter }
+  | { kind: 'expandCall'; roomId: string; section?: Section }
+  | { kind: 'closeRoom' | 'closePane' | 'collapseCall' | 'openDrawer' | 'closeDrawer' | 'hideUser' }
+  | { kind: 'showUser' | 'userLoaded'; user: KnownUser }
+  | { kind: 'callEnded'; roomId: string };
+
+export const atStart: Navigation = {
+  section: 'chats',
+  filter: 'all',
+  openRoomId: null,
+  paneOpen: false,
+  expandedCallRoomId: null,
+  drawerOpen: false,
+  profileUser: null,
+};
+
+export function navigate(state: Navigation, step: Step): Navigation {
+  switch (step.kind) {
+    case 'showSection':
+      return { ...state, section: step.section };
+    case 'setFilter':
+      return { ...state, filter: step.filter };
+    case 'openRoom':
+      return { ...openRoom(state, step.roomId, step.section), filter: step.filter ?? state.filter };
+    case 'expandCall':
+      return { ...openRoom(state, step.roomId, step.section), expandedCallRoomId: step.roomId };
+    case 'closeRoom':
+      return { ...state, openRoomId: null, paneOpen: false, expandedCallRoomId: null, drawerOpen: false };
+    case 'closePane':
+      return { ...state, paneOpen: false };
+    case 'collapseCall':
+      return { ...state, expandedCallRoomId: null };
+    case 'callEnded':
+      return state.expandedCallRoomId === step.roomId ? { ...state, expandedCallRoomId: null } : state;
+    case 'openDrawer':
+      return { ...state, drawerOpen: state.openRoomId !== null };
+    case 'closeDrawer':
+      return { ...state, drawerOpen: false };
+    case 'showUser':
+      return { ...state, profileUser: step.user };
+    case 'userLoaded':
+      if (state.profileUser?.id !== step.user.id) return state;
+      return { ...state, profileUser: { ...state.profileUser, ...step.user } };
+    case 'hideUser':
+      return { ...state, profileUser: null };
+  }
+}
+
+function openRoom(state: Navigation, roomId: string, section = state.section): Navigation {
+  const shown = { ...state, section, paneOpen: true };
+  if (roomId === state.openRoomId) return shown;
+  return { ...shown, openRoomId: roomId, expandedCallRoomId: null, drawerOpen: false };
+}
+
+/** Whether the open room shows its call view. While this device is in another room's call, it never does. */
+export function showsCallView(state: Navigation, room: Pick<Room, 'id' | 'type'>, callRoomId: string | null): boolean {
+  if (callRoomId !== null && callRoomId !== room.id) return false;
+  return room.type === 'voice' || state.expandedCallRoomId === room.id;
+}

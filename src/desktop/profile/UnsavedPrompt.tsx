@@ -1,0 +1,35 @@
+import { useId, useRef } from 'react';
+import { Button } from '../../widgets/kit/Button';
+import { Overlay } from '../../widgets/kit/Overlay';
+import { Panel } from '../../widgets/kit/Panel';
+import { useEscapeHandler } from '../../widgets/overlays/useEscapeHandler';
+import css from './ProfileDialog.module.css';
+
+interface UnsavedPromptProps {
+  saving: boolean;
+  onSave: () => void;
+  onDiscard: () => void;
+  onCancel: () => void;
+}
+
+export function UnsavedPrompt({ saving, onSave, onDiscard, onCancel }: UnsavedPromptProps) {
+  const titleId = useId();
+  const saveButton = useRef<HTMLButtonElement>(null);
+  useEscapeHandler(true, onCancel);
+
+  return (
+    <Overlay layer="dialog" onDismiss={onCancel}>
+      <Panel first={saveButton} aria-labelledby={titleId} className={css.prompt}>
+        <h2 id={titleId}>Есть несохранённые изменения оформления</h2>
+        <p>Сохранить изменения перед закрытием профиля?</p>
+        <Button ref={saveButton} look="primary" busy={saving} onClick={onSave}>
+          {saving ? 'Сохранение...' : 'Сохранить и выйти'}
+        </Button>
+        <Button look="danger" onClick={onDiscard}>
+          Выйти без сохранения
+        </Button>
+        <Button onClick={onCancel}>Продолжить редактирование</Button>
+      </Panel>
+    </Overlay>
+  );
+}

@@ -1,0 +1,74 @@
+import { Bell, BellOff, BellRing } from 'lucide-react';
+import { useState } from 'react';
+import {
+  isDesktopNotifEnabled,
+  requestNotificationPermission,
+  setDesktopNotifEnabled,
+  showPushNotification,
+} from '../../core/native/notifications';
+import { Button } from '../../widgets/kit/Button';
+import { Switch } from '../../widgets/kit/Switch';
+import { showNotice } from '../../widgets/notices/notices';
+import { SettingsGroup, SettingsRow } from './SettingsRow';
+
+const SWITCH_LABEL = 'Уведомления на рабочем столе';
+
+export function NotificationsTab() {
+  const [isOn, setOn] = useState(isDesktopNotifEnabled);
+
+  const toggleDesktopNotifications = async (turnsOn: boolean) => {
+    if (turnsOn && !(await requestNotificationPermission()))
+      return showNotice('Разрешение на системные уведомления заблокировано в браузере', 'error');
+    setDesktopNotifEnabled(turnsOn);
+    // Notifications follow the stored value, and a full storage keeps the old one.
+    if (isDesktopNotifEnabled() !== turnsOn) return showNotice('Не удалось сохранить настройку', 'error');
+    setOn(turnsOn);
+    if (turnsOn) showNotice('Уведомления на рабочем столе включены', 'success');
+    else showNotice('Уведомления отключены');
+  };
+
+  const sendTestNotification = () => {
+    if (!isOn) return showNotice('Сначала включите системные уведомления');
+    void showPushNotification({
+      title: 'QEL Private Messenger',
+      body: 'Тестовое уведомление работает корректно!',
+      type: 'message',
+    });
+    showNotice('Тестовое уведомление отправлено', 'success');
+  };
+
+  return (
+    <>
+      <SettingsGroup>
+        <SettingsRow
+          icon={isOn ? Bell : BellOff}
+          title={SWITCH_LABEL}
+          hint={
+            isOn
+              ? 'Включены: всплывающие уведомления и звуковой сигнал для фоновых сообщений'
+              : 'Выключены: новые сообщения не показывают системные уведомления'
+          }
+        >
+          <Switch
+            bare
+            label={SWITCH_LABEL}
+            checked={isOn}
+            onChange={toggleDesktopNotifications}
+            data-qel-desktop-notif-toggle="true"
+          />
+        </SettingsRow>
+      </SettingsGroup>
+      <SettingsGroup>
+        <SettingsRow
+          icon={BellRing}
+          title="Проверка работы уведомлений"
+          hint="Отправит тестовое уведомление, чтобы убедиться, что система не блокирует оповещения"
+        >
+          <Button size="small" data-qel-test-notif-btn="true" onClick={sendTestNotification}>
+            Тестовое уведомление
+          </Button>
+        </SettingsRow>
+      </SettingsGroup>
+    </>
+  );
+}

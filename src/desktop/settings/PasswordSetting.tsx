@@ -1,0 +1,69 @@
+import { ChevronRight, CircleCheck, KeyRound } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { PasswordChangeFields, usePasswordChange } from '../../settings/account/passwordChange';
+import { SettingsForm } from '../../settings/account/SettingsForm';
+import { Button } from '../../widgets/kit/Button';
+import { Sign } from '../../widgets/kit/Sign';
+import { showNotice } from '../../widgets/notices/notices';
+import css from './PasswordSetting.module.css';
+import { SettingsRowButton } from './SettingsRow';
+
+const BANNER_MS = 4000;
+
+/** The row "Сменить пароль", which gives way to its form. */
+export function PasswordSetting() {
+  const [phase, setPhase] = useState<'untouched' | 'editing' | 'closed' | 'changed'>('untouched');
+
+  useEffect(() => {
+    if (phase !== 'changed') return;
+    const timer = setTimeout(() => setPhase('closed'), BANNER_MS);
+    return () => clearTimeout(timer);
+  }, [phase]);
+
+  if (phase === 'editing')
+    return <PasswordForm onCancel={() => setPhase('closed')} onChanged={() => setPhase('changed')} />;
+  return (
+    <>
+      {phase === 'changed' && (
+        <p role="status" className={css.banner}>
+          <Sign text="✅" icon={CircleCheck} /> Пароль изменён. На других устройствах потребуется войти заново.
+        </p>
+      )}
+      <SettingsRowButton
+        // The focus was in the form, which is gone.
+        autoFocus={phase !== 'untouched'}
+        icon={KeyRound}
+        title="Сменить пароль"
+        arrow={ChevronRight}
+        data-qel-open-change-password="true"
+        onClick={() => setPhase('editing')}
+      />
+    </>
+  );
+}
+
+function PasswordForm({ onCancel, onChanged }: { onCancel: () => void; onChanged: () => void }) {
+  const form = usePasswordChange('Ошибка соединения с сервером');
+
+  const submit = async () => {
+    if (!(await form.submitPasswordChange())) return;
+    onChanged();
+    showNotice('Пароль успешно изменён', 'success');
+  };
+
+  return (
+    <div className={css.form}>
+      <SettingsForm heading="Смена пароля" error={form.error} onSubmit={submit} data-qel-change-password-form="true">
+        <PasswordChangeFields form={form} />
+        <footer>
+          <Button size="small" look="plain" disabled={form.busy} onClick={onCancel}>
+            Отмена
+          </Button>
+          <Button size="small" look="primary" type="submit" busy={form.busy}>
+            {form.busy ? 'Сохранение…' : 'Сменить пароль'}
+          </Button>
+        </footer>
+      </SettingsForm>
+    </div>
+  );
+}

@@ -1,0 +1,66 @@
+import { Shield } from 'lucide-react';
+import { type ComponentType, useEffect } from 'react';
+import type { DevAccounts } from '../../../settings/developer/useDevAccounts';
+import type { DevActivation } from '../../../settings/developer/useDevActivation';
+import { Dialog } from '../../../widgets/kit/Dialog';
+import { type Segment, Segments } from '../../../widgets/kit/Segments';
+import { useSessionState } from '../../../widgets/session/SessionProvider';
+import { AccountsList, refreshAccounts } from './AccountsList';
+import { DevActivationDialog } from './DevActivationDialog';
+import css from './DevPanel.module.css';
+import { ServerAddressForm } from './ServerAddressForm';
+
+const TITLE = 'Панель Разработчика QEL';
+
+const TABS = [
+  { value: 'users', label: 'Пользователи', Content: AccountsList },
+  { value: 'server', label: 'Сервер QEL', Content: ServerAddressForm },
+] as const satisfies readonly (Segment<string> & { Content: ComponentType<{ devAccounts: DevAccounts }> })[];
+
+export type DevTab = (typeof TABS)[number]['value'];
+
+interface DevToolsProps {
+  tab: DevTab;
+  onTabChange: (tab: DevTab) => void;
+  devAccounts: DevAccounts;
+  onClose: () => void;
+}
+
+/** The tabs for developers, the activation form for everybody else. The server checks the role itself. */
+export function DevPanel({ activation, ...tools }: DevToolsProps & { activation: DevActivation }) {
+  const isDev = useSessionState(({ user }) => user?.isDev === true);
+  return isDev ? (
+    <DevTools {...tools} />
+  ) : (
+    <DevActivationDialog title={TITLE} form={activation} onClose={tools.onClose} />
+  );
+}
+
+function DevTools({ tab, onTabChange, devAccounts, onClose }: DevToolsProps) {
+  const { loadDevAccounts } = devAccounts;
+  useEffect(() => refreshAccounts(loadDevAccounts), [loadDevAccounts]);
+
+  const chooseTab = (next: DevTab) => {
+    onTabChange(next);
+    if (next === 'users') refreshAccounts(loadDevAccounts);
+  };
+  const { label, Content } = TABS.find(({ value }) => value === tab) ?? TABS[0];
+
+  return (
+    <Dialog open icon={Shield} title={TITLE} className={css.panel} onClose={onClose}>
+      <div className={css.body}>
+        <Segments
+          kind="tabs"
+          label="Разделы панели"
+          segments={TABS}
+          value={tab}
+          onChange={chooseTab}
+          className={css.tabs}
+        />
+        <div key={tab} role="tabpanel" aria-label={label} className={css.page}>
+          <Content devAccounts={devAccounts} />
+        </div>
+      </div>
+    </Dialog>
+  );
+}

@@ -1,0 +1,42 @@
+import { Search, X } from 'lucide-react';
+import { type KeyboardEventHandler, useRef } from 'react';
+import { classes } from '../../widgets/kit/classes';
+import { Icon } from '../../widgets/kit/Icon';
+import { IconButton } from '../../widgets/kit/IconButton';
+import { TextField } from '../../widgets/kit/TextField';
+import css from './FilterField.module.css';
+
+interface FilterFieldProps {
+  placeholder: string;
+  clearLabel: string;
+  value: string;
+  onChange: (text: string) => void;
+  onKeyDown?: KeyboardEventHandler;
+  className?: string;
+}
+
+/** A search field with a button that empties it. Other attributes go to the input. */
+export function FilterField({ placeholder, clearLabel, value, onChange, className, ...attributes }: FilterFieldProps) {
+  const input = useRef<HTMLInputElement>(null);
+  const clear = () => {
+    onChange('');
+    input.current?.focus();
+  };
+
+  return (
+    <TextField
+      {...attributes}
+      ref={input}
+      className={classes(css.field, className)}
+      dir="auto"
+      autoComplete="off"
+      spellCheck={false}
+      placeholder={placeholder}
+      aria-label={placeholder}
+      prefix={<Icon of={Search} size={20} />}
+      suffix={value && <IconButton size="small" icon={X} label={clearLabel} onClick={clear} />}
+      value={value}
+      onChange={onChange}
+    />
+  );
+}

@@ -1,0 +1,100 @@
+import { LogOut, Phone, Trash2 } from 'lucide-react';
+import { memo } from 'react';
+import type { Room } from '../../../protocol/records';
+import { isGroupRoom } from '../../rooms/findRooms';
+import { SIGNS } from '../../rooms/previewSigns';
+import { avatarOfRoom } from '../../rooms/RoomAvatar';
+import { Ticks } from '../../rooms/Ticks';
+import { useTypingLabel } from '../../rooms/typing';
+import { FramedAvatar } from '../../widgets/avatar/FramedAvatar';
+import { OneLine } from '../../widgets/format/OneLine';
+import { type NounForms, pluralForm } from '../../widgets/format/plural';
+import { formatListTime } from '../../widgets/format/times';
+import { Count } from '../../widgets/kit/Count';
+import { classes } from '../../widgets/kit/classes';
+import { IconButton } from '../../widgets/kit/IconButton';
+import { Sign } from '../../widgets/kit/Sign';
+import { TypingDots } from '../../widgets/kit/TypingDots';
+import { useFrame } from '../frame';
+import { useRoomConfirmations } from '../roomConfirmations';
+import css from './RoomRow.module.css';
+import { roomPreview } from './roomPreview';
+
+/** As in RoomRow.module.css. */
+export const ROOM_ROW_HEIGHT = 72;
+
+const UNREAD: NounForms = ['непрочитанное', 'непрочитанных', 'непрочитанных'];
+
+interface RoomRowProps {
+  room: Room;
+  meId: string;
+  isOpen: boolean;
+}
+
+/** Its buttons are siblings, not nested, so a click or a key on one never reaches another. */
+export const RoomRow = memo(function RoomRow({ room, meId, isOpen }: RoomRowProps) {
+  const { go } = useFrame();
+
+  return (
+    <div className={classes(css.row, isOpen && css.open, room.unreadCount > 0 && css.unread)}>
+      <button
+        type="button"
+        className={css.room}
+        data-qel-room-row={room.id}
+        aria-current={isOpen || undefined}
+        onClick={() => go({ kind: 'openRoom', roomId: room.id })}
+      >
+        <span className={css.firstLine}>
+          <OneLine text={room.displayName} />
+          <Ticks room={room} meId={meId} />
+          <time className={css.time}>{formatListTime(room.lastMessage?.createdAt)}</time>
+        </span>
+        <SecondLine room={room} isOpen={isOpen} />
+        <span className={css.badges}>
+          <Count value={room.voiceParticipants.length} tone="call" icon={Phone} label="в звонке" />
+          <Count value={room.unreadCount} label={pluralForm(room.unreadCount, UNREAD)} />
+        </span>
+      </button>
+      <RoomFace room={room} isOpen={isOpen} />
+      <ExitButton room={room} />
+    </div>
+  );
+});
+
+function RoomFace({ room, isOpen }: Omit<RoomRowProps, 'meId'>) {
+  const { openUserProfile } = useFrame();
+  const peer = room.type === 'dm' ? room.dmPeer : undefined;
+  const profileButton = peer && { title: 'Открыть профиль пользователя', onClick: () => openUserProfile(peer) };
+  return <FramedAvatar {...avatarOfRoom(room)} {...profileButton} className={css.face} size={54} glow={isOpen} />;
+}
+
+function SecondLine({ room, isOpen }: Omit<RoomRowProps, 'meId'>) {
+  const typing = useTypingLabel(room, 'list');
+  if (typing) {
+    return (
+      <span className={classes(css.preview, css.online)}>
+        <OneLine text={typing} />
+        <TypingDots />
+      </span>
+    );
+  }
+
+  const { sign, text, tone } = roomPreview(room, isOpen);
+  return (
+    <span className={classes(css.preview, tone && css[tone])}>
+      {sign && <Sign text={`${sign} `} icon={SIGNS[sign]} />}
+      <OneLine text={text} />
+    </span>
+  );
+}
+
+/** Saved messages can be neither left nor deleted. */
+function ExitButton({ room }: { room: Room }) {
+  const { confirmDeleteDirectChat, confirmLeaveGroup } = useRoomConfirmations();
+  const look = { className: css.exit, size: 'small', danger: true } as const;
+  if (room.type === 'dm') {
+    return <IconButton {...look} icon={Trash2} label="Удалить диалог" onClick={() => confirmDeleteDirectChat(room)} />;
+  }
+  if (!isGroupRoom(room)) return null;
+  return <IconButton {...look} icon={LogOut} label="Покинуть группу" onClick={() => confirmLeaveGroup(room)} />;
+}

@@ -1,0 +1,36 @@
+import { useState } from 'react';
+import { ActiveCallBanner } from '../call/ActiveCallBanner';
+import { useNavigation } from '../frame';
+import { FriendsSection } from '../friends/FriendsSection';
+import { CreateRoomDialog, useCreateRoomDialog } from './CreateRoomDialog';
+import { RoomList } from './RoomList';
+import { SearchResults } from './SearchResults';
+import css from './Sidebar.module.css';
+import { SidebarFooter } from './SidebarFooter';
+import { SidebarHeader } from './SidebarHeader';
+
+export function Sidebar() {
+  const section = useNavigation((state) => state.section);
+  const filter = useNavigation((state) => state.filter);
+  const createDialog = useCreateRoomDialog();
+  // Kept here, so that a look at the chats doesn't empty the two fields.
+  const [friendsFields, setFriendsFields] = useState({ username: '', filter: '' });
+
+  return (
+    <aside className={css.sidebar} aria-label="Чаты и друзья">
+      <SidebarHeader onCreate={() => createDialog.open(filter === 'voice' ? 'voice' : 'text')} />
+      <SearchResults />
+      {/* The key makes each list start at its top. */}
+      <div key={`${section} ${filter}`} className={css.content}>
+        {section === 'chats' ? (
+          <RoomList filter={filter} onCreate={createDialog.open} />
+        ) : (
+          <FriendsSection fields={friendsFields} setFields={setFriendsFields} />
+        )}
+      </div>
+      <ActiveCallBanner />
+      <SidebarFooter />
+      <CreateRoomDialog dialog={createDialog} />
+    </aside>
+  );
+}

@@ -1,0 +1,50 @@
+import { LogOut } from 'lucide-react';
+import { Avatar } from '../../widgets/avatar/Avatar';
+import { OneLine } from '../../widgets/format/OneLine';
+import { IconButton } from '../../widgets/kit/IconButton';
+import { Tag } from '../../widgets/kit/Tag';
+import { useSession, useSessionState } from '../../widgets/session/SessionProvider';
+import { useFrame } from '../frame';
+import { SettingsButtons } from '../settings/SettingsButtons';
+import css from './SidebarFooter.module.css';
+
+export function SidebarFooter() {
+  const { logout } = useSession();
+  const { confirm, openUserProfile } = useFrame();
+  const user = useSessionState((state) => state.user);
+  if (!user) return null;
+
+  const confirmLogout = () =>
+    confirm({
+      title: 'Выйти из аккаунта?',
+      description: 'Для повторного входа потребуется ввести ваш @username и пароль.',
+      confirmLabel: 'Выйти',
+      cancelLabel: 'Остаться',
+      onConfirm: logout,
+    });
+
+  return (
+    <footer className={css.footer} data-qel-sidebar-footer="true">
+      <button
+        type="button"
+        className={css.me}
+        title="Нажмите, чтобы открыть свой профиль на весь экран"
+        data-qel-sidebar-profile="true"
+        onClick={() => openUserProfile(user)}
+      >
+        <span className={css.face} aria-hidden="true">
+          <Avatar url={user.avatarUrl} name={user.displayName} frameId={user.profileStyle.frameId} size={38} glow />
+        </span>
+        <span className={css.name}>
+          <OneLine text={user.displayName} />
+          {user.isDev && <Tag>DEV</Tag>}
+        </span>
+        <span className={css.username}>@{user.username}</span>
+      </button>
+      <div className={css.actions} data-qel-sidebar-actions="true">
+        <SettingsButtons />
+        <IconButton icon={LogOut} label="Выйти из профиля" danger onClick={confirmLogout} />
+      </div>
+    </footer>
+  );
+}

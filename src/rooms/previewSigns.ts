@@ -1,0 +1,15 @@
+import { ChartNoAxesColumn, Image, Lock, type LucideIcon, Mic, Paperclip, Phone, Sparkles, Video } from 'lucide-react';
+
+/** The signs of a room's preview stay characters for copying and reading aloud, and are drawn as icons. */
+export const SIGNS = {
+  '📞': Phone,
+  '📹': Video,
+  '🎤': Mic,
+  '📊': ChartNoAxesColumn,
+  '✨': Sparkles,
+  '🖼️': Image,
+  '📎': Paperclip,
+  '🔒': Lock,
+} satisfies Record<string, LucideIcon>;
+
+export type PreviewSign = keyof typeof SIGNS;
