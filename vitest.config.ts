@@ -25,7 +25,7 @@ export default defineConfig({
       {
         define: define(),
         plugins: [react()],
-        optimizeDeps: { exclude: ['onnxruntime-web'] },
+        optimizeDeps: { include: ['lottie-web/build/player/lottie_light'], exclude: ['onnxruntime-web'] },
         test: {
           name: 'browser',
           sequence: { groupOrder: 1 },

@@ -1,8 +1,8 @@
 import { io } from 'socket.io-client';
 import { deriveAuthPassword, deriveGroupRoomKey, deriveMasterKeyV4 } from '../src/core/crypto/derive';
-import { createMemoryVault } from '../src/core/crypto/vault';
+import { createMemoryVault } from '../src/core/crypto/testing/memoryVault';
 import { systemClock } from '../src/core/native/clock';
-import { createMemoryStorage } from '../src/core/native/memoryStorage';
+import { createMemoryStorage } from '../src/core/native/testing/memoryStorage';
 import { createServerAccess } from '../src/core/server/serverAccess';
 import { createSession } from '../src/core/session/createSession';
 import { compact } from '../src/core/session/policy';

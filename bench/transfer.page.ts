@@ -1,7 +1,7 @@
 import { QEL2_CHUNK_OVERHEAD, QEL2_CHUNK_PLAIN_SIZE, QEL2_HEADER_BYTES } from '../protocol/limits';
 import { releaseDecryptedFile } from '../src/core/crypto/openedFile';
 import { systemClock } from '../src/core/native/clock';
-import { createMemoryStorage } from '../src/core/native/memoryStorage';
+import { createMemoryStorage } from '../src/core/native/testing/memoryStorage';
 import { createServerAccess } from '../src/core/server/serverAccess';
 import { createFileTransfer } from '../src/core/transfer/transfer';
 

@@ -155,7 +155,7 @@ it('a developer has to know the code, and then gives people new passwords', asyn
   await boris.getByRole('alert').getByText('По адресу http://localhost:1 не отвечает сервер QEL').waitFor();
   await boris.goBack();
 
-  await openTab(boris, 'DEV');
+  await button(boris, /^Управление пользователями/).tap();
   await button(boris, 'Сменить пароль @vera').tap();
   await boris.getByPlaceholder(/^Новый пароль/).fill('от Бориса');
   await boris.getByPlaceholder('Повторите новый пароль').fill('от Бориса');

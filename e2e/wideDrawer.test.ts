@@ -247,7 +247,7 @@ test("one's own profile asks before it drops a change, and a refused change stay
   await sees(profile(anna), 'Username должен содержать минимум 2 символа');
 
   await anna.getByLabel('Уникальный @username').fill('@anna');
-  await anna.keyboard.press('Enter');
+  await button(anna, 'Сохранить оформление').press('Enter');
   await sees(anna, '✅ Профиль успешно обновлён!');
   await closeByEscape(profile(anna));
   await button(drawer(anna), 'Открыть профиль Аня').waitFor();

@@ -178,6 +178,18 @@ it('a window that crosses 768 px keeps its chat, text, staged file and running u
   await resize(1280);
 });
 
+it('a recording holds the layout until its dialog closes', async () => {
+  const recorder = anna.getByRole('dialog');
+  await button(anna, 'Записать голосовое сообщение').click();
+  await recorder.locator('[data-qel-start-record]').click();
+  await resize(600);
+  await recorder.getByText(/^0:0[1-9]|^0:[1-5]\d/).waitFor();
+  await button(recorder, 'Отмена').click();
+  await button(anna, 'Назад').waitFor();
+  await resize(1280);
+  await button(anna, 'Выйти из профиля').waitFor();
+});
+
 it('a chat stays when deleting it fails, and closes on both sides when it succeeds', async () => {
   const remove = async () => {
     await button(anna.getByRole('main'), 'Удалить диалог').click();

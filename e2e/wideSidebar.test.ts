@@ -68,6 +68,10 @@ test('by keyboard alone: a stranger is found and written to, and the row shows t
   await room(anna, /Борис✓ .*Привет/).waitFor();
   await phone.room(boris, /Привет1 непрочитанное/).tap();
   await room(anna, /Борис✓✓ /).waitFor();
+
+  // Choosing the chat that is open already leads back into its field.
+  await pressByKeys(room(anna, 'Борис'));
+  await anna.getByPlaceholder('Сообщение...').and(anna.locator(':focus')).waitFor();
 });
 
 test('unread messages count in the row and on the tab until the chat is opened', async () => {
@@ -80,13 +84,24 @@ test('unread messages count in the row and on the tab until the chat is opened',
   await room(anna, /А, узнал2 непрочитанных/).waitFor();
   expect(await section(anna, 'chats').textContent()).toBe('Чаты2');
 
+  // Tab enters the list at the open room and passes no other row; the arrows do.
+  const focused = anna.locator(':focus');
+  await tabTo(room(anna, 'Избранное'));
+  await anna.keyboard.press('Tab');
+  expect(await sidebar(anna).locator('footer :focus').count()).toBe(1);
+  await anna.keyboard.press('Shift+Tab');
+  await anna.keyboard.press('ArrowDown');
+  await room(anna, 'Борис').and(focused).waitFor();
+
   // The row's own button asks its question and leaves the chat unread.
   await pressByKeys(button(sidebar(anna), 'Удалить диалог'));
   await sees(anna, 'Удалить диалог с «Борис»?');
   await anna.keyboard.press('Escape');
   expect(await section(anna, 'chats').textContent()).toBe('Чаты2');
 
-  await pressByKeys(room(anna, 'Борис'), 'Space');
+  await tabTo(room(anna, 'Избранное'));
+  await anna.keyboard.press('ArrowDown');
+  await anna.keyboard.press('Space');
   await message(anna, 'А, узнал').waitFor();
   await section(anna, 'chats')
     .filter({ hasText: /^Чаты$/ })

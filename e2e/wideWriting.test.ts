@@ -153,7 +153,7 @@ test('an upload shows in every room, and returns to its own when it fails', asyn
   await sees(anna, 'Загрузка: паспорт.pdf');
   await messageField(anna).fill('Всем привет');
   refuse();
-  await seesToast(anna, 'Файл не принят');
+  await seesToast(anna, 'Не отправлено в «Борис». Файл не принят');
   expect(await typed()).toBe('Всем привет');
   expect(await tray().count()).toBe(0);
 

@@ -65,6 +65,15 @@ describe('messages from outside', () => {
   });
 
   it.each([
+    [7.5, 7.5],
+    [3 * 3600, 3 * 3600],
+    [1e12, 0],
+    [-1, 0],
+  ])('take a claimed duration of %d s as %d', (duration, taken) => {
+    expect(normalizeMessage({ duration }).duration).toBe(taken);
+  });
+
+  it.each([
     ['/uploads/x', '/uploads/x'],
     ['https://media.example/a.png', 'https://media.example/a.png'],
     ['javascript:alert(1)', ''],

@@ -3,6 +3,7 @@ import type { Message, MessageType, Reaction, ReplyRef } from './records';
 import { readCount, readList, readNumber, readRecord, readText, readTexts } from './untrusted';
 
 const TYPES = ['text', 'file', 'voice', 'video_note', 'poll', 'system'] satisfies MessageType[];
+const MAX_DURATION_SECONDS = 24 * 3600;
 
 /**
  * Any message from outside as a sound record whose texts are still sealed.
@@ -28,7 +29,7 @@ export function normalizeMessage(input: unknown): Message {
     fileName: readText(message.fileName),
     fileSize: readCount(message.fileSize) ?? 0,
     fileMime: readText(message.fileMime),
-    duration: readNumber(message.duration) ?? 0,
+    duration: readDuration(message.duration),
     createdAt: readNumber(message.createdAt) ?? 0,
     editedAt: readNumber(message.editedAt) ?? null,
     isRead: message.isRead === true,
@@ -41,6 +42,12 @@ export function normalizeMessage(input: unknown): Message {
     pollData: normalizePoll(message.pollData),
     ...(keyEpoch ? { keyEpoch } : {}),
   };
+}
+
+/** An absurd claim counts as none: the player then takes the length from the file. */
+function readDuration(input: unknown): number {
+  const seconds = readNumber(input) ?? 0;
+  return seconds <= MAX_DURATION_SECONDS ? seconds : 0;
 }
 
 /** Screens open this address: it may lead to a file, never to a script. */

@@ -1,8 +1,14 @@
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { brotliCompress, gzip } from 'node:zlib';
+import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { startTestServer, type TestServer } from './testing/testServer';
+
+vi.mock('node:zlib', async (original) => {
+  const zlib = await original<typeof import('node:zlib')>();
+  return { ...zlib, brotliCompress: vi.fn(zlib.brotliCompress), gzip: vi.fn(zlib.gzip) };
+});
 
 let server: TestServer;
 const page = mkdtempSync(join(tmpdir(), 'qel-page-'));
@@ -50,6 +56,20 @@ it.each(['br', 'gzip', 'identity'])('sends built files as %s, to be kept', async
   expect(response.headers.get('cache-control')).toContain('immutable');
   expect(response.headers.get('content-type')).toContain('text/javascript');
   expect(await response.text()).toBe(script);
+});
+
+it('can have WebAssembly compressed before anybody asks for it', async () => {
+  writeFileSync(join(page, 'assets', 'runtime-3c.wasm'), 'runtime');
+  vi.clearAllMocks();
+  const prepared = await startTestServer({ page, precompress: true });
+  try {
+    await expect.poll(() => gzip, { timeout: 10_000 }).toHaveBeenCalled();
+    const response = await fetch(`${prepared.url}/assets/runtime-3c.wasm`, { headers: { 'accept-encoding': 'br' } });
+    expect(await response.text()).toBe('runtime');
+    expect(brotliCompress).toHaveBeenCalledOnce();
+  } finally {
+    await prepared.close();
+  }
 });
 
 it.each([

@@ -1,5 +1,5 @@
 import { type Stats, statSync } from 'node:fs';
-import { readFile } from 'node:fs/promises';
+import { readdir, readFile } from 'node:fs/promises';
 import { extname, join, normalize } from 'node:path';
 import { promisify } from 'node:util';
 import { brotliCompress, constants, gzip } from 'node:zlib';
@@ -60,6 +60,8 @@ const COMPRESSIONS = {
   gzip: (text: Buffer) => promisify(gzip)(text, { level: 9 }),
 };
 
+const ENCODINGS = ['br', 'gzip'] as const;
+
 const NO_SUCH_FILE = ['ENOENT', 'ENOTDIR', 'ENAMETOOLONG'];
 
 /** Serves the built client. */
@@ -68,6 +70,8 @@ export function page({ http, settings }: Server): void {
   if (!folder) return;
   /** Compressed once for each version of a file. */
   const compressed = new Map<string, Promise<Buffer>>();
+  // Best effort: what is not ready is compressed when it is asked for.
+  if (settings.precompress) precompress(join(folder, 'assets')).catch(() => {});
 
   http.get<{ Params: { '*': string } }>('/*', { config: { open: true } }, async (request, reply) => {
     const path = wantedFile(request);
@@ -84,20 +88,32 @@ export function page({ http, settings }: Server): void {
   });
 
   async function sendText(request: FastifyRequest, reply: FastifyReply, path: string, file: Stats, type: string) {
-    const version = `${file.size.toString(36)}-${Math.floor(file.mtimeMs).toString(36)}`;
     const accepted = String(request.headers['accept-encoding'] ?? '');
-    const encoding = (['br', 'gzip'] as const).find((name) => new RegExp(`\\b${name}\\b`).test(accepted));
-    const etag = `W/"${version}"`;
+    const encoding = ENCODINGS.find((name) => new RegExp(`\\b${name}\\b`).test(accepted));
+    const etag = `W/"${versionOf(file)}"`;
     reply.headers({ etag, vary: 'accept-encoding' }).type(type);
     if (request.headers['if-none-match'] === etag) return reply.code(304).send();
     if (!encoding) return reply.send(await readFile(path));
+    return reply.header('content-encoding', encoding).send(await compress(path, file, encoding));
+  }
 
-    const key = `${encoding} ${version} ${path}`;
+  function compress(path: string, file: Stats, encoding: keyof typeof COMPRESSIONS): Promise<Buffer> {
+    const key = `${encoding} ${versionOf(file)} ${path}`;
     const ready = compressed.get(key) ?? readFile(path).then(COMPRESSIONS[encoding]);
     compressed.set(key, ready);
-    return reply.header('content-encoding', encoding).send(await ready);
+    return ready;
+  }
+
+  /** The runtime that cuts stickers takes seconds to compress, which would count against a cut's time limit. */
+  async function precompress(assets: string): Promise<void> {
+    const paths = (await readdir(assets)).filter((name) => name.endsWith('.wasm')).map((name) => join(assets, name));
+    for (const path of paths) {
+      for (const encoding of ENCODINGS) await compress(path, statSync(path), encoding);
+    }
   }
 }
+
+const versionOf = (file: Stats) => `${file.size.toString(36)}-${Math.floor(file.mtimeMs).toString(36)}`;
 
 /** The start page for addresses of the app itself; a missing file stays missing. */
 function wantedFile(request: FastifyRequest<{ Params: { '*': string } }>): string | null {

@@ -4,6 +4,7 @@ import { type Layout, reconsiderLayout } from './core/layoutChoice';
 import { readLayoutFacts } from './core/native/layoutFacts';
 import { browserSession } from './core/session/browserSession';
 import { layouts, loadSignedIn } from './layouts';
+import { layoutHolds } from './widgets/overlays/useLayoutHold';
 import { SessionProvider } from './widgets/session/SessionProvider';
 
 /** Shows the layout that fits the window. The session lives on when it changes, and with it the open chat. */
@@ -29,7 +30,8 @@ export function RootApp({ first }: { first: Layout }) {
 /** Gives the session the policy that fits the window, once the screens for it are loaded. Returns the unsubscribe. */
 function followWindow(show: (layout: Layout) => void): () => void {
   const getCurrent = () => browserSession.getPolicy().layout;
-  const getFitting = () => reconsiderLayout(getCurrent(), readLayoutFacts(callStore.getState().roomId !== null));
+  const isHeld = () => callStore.getState().roomId !== null || layoutHolds.getState() > 0;
+  const getFitting = () => reconsiderLayout(getCurrent(), readLayoutFacts(isHeld()));
 
   const reconsider = async () => {
     const fitting = getFitting();
@@ -47,12 +49,14 @@ function followWindow(show: (layout: Layout) => void): () => void {
 
   window.addEventListener('resize', reconsider);
   void reconsider(); // while the page was on its way
-  // A call holds the layout; what it held back comes afterwards.
+  // A call or a dialog holds the layout; what it held back comes afterwards.
   const stopFollowing = callStore.subscribe(({ roomId }, before) => {
     if (!roomId && before.roomId) void reconsider();
   });
+  const stopWatchingHolds = layoutHolds.subscribe(() => void reconsider());
   return () => {
     window.removeEventListener('resize', reconsider);
+    stopWatchingHolds();
     stopFollowing();
   };
 }

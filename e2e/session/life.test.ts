@@ -104,8 +104,10 @@ describe('a message', () => {
     await anna.sees('В воскресенье?', 'Да');
     expect(anna.message('Да').replyTo).toEqual(replyTo);
 
+    expect(await boris.session.isMessageDeleted(roomId, id)).toBe(false);
     await anna.session.deleteMessage(id, roomId);
     await Promise.all([anna, boris].map((person) => person.sees('Да')));
+    expect(await boris.session.isMessageDeleted(roomId, id)).toBe(true);
     await boris.session.deleteMessage(anna.message('Да').id, roomId);
     await anna.sees();
     await anna.until('an empty preview', ({ rooms }) => rooms.some((room) => room.id === roomId && !room.lastMessage));
@@ -320,4 +322,22 @@ test('an ability lives with the session', async () => {
   await dasha.session.leaveRoom(room.id);
   dasha.session.logout();
   expect(happened).toEqual(['channel', 'room gone', 'end', 'channel closes']);
+});
+
+test('a room that the server returns after a sign-out does not reach the next person on the device', async () => {
+  const credentials = { password: 'correct horse', displayName: '' };
+  const late: typeof fetch = async (target, init) => {
+    const response = await fetch(target, init);
+    if (String(target).endsWith('/api/rooms/create')) {
+      device.session.logout();
+      await device.session.auth({ mode: 'register', username: 'next', ...credentials });
+      await device.isReady();
+    }
+    return response;
+  };
+  const device: Person = await register(server, 'previous', { transport: { fetch: late, watch: () => undefined } });
+
+  await expect(device.session.createRoom('Тайна', 'text', [])).rejects.toMatchObject({ name: 'AbortError' });
+  expect(device.state).toMatchObject({ user: { username: 'next' }, rooms: [] });
+  device.close();
 });

@@ -4,7 +4,7 @@ import { button } from './page';
 // The driver of the wide layout: where things are on a desktop, and the steps that many journeys take.
 
 export const sidebar = (page: Page) => page.getByRole('complementary', { name: 'Чаты и друзья' });
-export const section = (page: Page, name: 'chats' | 'friends') => page.locator(`[data-qel-nav-tab=${name}]`);
+export const section = (page: Page, name: 'chats' | 'friends' | 'apps') => page.locator(`[data-qel-nav-tab=${name}]`);
 export const searchField = (page: Page) => page.getByPlaceholder('Поиск чатов и @ников...');
 export const room = (page: Page, text: string | RegExp) =>
   page.locator('[data-qel-room-row]').filter({ hasText: text });

@@ -16,6 +16,8 @@ export interface ServerSettings {
   tls?: { cert: string | Buffer; key: string | Buffer };
   /** The folder of the built client. */
   page?: string;
+  /** Compress the client's WebAssembly at the start, and not at its first request. */
+  precompress?: boolean;
   /** Work that one password check takes, as scrypt's N: a power of two. */
   passwordCost?: number;
   /** Hosts that are fetched for users although they aren't on the public internet. */

@@ -48,6 +48,8 @@ export function createHttp(settings: ServerSettings, database: Database): Fastif
     const caller = findCaller(database, bearerToken(request));
     if (!caller) throw unauthorized();
     request.caller = caller;
+    // Browsers would otherwise write every private answer to their disk, which is also slow for large ones.
+    reply.header('cache-control', 'no-store');
   });
 
   // Some requests announce JSON and send nothing.

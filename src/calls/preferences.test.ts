@@ -1,5 +1,5 @@
 import { describe, expect, it, vi } from 'vitest';
-import { createMemoryStorage } from '../core/native/memoryStorage';
+import { createMemoryStorage } from '../core/native/testing/memoryStorage';
 import { createAudioPreferences } from './preferences';
 
 const anna = '0b8f6a52-1f0e-4c1e-9a52-d0f3a4b1c111';

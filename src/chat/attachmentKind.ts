@@ -20,13 +20,3 @@ export function attachmentKind(message: Pick<Message, 'type' | 'fileName' | 'fil
   const byType = KINDS.find(([, prefix]) => type.startsWith(prefix));
   return (byType ?? KINDS.find(([, , extension]) => extension.test(name)))?.[0] ?? 'document';
 }
-
-/** The file's own name, or a generated one if it has none. */
-export function nameForSaving(message: Message, now: number): string {
-  if (message.fileName) return message.fileName;
-  const kind = attachmentKind(message);
-  if (kind === 'picture') return `photo_${now}.png`;
-  if (kind === 'video') return `video_${now}.mp4`;
-  if (kind === 'audio') return `audio_${now}.mp3`;
-  return `qel_${now}.bin`;
-}

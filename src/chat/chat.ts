@@ -1,6 +1,7 @@
 import { saveFile } from '../core/native/saveFile';
 import type { Session } from '../core/session/session';
 import type { SessionState } from '../core/session/state';
+import { clearAnimationJsonCache } from '../stickers/element/animationJsonCache';
 import { copyText } from '../widgets/kit/copyText';
 import { showNotice } from '../widgets/notices/notices';
 import { createChatContext, type DeviceActions } from './context';
@@ -59,6 +60,7 @@ export function createChat(session: Session, device: DeviceActions): Chat {
     onRoomGone: forget,
     onEnd: () => {
       for (const roomId of [...conversations.keys()]) forget(roomId);
+      clearAnimationJsonCache();
     },
   });
 

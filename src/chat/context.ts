@@ -1,7 +1,12 @@
+import { excerpt } from '../core/excerpt';
 import { describeError, type FailureTexts, isAbortError } from '../core/failure';
 import type { Session } from '../core/session/session';
+import { findRoom } from '../core/session/state';
 import type { NoticeTone } from '../widgets/notices/notices';
 import type { ChatPolicy } from './policy';
+
+/** Leaves the notice room for the reason. */
+const ROOM_NAME_LENGTH = 40;
 
 /** What conversations do outside of their own screen. */
 export interface DeviceActions {
@@ -18,8 +23,11 @@ export interface ChatContext {
   getPolicy(): ChatPolicy;
   /** Does nothing where the policy has no text. */
   showNotice(text: string | undefined, tone?: NoticeTone): void;
-  /** Says what went wrong. Does nothing after cancelling, or where the policy has no text. */
-  showFailure(error: unknown, fallback: FailureTexts | undefined): void;
+  /**
+   * Says what went wrong. Does nothing after cancelling, or where the policy has no text. `roomId` is where the unsent
+   * thing now waits: that room is named unless it is open.
+   */
+  showFailure(error: unknown, fallback: FailureTexts | undefined, roomId?: string): void;
 }
 
 export function createChatContext(parts: Pick<ChatContext, 'session' | 'device' | 'getPolicy'>): ChatContext {
@@ -29,15 +37,15 @@ export function createChatContext(parts: Pick<ChatContext, 'session' | 'device' 
     showNotice: (text, tone = 'info') => {
       if (text) showNotice(text, tone);
     },
-    showFailure: (error, fallback) => {
-      if (fallback !== undefined && !isAbortError(error)) showNotice(describeError(error, fallback), 'error');
+    showFailure: (error, fallback, roomId) => {
+      if (fallback === undefined || isAbortError(error)) return;
+      const state = parts.session.store.getState();
+      const room = roomId && roomId !== state.open?.roomId ? findRoom(state, roomId) : undefined;
+      const reason = describeError(error, fallback);
+      showNotice(
+        room ? `Не отправлено в «${excerpt(room.displayName, ROOM_NAME_LENGTH)}». ${reason}` : reason,
+        'error',
+      );
     },
   };
-}
-
-/** Events sent while the connection was down are lost, so `refetch` runs when it is back. Returns the unsubscribe. */
-export function onReconnect({ store }: Session, refetch: () => void): () => void {
-  return store.subscribe((now, before) => {
-    if (now.connected && !before.connected) refetch();
-  });
 }

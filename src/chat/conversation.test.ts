@@ -1,7 +1,7 @@
 import { describe, expect, test, vi } from 'vitest';
 import type { Message } from '../../protocol/records';
 import type { FileLease } from '../core/session/files';
-import { wide } from '../core/session/policy';
+import { compact, wide } from '../core/session/policy';
 import type { Session } from '../core/session/session';
 import { me, openConversation, write } from './testing/testConversation';
 
@@ -85,6 +85,17 @@ describe('a large file', () => {
     expect(savedFiles).toHaveLength(times);
   });
 
+  test.each([
+    { layout: 'wide', policy: wide, cached: null, isShown: true },
+    { layout: 'wide', policy: wide, cached: lease, isShown: true },
+    { layout: 'compact', policy: compact, cached: null, isShown: false },
+  ])('that is saved in the $layout layout shows in its message: $isShown', async ({ policy, cached, isShown }) => {
+    const operations = { openFile: async () => lease, openCachedFile: () => cached };
+    const { attachments } = openConversation(operations, { policy }).conversation;
+    await attachments.downloadAttachment(film, 'menu');
+    expect(attachments.store.getState().wanted.has(film.id)).toBe(isShown);
+  });
+
   test('is among the viewer’s photos only once it is loaded', () => {
     const [loaded, offered] = [file('loaded.jpg', 26 * MB), file('offered.jpg', 26 * MB)];
     const { conversation, show } = openWithFiles({
@@ -109,4 +120,15 @@ describe('a large file', () => {
     await conversation.attachments.downloadAttachment(film, origin);
     expect(notices.at(-1)).toBe(text);
   });
+});
+
+test.each([
+  ['image/png', 'menu', /^photo_\d+\.png$/, wide],
+  ['video/mp4', 'menu', /^file_\d+$/, wide],
+  ['application/pdf', 'message', /^qel_file_\d+$/, wide],
+  ['application/pdf', 'message', /^qel_\d+\.bin$/, compact],
+] as const)('a nameless %s is saved from its %s as %s', async (fileMime, origin, name, policy) => {
+  const { conversation, savedFiles } = openConversation({ openCachedFile: () => lease }, { policy });
+  await conversation.attachments.downloadAttachment({ ...file('', MB), fileMime }, origin);
+  expect(savedFiles).toEqual([expect.stringMatching(name)]);
 });

@@ -9,6 +9,7 @@ import { type Attachments, createAttachments } from './files/attachments';
 import type { LoadQueue } from './files/loadQueue';
 import { createNoteChain, type NoteChain } from './files/noteChain';
 import { createPhotos, type Photos } from './files/photos';
+import { createStickerOffer, type StickerOffer } from './files/stickerOffer';
 import { createMarks, type Marks } from './list/marks';
 import { createMessageList, type MessageList } from './list/messageList';
 import { createFollow, type Follow } from './list/scrollFollow';
@@ -31,6 +32,7 @@ export interface Conversation {
   readonly attachments: Attachments;
   readonly notes: NoteChain;
   readonly photos: Photos;
+  readonly stickerOffer: StickerOffer;
   readonly actions: MessageActions;
   readonly search: Search;
   readonly media: MediaHistory;
@@ -61,6 +63,7 @@ export function createConversation(context: ChatContext, roomId: string, loadQue
   const attachments = createAttachments(context, loadQueue);
   const notes = createNoteChain(context, { kind: 'chat', roomId, getMessages, reveal: follow.reveal });
   const photos = createPhotos(context, getMessages);
+  const stickerOffer = createStickerOffer(context);
 
   return {
     roomId,
@@ -74,6 +77,7 @@ export function createConversation(context: ChatContext, roomId: string, loadQue
     attachments,
     notes,
     photos,
+    stickerOffer,
     actions: createMessageActions(context, roomId),
     search,
     media: createMediaHistory(context, roomId, list),
@@ -87,6 +91,7 @@ export function createConversation(context: ChatContext, roomId: string, loadQue
       attachments.leave();
       notes.cancelPending();
       photos.close();
+      stickerOffer.close();
     },
     end: () => {
       composer.end();

@@ -15,6 +15,8 @@ export interface MessagePolicy {
   formatSize(bytes: number): string;
   /** The tooltip of "изм.". */
   editedHint?(time: string): string;
+  /** The tooltip of a sticker. */
+  stickerHint?: string;
   /** Stands on the card of a file without a name. */
   unnamedFile(kind: AttachmentKind): string;
   /** What a tap on a file that doesn't load by itself will do. */
@@ -56,6 +58,7 @@ export const wideMessages: MessagePolicy = {
   highlightsNames: true,
   formatSize: formatFileSize,
   editedHint: (time) => `Изменено ${time}`,
+  stickerHint: 'Нажмите, чтобы добавить стикер в свою коллекцию',
   unnamedFile: (kind) => WIDE_CARDS[kind]?.name ?? 'Файл',
   tapToLoad: (kind) => WIDE_CARDS[kind]?.action ?? 'Скачать',
   loadingAfterTap: (percent) => `Загрузка ${Math.max(1, percent)}%`,

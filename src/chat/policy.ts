@@ -5,7 +5,7 @@ import { compactMessages, type MessagePolicy, wideMessages } from './messagePoli
 
 /** What is being uploaded: "[2/3] озеро.jpg". */
 export interface TransferSubject {
-  kind: 'file' | 'voice' | 'video_note' | 'forward';
+  kind: 'file' | 'voice' | 'video_note' | 'sticker' | 'forward';
   fileName: string;
   fileSize: number;
   /** Counted from 1; 0 while a forwarded file is still being fetched. */
@@ -29,6 +29,8 @@ export interface ChatPolicy {
   /** A quotation of a poll or note names its kind first, or shows its text where it has one. */
   quotes: 'kind first' | 'text first';
   notesCarryReply: boolean;
+  /** A sticker is an upload like any other: queued, shown in the bar, with the reply. Or it goes out at once, alone. */
+  stickerSending: 'as upload' | 'at once';
   /** A reply that ends an edit starts with the edited text, unless that would overwrite a draft. */
   replyKeepsEditedText: boolean;
   notesDownloadable: boolean;
@@ -36,6 +38,8 @@ export interface ChatPolicy {
   loadAlsoSaves: readonly AttachmentKind[];
   /** The same for a video that is loaded from the room's details. */
   detailsSaveVideo: boolean;
+  /** Saving a file that doesn't load by itself also shows it in its message. */
+  saveAlsoShows: boolean;
   typingNames: 'count' | 'list';
   /** Where the media lists of a room come from. */
   mediaFrom: 'latest' | 'loaded';
@@ -43,6 +47,8 @@ export interface ChatPolicy {
   announcesSavedFile: boolean;
   /** What the viewer calls a photo without a name. */
   unnamedPhoto(now: number): string;
+  /** What a file without a name is saved as. */
+  nameForSaving(kind: AttachmentKind, origin: FileOrigin, now: number): string;
   messages: MessagePolicy;
   texts: ChatTexts;
 }
@@ -63,6 +69,7 @@ export interface ChatTexts {
   uploadCancelled?: string;
   filesNotSent: string;
   noteNotSent: string;
+  stickerNotSent: string;
   forwarded(roomNames: readonly string[]): string;
   notForwarded: string;
   /** Its download or decryption failed. */
@@ -105,14 +112,21 @@ export const compactChat: ChatPolicy = {
   textWithFiles: 'alone',
   quotes: 'kind first',
   notesCarryReply: false,
+  stickerSending: 'at once',
   replyKeepsEditedText: false,
   notesDownloadable: true,
   loadAlsoSaves: ['document'],
   detailsSaveVideo: false,
+  saveAlsoShows: false,
   typingNames: 'count',
   mediaFrom: 'latest',
   announcesSavedFile: true,
   unnamedPhoto: () => 'photo.png',
+  nameForSaving: (kind, _, now) => {
+    if (kind === 'picture') return `photo_${now}.png`;
+    if (kind === 'video') return `video_${now}.mp4`;
+    return kind === 'audio' ? `audio_${now}.mp3` : `qel_${now}.bin`;
+  },
   messages: compactMessages,
   texts: {
     olderNotLoaded: 'Не удалось загрузить ранние сообщения',
@@ -130,6 +144,7 @@ export const compactChat: ChatPolicy = {
     uploadCancelled: 'Загрузка отменена',
     filesNotSent: 'Ошибка загрузки файла',
     noteNotSent: 'Ошибка отправки записи',
+    stickerNotSent: 'Ошибка отправки стикера',
     forwarded: (names) => (names.length > 1 ? `Переслано в ${names.length} чата(ов)` : `Переслано в «${names[0]}»`),
     notForwarded: 'Ошибка пересылки',
     forwardedFileNotOpened: (isDev) =>
@@ -159,14 +174,22 @@ export const wideChat: ChatPolicy = {
   textWithFiles: 'as caption',
   quotes: 'text first',
   notesCarryReply: true,
+  stickerSending: 'as upload',
   replyKeepsEditedText: true,
   notesDownloadable: false,
   loadAlsoSaves: ['document', 'picture', 'audio'],
   detailsSaveVideo: true,
+  saveAlsoShows: true,
   typingNames: 'list',
   mediaFrom: 'loaded',
   announcesSavedFile: false,
   unnamedPhoto: (now) => `qel_photo_${now}.png`,
+  nameForSaving: (kind, origin, now) => {
+    if (kind === 'picture') return `photo_${now}.png`;
+    if (origin !== 'message') return `file_${now}`;
+    if (kind === 'video') return `video_${now}.mp4`;
+    return kind === 'audio' ? 'audio' : `qel_file_${now}`;
+  },
   messages: wideMessages,
   texts: {
     quoteNotLoaded: 'Сообщение находится в более ранней истории чата',
@@ -180,12 +203,14 @@ export const wideChat: ChatPolicy = {
     largeFile: (name) => `Файл «${name}» превышает максимальный размер 5 ГБ.`,
     upload: ({ kind, fileName, place, count }, _, isDev) => {
       if (place === 0) return fileName || (isDev ? 'Пересылка медиа (E2EE)...' : 'Подготовка медиа...');
+      if (kind === 'sticker') return 'Стикер';
       if (kind === 'voice') return 'Голосовое сообщение';
       if (kind === 'video_note') return 'Видео-кружочек';
       return `${count > 1 ? `[${place}/${count}] ` : ''}${fileName || 'медиа'}`;
     },
     filesNotSent: 'Не удалось отправить файл',
     noteNotSent: 'Не удалось отправить запись',
+    stickerNotSent: 'Не удалось отправить стикер',
     forwarded: (names) => (names.length > 1 ? `Сообщение переслано в чаты: ${names.length}` : 'Сообщение переслано'),
     notForwarded: 'Не удалось переслать сообщение',
     forwardedFileNotOpened: () => 'Не удалось загрузить медиа',

@@ -13,7 +13,7 @@ export interface LayoutFacts {
   /** The shorter side of the screen, which turning the device doesn't change. */
   screenShortSide: number;
   isTouch: boolean;
-  /** A video fills the screen or a call runs: both would be torn down with the layout. */
+  /** A video fills the screen, a call runs or a dialog holds unsent work: it would be torn down with the layout. */
   isHeld: boolean;
 }
 

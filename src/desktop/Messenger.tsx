@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import { prepareCalls, voice } from '../calls/session/voice';
-import { lazyComponent, useLazyComponent } from '../chat/ui/composer/lazyComponent';
+import { lazyComponent, useLazyComponent } from '../widgets/kit/lazyComponent';
 import { useSession } from '../widgets/session/SessionProvider';
 import { Columns } from './Columns';
 import { Confirmation } from './Confirmation';

@@ -27,6 +27,15 @@ it('a room that leaves the list closes with its pane and its drawer', () => {
   expect(getState()).toMatchObject({ openRoomId: null, paneOpen: false, drawerOpen: false });
 });
 
+it('a question about a room goes with that room', () => {
+  const { frame, session } = openFrame();
+  frame.confirm({ roomId: 'a', title: 'Покинуть?', description: '', confirmLabel: 'Да', onConfirm: vi.fn() });
+  session.store.setState({ rooms: [room('a')] });
+  expect(frame.confirmation.getState()).not.toBeNull();
+  session.store.setState({ rooms: [] });
+  expect(frame.confirmation.getState()).toBeNull();
+});
+
 it('the call view moves to the next call and closes with it', () => {
   const { frame, call, getState } = openFrame();
   frame.joinCall('a');

@@ -2,6 +2,7 @@ import { createContext, type ReactNode, useContext } from 'react';
 import { useStore } from 'zustand';
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { VoiceEngine } from '../calls/session/VoiceEngine';
+import type { PickerTab } from '../chat/ui/composer/EmojiAndStickers';
 import type { Session } from '../core/session/session';
 import { findRoom } from '../core/session/state';
 import type { KnownUser } from '../people/completeUser';
@@ -20,6 +21,8 @@ export interface SidebarNotice {
 
 /** A question before something that can't be undone. */
 export interface ConfirmRequest {
+  /** The room it is about. The question is withdrawn when that leaves the list. */
+  roomId?: string;
   title: string;
   description: string;
   confirmLabel: string;
@@ -36,6 +39,8 @@ export interface Frame {
   readonly sidebarNotice: StoreApi<SidebarNotice | null>;
   /** The sidebar's search. Opening a direct chat ends it, from wherever that happens. */
   readonly search: RoomSearch;
+  /** The composer's picker opens on the same tab in every room, until logout. */
+  readonly pickerTab: StoreApi<PickerTab>;
   go(step: Step): void;
   /** Opens the room in the section of chats. Waits for a room that is not listed yet. */
   openRoomById(roomId: string): void;
@@ -84,6 +89,7 @@ export function createFrame(session: Session, voice: Pick<VoiceEngine, 'store' |
     confirmation,
     sidebarNotice,
     search,
+    pickerTab: createStore<PickerTab>(() => 'emoji'),
     go,
     openRoomById: (roomId) => opener.openRoomById(roomId, () => go({ kind: 'openRoom', roomId, section: 'chats' })),
     openDirectChat: (userId) =>
@@ -121,8 +127,14 @@ export function createFrame(session: Session, voice: Pick<VoiceEngine, 'store' |
     follow: () => {
       const subscriptions = [
         session.store.subscribe((now, before) => {
-          const { openRoomId } = navigation.getState();
-          if (now.rooms !== before.rooms && openRoomId && !findRoom(now, openRoomId)) go({ kind: 'closeRoom' });
+          if (now.rooms === before.rooms) return;
+          const { openRoomId, returnRoomId } = navigation.getState();
+          if (openRoomId && !findRoom(now, openRoomId)) go({ kind: 'closeRoom' });
+          if (returnRoomId && !findRoom(now, returnRoomId)) go({ kind: 'forgetReturnRoom' });
+        }),
+        session.store.subscribe((now) => {
+          const roomId = confirmation.getState()?.roomId;
+          if (roomId && !findRoom(now, roomId)) confirmation.setState(null, true);
         }),
         opener.watchRooms(),
         voice.store.subscribe((now, { roomId }) => {

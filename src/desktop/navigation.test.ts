@@ -3,6 +3,7 @@ import type { KnownUser } from '../people/completeUser';
 import { atStart, type Navigation, navigate, type Step, showsCallView } from './navigation';
 
 const inCall: Step[] = [{ kind: 'expandCall', roomId: 'a' }, { kind: 'openDrawer' }];
+const inStudio: Step[] = [...inCall, { kind: 'openMiniApp', app: 'stickers' }];
 const user = (id: string, displayName = '') => ({ id, displayName }) as KnownUser;
 
 it.each<[string, Step[], Partial<Navigation>]>([
@@ -40,6 +41,22 @@ it.each<[string, Step[], Partial<Navigation>]>([
       { kind: 'openRoom', roomId: 'a', section: 'chats' },
     ],
     { filter: 'dm', section: 'chats' },
+  ],
+  ['a mini-app takes the place of the room', inStudio, { section: 'apps', openRoomId: null, paneOpen: true }],
+  [
+    'the way back leads to that room',
+    [...inStudio, { kind: 'openMiniApp', app: 'stickers' }, { kind: 'backFromMiniApp' }],
+    { section: 'chats', openRoomId: 'a', miniApp: null, returnRoomId: null, paneOpen: true },
+  ],
+  [
+    'or to the hub when the room is gone',
+    [...inStudio, { kind: 'forgetReturnRoom' }, { kind: 'backFromMiniApp' }],
+    { section: 'apps', openRoomId: null, miniApp: null, paneOpen: false },
+  ],
+  [
+    'the tab of apps closes the room without remembering it',
+    [...inCall, { kind: 'showSection', section: 'apps' }],
+    { openRoomId: null, returnRoomId: null, paneOpen: false },
   ],
   [
     'a late answer does not replace another profile',

@@ -23,6 +23,7 @@ export function createRoomConfirmations(session: Session, confirm: Frame['confir
   return {
     confirmLeaveGroup: (room) =>
       confirm({
+        roomId: room.id,
         title: `Покинуть группу «${excerpt(room.displayName)}»?`,
         description: describeLeaving(room, session.store.getState().user?.id),
         confirmLabel: 'Покинуть',
@@ -34,6 +35,7 @@ export function createRoomConfirmations(session: Session, confirm: Frame['confir
       }),
     confirmDeleteDirectChat: (room) =>
       confirm({
+        roomId: room.id,
         title: `Удалить диалог с «${excerpt(room.displayName)}»?`,
         description: 'Вся история переписки будет безвозвратно удалена для обоих участников.',
         confirmLabel: 'Удалить',

@@ -3,6 +3,7 @@ import { useVoice } from '../calls/session/useVoice';
 import { prepareCalls } from '../calls/session/voice';
 import { haptic } from '../core/native/haptic';
 import { useRoom } from '../rooms/useRoom';
+import { lazyComponent, useLazyComponent } from '../widgets/kit/lazyComponent';
 import { GlobalVoiceMiniPlayer } from '../widgets/voice/GlobalVoiceMiniPlayer';
 import { useGlobalVoicePlayer } from '../widgets/voice/globalVoicePlayer';
 import { ActiveCallBanner } from './calls/ActiveCallBanner';
@@ -10,18 +11,18 @@ import VoiceCallScreen from './calls/VoiceCallScreen';
 import { VoiceLobbySheet } from './calls/VoiceLobbySheet';
 import { useFrame, useNavigation } from './frame';
 import css from './Messenger.module.css';
-import { UserProfileModal } from './profile/UserProfileModal';
 import { ChatRoomScreen } from './room/ChatRoomScreen';
 import RoomInfoSheet from './room/RoomInfoSheet';
 import { TabBar } from './TabBar';
 import { TabScreen } from './TabScreen';
+
+const profileModal = lazyComponent(async () => (await import('./profile/UserProfileModal')).UserProfileModal);
 
 /** What somebody who is signed in sees: a tab, or the open chat in its place, and what lies above. */
 export default function Messenger() {
   const { go, openUserProfile } = useFrame();
   const openRoomId = useNavigation((state) => state.openRoomId);
   const roomDetailsShown = useNavigation((state) => state.roomDetailsShown);
-  const profileUser = useNavigation((state) => state.profileUser);
   const callShown = useNavigation((state) => state.callShown);
   const isInCall = useVoice(({ roomId }) => roomId !== null);
   const banner = isInCall && !callShown && <ActiveCallBanner onOpen={() => go({ kind: 'showCall' })} />;
@@ -55,10 +56,18 @@ export default function Messenger() {
       {openRoomId && roomDetailsShown && (
         <RoomInfoSheet key={openRoomId} roomId={openRoomId} onClose={() => go({ kind: 'hideDetails' })} />
       )}
-      {profileUser && <UserProfileModal user={profileUser} onClose={() => go({ kind: 'hideUser' })} />}
+      <UserProfile />
       <Lobby />
     </div>
   );
+}
+
+function UserProfile() {
+  const { go } = useFrame();
+  const user = useNavigation((state) => state.profileUser);
+  const close = () => go({ kind: 'hideUser' });
+  const Modal = useLazyComponent(profileModal, user !== null, close);
+  return user && Modal && <Modal key={user.id} user={user} onClose={close} />;
 }
 
 function Lobby() {

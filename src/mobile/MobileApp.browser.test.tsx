@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import type { OwnUser, Room } from '../../protocol/records';
@@ -15,7 +15,11 @@ vi.mock('./Messenger', () => ({
   },
 }));
 
-test('a chat that the shell asks for before signing in opens afterwards', async () => {
+test('the chat that the shell asks for, and the question about notifications, wait for the sign-in', async () => {
+  const requestPermission = vi.fn();
+  vi.stubGlobal('Notification', { permission: 'default', requestPermission });
+  onTestFinished(() => void vi.unstubAllGlobals());
+  await page.viewport(390, 844);
   const visibility = { isForeground: () => true, isFocused: () => true, subscribe: () => () => undefined };
   const session = standInSession({}, { surroundings: { visibility } as Partial<Surroundings> as Surroundings });
   await render(
@@ -24,8 +28,10 @@ test('a chat that the shell asks for before signing in opens afterwards', async 
     </SessionProvider>,
   );
   expect(window).toHaveProperty('__qelMobileMounted', true);
+  expect(requestPermission).not.toHaveBeenCalled();
   window.dispatchEvent(new CustomEvent('qel:open_room', { detail: { roomId: 'hike' } }));
   session.store.setState({ user: { id: 'me' } as OwnUser });
   session.store.setState({ rooms: [{ id: 'hike', type: 'text' } as Room] });
   await expect.element(page.getByText('Открыт: hike')).toBeVisible();
+  expect(requestPermission).toHaveBeenCalledOnce();
 });

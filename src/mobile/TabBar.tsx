@@ -1,4 +1,4 @@
-import { CodeXml, type LucideIcon, MessageCircle, Phone, UserRound, Users } from 'lucide-react';
+import { CodeXml, LayoutGrid, type LucideIcon, MessageCircle, Phone, UserRound, Users } from 'lucide-react';
 import { haptic } from '../core/native/haptic';
 import { type NounForms, pluralForm } from '../widgets/format/plural';
 import { Count } from '../widgets/kit/Count';
@@ -13,6 +13,7 @@ const TABS: { id: Tab; label: string; icon: LucideIcon }[] = [
   { id: 'chats', label: 'Чаты', icon: MessageCircle },
   { id: 'friends', label: 'Друзья', icon: Users },
   { id: 'calls', label: 'Звонки', icon: Phone },
+  { id: 'apps', label: 'Приложения', icon: LayoutGrid },
   { id: 'dev', label: 'DEV', icon: CodeXml },
   { id: 'profile', label: 'Профиль', icon: UserRound },
 ];

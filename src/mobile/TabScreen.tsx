@@ -1,5 +1,6 @@
 import type { ComponentType } from 'react';
 import { useSessionState } from '../widgets/session/SessionProvider';
+import { AppsTab } from './apps/AppsTab';
 import { CallsScreen } from './calls/CallsScreen';
 import { ChatsScreen } from './chats/ChatsScreen';
 import { DevTab } from './dev/DevTab';
@@ -12,6 +13,7 @@ const screens: Record<Tab, ComponentType> = {
   chats: ChatsScreen,
   friends: FriendsScreen,
   calls: CallsScreen,
+  apps: AppsTab,
   dev: DevTab,
   profile: ProfileScreen,
 };

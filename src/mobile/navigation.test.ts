@@ -56,6 +56,24 @@ it.each<[what: string, from: Navigation, step: Step, leadsTo: Partial<Navigation
   expect(navigate(from, step, isListed)).toEqual({ ...from, ...leadsTo });
 });
 
+const toStudio: Step = { kind: 'openMiniApp', app: 'stickers' };
+const back: Step = { kind: 'back' };
+
+it.each<[what: string, from: Navigation, steps: Step[], leadsTo: Partial<Navigation>]>([
+  ['the chat it was opened from', inRoom, [back], { activeTab: 'chats', openRoomId: 'listed', appsReturnRoomId: null }],
+  ['that chat from the hub too', inRoom, [{ kind: 'openTab', tab: 'apps' }, back], { openRoomId: 'listed' }],
+  ['the list if the chat is gone', { ...inRoom, openRoomId: 'gone' }, [back], { activeTab: 'chats', openRoomId: null }],
+  ['the hub without a chat', atStart, [back], { activeTab: 'apps', appsView: null }],
+  [
+    'the hub after a visit to another tab',
+    inRoom,
+    [{ kind: 'openTab', tab: 'calls' }, toStudio, { kind: 'backFromMiniApp' }],
+    { activeTab: 'apps', appsView: null, openRoomId: null },
+  ],
+])('the way back from a mini-app leads to %s', (_, from, steps, leadsTo) => {
+  expect([toStudio, ...steps].reduce((state, step) => navigate(state, step, isListed), from)).toMatchObject(leadsTo);
+});
+
 it('back closes one thing at a time, and then leaves', () => {
   let state: Navigation = { ...inRoom, roomDetailsShown: true, profileUser: anna, callShown: true };
   const shown: unknown[] = [];

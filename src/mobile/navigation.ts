@@ -1,10 +1,17 @@
+import type { MiniAppId } from '../apps/miniApps';
 import type { KnownUser } from '../people/completeUser';
 
-export type Tab = 'chats' | 'friends' | 'calls' | 'dev' | 'profile';
+export type Tab = 'chats' | 'friends' | 'calls' | 'apps' | 'dev' | 'profile';
+export type DevSubTab = 'telegram';
 
 /** The current screen. Sheets and dialogs are not part of it: they handle the back button themselves. */
 export interface Navigation {
   activeTab: Tab;
+  /** The mini-app on the apps tab. Without one it shows the hub. */
+  appsView: MiniAppId | null;
+  /** The chat that a mini-app was opened from. */
+  appsReturnRoomId: string | null;
+  devSubTab: DevSubTab;
   openRoomId: string | null;
   roomDetailsShown: boolean;
   profileUser: KnownUser | null;
@@ -16,6 +23,10 @@ export interface Navigation {
 
 export type Step =
   | { kind: 'openTab'; tab: Tab }
+  /** An open chat closes, and is where the way back leads. */
+  | { kind: 'openMiniApp'; app: MiniAppId }
+  | { kind: 'backFromMiniApp' }
+  | { kind: 'openDevSubTab'; tab: DevSubTab }
   | { kind: 'openRoom' | 'openLobby'; roomId: string }
   | { kind: 'closeRoom' | 'showDetails' | 'hideDetails' | 'hideUser' | 'showCall' | 'hideCall' | 'closeLobby' }
   | { kind: 'showUser' | 'userLoaded'; user: KnownUser }
@@ -26,6 +37,9 @@ export type Step =
 
 export const atStart: Navigation = {
   activeTab: 'chats',
+  appsView: null,
+  appsReturnRoomId: null,
+  devSubTab: 'telegram',
   openRoomId: null,
   roomDetailsShown: false,
   profileUser: null,
@@ -37,7 +51,16 @@ export const atStart: Navigation = {
 export function navigate(state: Navigation, step: Step, isListed: (roomId: string) => boolean): Navigation {
   switch (step.kind) {
     case 'openTab':
-      return { ...state, activeTab: step.tab };
+      if (step.tab === 'apps') return { ...state, activeTab: 'apps', appsView: null };
+      return { ...state, activeTab: step.tab, appsReturnRoomId: null };
+    case 'openMiniApp': {
+      const appsReturnRoomId = state.openRoomId ?? state.appsReturnRoomId;
+      return { ...closeRoom(state), activeTab: 'apps', appsView: step.app, appsReturnRoomId };
+    }
+    case 'backFromMiniApp':
+      return backFromMiniApp(state, isListed);
+    case 'openDevSubTab':
+      return { ...state, devSubTab: step.tab };
     case 'openRoom':
       return { ...state, openRoomId: step.roomId, roomDetailsShown: false, profileUser: null, callShown: false };
     case 'closeRoom':
@@ -68,9 +91,9 @@ export function navigate(state: Navigation, step: Step, isListed: (roomId: strin
       return lobbyRoomId && !isListed(lobbyRoomId) ? { ...state, lobbyRoomId: null } : state;
     }
     case 'back':
-      return goBack(state);
+      return goBack(state, isListed);
     case 'signedOut':
-      return { ...atStart, activeTab: state.activeTab };
+      return { ...atStart, activeTab: state.activeTab, appsView: state.appsView, devSubTab: state.devSubTab };
   }
 }
 
@@ -78,10 +101,17 @@ function closeRoom(state: Navigation): Navigation {
   return { ...state, openRoomId: null, roomDetailsShown: false };
 }
 
-function goBack(state: Navigation): Navigation {
+function backFromMiniApp(state: Navigation, isListed: (roomId: string) => boolean): Navigation {
+  const roomId = state.appsReturnRoomId;
+  if (!roomId) return { ...state, appsView: null };
+  return { ...state, activeTab: 'chats', appsReturnRoomId: null, openRoomId: isListed(roomId) ? roomId : null };
+}
+
+function goBack(state: Navigation, isListed: (roomId: string) => boolean): Navigation {
   if (state.callShown) return { ...state, callShown: false };
   if (state.profileUser) return { ...state, profileUser: null };
   if (state.roomDetailsShown) return { ...state, roomDetailsShown: false };
   if (state.openRoomId) return closeRoom(state);
+  if (state.activeTab === 'apps' && (state.appsReturnRoomId || state.appsView)) return backFromMiniApp(state, isListed);
   return state.activeTab === 'chats' ? state : { ...state, activeTab: 'chats' };
 }

@@ -1,22 +1,28 @@
 import { useEffect } from 'react';
 import { useStore } from 'zustand';
 import { onNativeAppResume } from '../core/native/foreground';
-import { initNotifications } from '../core/native/notifications';
+import { initNotifications, listenForNotificationClicks } from '../core/native/notifications';
 import { nativeClearRoomNotifications, nativeEnsurePushService, nativeSetAppState } from '../core/native/pushService';
-import { useSession } from '../widgets/session/SessionProvider';
+import { useSession, useSessionState } from '../widgets/session/SessionProvider';
 import type { Frame } from './frame';
 
 /** Reports the open chat to the Android shell and opens the chats it asks for, also before sign-in. */
 export function useShell({ openRoomById, navigation }: Frame): void {
   const { visibility } = useSession().surroundings;
   const openRoomId = useStore(navigation, (state) => state.openRoomId);
+  const isSignedIn = useSessionState((state) => state.user !== null);
+
+  // Asked on the sign-in screen, people would refuse notifications, and a refusal lasts.
+  useEffect(() => {
+    if (isSignedIn) void initNotifications();
+  }, [isSignedIn]);
 
   useEffect(() => {
     const page = window as { __qelMobileMounted?: boolean };
     const onOpenRoom = ({ detail }: Event & { detail?: { roomId?: unknown; joinVoice?: unknown } }) => {
       if (typeof detail?.roomId === 'string' && detail.roomId) openRoomById(detail.roomId, Boolean(detail.joinVoice));
     };
-    void initNotifications((roomId) => roomId && openRoomById(roomId));
+    void listenForNotificationClicks((roomId) => roomId && openRoomById(roomId));
     page.__qelMobileMounted = true;
     window.addEventListener('qel:open_room', onOpenRoom);
     return () => {

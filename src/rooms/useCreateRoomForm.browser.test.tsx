@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest';
 import { renderHook } from 'vitest-browser-react';
-import type { Friendship, User } from '../../protocol/records';
+import type { Friendship, OwnUser, User } from '../../protocol/records';
 import { Failure } from '../core/failure';
 import type { Session } from '../core/session/session';
 import { makeRoom } from '../core/session/testing/testRecords';
@@ -15,7 +15,7 @@ const boris = { id: 'boris' } as User;
 
 async function fillForm(createRoom: Session['createRoom'], opensBeforeInvitations = false) {
   const friends = [anna, boris].map((user) => ({ user }) as Friendship);
-  const session = standInSession({ friends }, { createRoom });
+  const session = standInSession({ friends, user: { id: 'me' } as OwnUser }, { createRoom });
   const onCreated = vi.fn();
   const onInvited = vi.fn();
   const options = { trimsName: true, opensBeforeInvitations, failure: 'Не удалось', onCreated, onInvited };
@@ -26,7 +26,7 @@ async function fillForm(createRoom: Session['createRoom'], opensBeforeInvitation
     result.current.setName(' Поход ');
     for (const id of ['anna', 'boris', 'no longer a friend']) result.current.toggleFriend(id);
   });
-  return { result, act, onCreated, onInvited };
+  return { session, result, act, onCreated, onInvited };
 }
 
 it.each([true, false])('a double click creates one room (opens before the invitations: %s)', async (opensEarly) => {
@@ -45,11 +45,21 @@ it.each([true, false])('a double click creates one room (opens before the invita
   });
   expect(createRoom.mock.calls.map(([name]) => name)).toEqual(['Поход']);
   expect(onCreated).toHaveBeenCalledTimes(opensEarly ? 1 : 0);
+  await expect.poll(() => result.current.busy).toBe(!opensEarly);
 
   answerInvitations();
   await expect.poll(() => result.current).toMatchObject({ name: '', friendIds: [], busy: false });
   expect(onCreated).toHaveBeenCalledOnce();
-  expect(onInvited).toHaveBeenCalledWith({ room, invitedCount: 1, notInvited: [boris] });
+  await expect.poll(() => onInvited.mock.calls).toEqual([[{ room, invitedCount: 1, notInvited: [boris] }]]);
+});
+
+it('names neither room nor friends to the next person on the device', async () => {
+  const { session, result, act, onInvited } = await fillForm(async () => {
+    session.store.setState({ user: null });
+    return { room, notInvited: [boris] };
+  });
+  await act(() => result.current.createGroupRoom());
+  expect(onInvited).not.toHaveBeenCalled();
 });
 
 it('a refusal shows its reason and keeps what was entered', async () => {

@@ -42,13 +42,24 @@ export function useCreateRoomForm(options: CreateRoomOptions) {
     options.onCreated(room);
   };
 
+  const createAndInvite = async (onListed?: (room: Room) => void) => {
+    const roomName = options.trimsName ? name.trim() : name;
+    const { user: creator, friends } = session.store.getState();
+    const chosen = friends.filter(({ user }) => friendIds.includes(user.id));
+    const { room, notInvited } = await session.createRoom(roomName, type, friendIds, onListed);
+    // The result names the room and friends, which nobody may read after a sign-out.
+    if (session.store.getState().user?.id === creator?.id) {
+      options.onInvited({ room, invitedCount: chosen.length - notInvited.length, notInvited });
+    }
+    return room;
+  };
+
+  /** Ends when the room opens, so that slow invitations don't hold up the next room. */
   const create = async () => {
-    const { trimsName, opensBeforeInvitations } = options;
-    const onListed = opensBeforeInvitations ? finish : undefined;
-    const chosen = session.store.getState().friends.filter(({ user }) => friendIds.includes(user.id));
-    const { room, notInvited } = await session.createRoom(trimsName ? name.trim() : name, type, friendIds, onListed);
-    options.onInvited({ room, invitedCount: chosen.length - notInvited.length, notInvited });
-    if (!opensBeforeInvitations) finish(room);
+    const created = options.opensBeforeInvitations
+      ? new Promise<Room>((resolve, reject) => void createAndInvite(resolve).catch(reject))
+      : createAndInvite();
+    finish(await created);
   };
 
   /** A failure shows a notice and leaves the fields as they are. */

@@ -1,8 +1,8 @@
 import { io } from 'socket.io-client';
-import { createMemoryVault } from '../../../src/core/crypto/vault';
+import { createMemoryVault } from '../../../src/core/crypto/testing/memoryVault';
 import { systemClock } from '../../../src/core/native/clock';
-import { createMemoryStorage } from '../../../src/core/native/memoryStorage';
 import type { NotificationRequest } from '../../../src/core/native/notifications';
+import { createMemoryStorage } from '../../../src/core/native/testing/memoryStorage';
 import type { Clock } from '../../../src/core/platform';
 import { createServerAccess } from '../../../src/core/server/serverAccess';
 import type { EventChannel, Surroundings } from '../../../src/core/session/surroundings';

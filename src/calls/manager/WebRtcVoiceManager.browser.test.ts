@@ -181,7 +181,7 @@ describe('a call', () => {
     // There and back: the pictures of the second test camera can't be sent.
     const shown = anna.videos[0]?.stream;
     expect([await boris.manager.switchCamera(), await boris.manager.switchCamera()]).toEqual(['environment', 'user']);
-    for (const stream of [shown, boris.manager.getLocalVideo().cameraStream]) await expectMoving(stream);
+    for (const stream of [shown, boris.state.cameraStream]) await expectMoving(stream);
 
     await Promise.all([anna.manager.toggleScreenShare(), boris.manager.toggleCamera()]);
     await soon(() => [kinds(anna), kinds(boris)]).toEqual(['screen', 'camera']);
@@ -219,8 +219,8 @@ describe('a call', () => {
 describe('the microphone', () => {
   it('that is missing is replaced by the usual one', async () => {
     const reports = { onInputDeviceChanged: vi.fn(), onInputSubstituted: vi.fn() };
-    const { manager, errors } = await join('a', { selectedInputId: 'left at home', ...reports });
-    expect([manager.isListenOnly, errors]).toEqual([
+    const { manager, errors, state } = await join('a', { selectedInputId: 'left at home', ...reports });
+    expect([state.isListenOnly, errors]).toEqual([
       false,
       ['Выбранный микрофон недоступен — включён микрофон по умолчанию.'],
     ]);
@@ -235,16 +235,16 @@ describe('the microphone', () => {
   it('can come later, and stays when the shared screen goes', async () => {
     const boris = await join('b');
     vi.mocked(navigator.mediaDevices.getUserMedia).mockRejectedValueOnce(new DOMException('', 'NotFoundError'));
-    const { manager, errors } = await join('a', { acquireScreenStream: async () => createScreen() });
-    expect(manager.isListenOnly).toBe(true);
+    const { manager, errors, state } = await join('a', { acquireScreenStream: async () => createScreen() });
+    expect(state.isListenOnly).toBe(true);
     manager.setMute(false);
-    expect([manager.isMuted, errors.at(-1)]).toEqual([true, 'Нет доступа к микрофону — вы в режиме прослушивания.']);
+    expect([state.muted, errors.at(-1)]).toEqual([true, 'Нет доступа к микрофону — вы в режиме прослушивания.']);
     await manager.toggleScreenShare();
     await soon(() => kinds(boris)).toBe('screen');
     await expectVoices(2);
 
     expect(await manager.setInputDevice('default')).toBe(true);
-    expect(manager.isMuted).toBe(false);
+    expect(state.muted).toBe(false);
     await expectVoices(3);
     await manager.toggleScreenShare();
     await expectVoices(2);
@@ -291,7 +291,7 @@ describe('the microphone', () => {
 
   it('that is pulled out gives way to another, or to listening', async () => {
     const onInputDeviceChanged = vi.fn();
-    const { manager, errors } = await join('a', { onInputDeviceChanged });
+    const { manager, errors, state } = await join('a', { onInputDeviceChanged });
     const pullOut = () => manager.getRawMicStream()?.getAudioTracks()[0]?.dispatchEvent(new Event('ended'));
     const first = manager.getRawMicStream();
     pullOut();
@@ -301,8 +301,8 @@ describe('the microphone', () => {
 
     vi.mocked(navigator.mediaDevices.getUserMedia).mockRejectedValueOnce(new DOMException('', 'NotFoundError'));
     pullOut();
-    await soon(() => manager.isListenOnly).toBe(true);
-    expect([manager.isMuted, live()]).toEqual([true, []]);
+    await soon(() => state.isListenOnly).toBe(true);
+    expect([state.muted, live()]).toEqual([true, []]);
   });
 });
 
@@ -323,7 +323,6 @@ it('each person has a volume of their own, which nothing but deafness overrides'
   expect(loudness().sort()).toEqual([1, 'muted']);
   anna.manager.setDeafen(false);
   expect(loudness().sort()).toEqual([1, 1, 'muted']);
-  expect(anna.manager.getPeerVolume('b')).toBe(200);
 });
 
 describe('a recording', () => {

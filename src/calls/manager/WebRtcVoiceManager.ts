@@ -14,7 +14,7 @@ import { QUALITY_PRESETS, type VoiceQuality } from './quality';
 import { canRecord, Recording } from './recording';
 import { CallContext } from './sound/callContext';
 import { Playback } from './sound/playback';
-import { LocalVideo, type LocalVideoState } from './video/localVideo';
+import { LocalVideo } from './video/localVideo';
 import { RemoteVideos } from './video/remoteVideos';
 
 const clock = systemClock;
@@ -184,15 +184,6 @@ export class WebRtcVoiceManager {
     void recorded.finally(() => this.#context.close());
   }
 
-  get isMuted(): boolean {
-    return this.#voice.muting.muted;
-  }
-
-  /** There is no microphone: unmuting is refused. */
-  get isListenOnly(): boolean {
-    return this.#voice.muting.isListenOnly;
-  }
-
   setMute(muted: boolean): void {
     this.#voice.setMuted(muted);
   }
@@ -241,10 +232,6 @@ export class WebRtcVoiceManager {
     this.#playback.setPeerVolume(key, percent);
   }
 
-  getPeerVolume(key: string): number {
-    return this.#playback.getPeerVolume(key);
-  }
-
   /** The voice as the others get it. */
   getLocalMicStream(): MediaStream | null {
     return this.#voice.microphone.voice;
@@ -253,10 +240,6 @@ export class WebRtcVoiceManager {
   /** The voice as the device gives it. */
   getRawMicStream(): MediaStream | null {
     return this.#voice.microphone.raw;
-  }
-
-  getLocalVideo(): LocalVideoState {
-    return this.#localVideo.state;
   }
 
   /** Gives whether the camera is on afterwards. */

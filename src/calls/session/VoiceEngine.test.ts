@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { createStore } from 'zustand/vanilla';
-import { createMemoryStorage } from '../../core/native/memoryStorage';
+import { createMemoryStorage } from '../../core/native/testing/memoryStorage';
 import type { Session, SessionAbility } from '../../core/session/session';
 import type { EventChannel } from '../../core/session/surroundings';
 import { createManualClock } from '../../core/session/testing/manualClock';
@@ -370,6 +370,15 @@ describe('while something else is recorded', () => {
     expect(state().muted).toBe(true);
     speakAgain();
     expect(state().muted).toBe(false);
+  });
+
+  it('a call that ends meanwhile does not leave the next one muted', async () => {
+    scene = createScene(wideCalls);
+    await scene.join();
+    const speakAgain = scene.call.muteTemporarily();
+    scene.call.leave();
+    speakAgain();
+    expect(scene.state().muted).toBe(false);
   });
 
   it('another call that began meanwhile keeps its own choice', async () => {

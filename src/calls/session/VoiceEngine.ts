@@ -102,7 +102,9 @@ export class VoiceEngine {
     if (!call || this.store.getState().muted) return () => undefined;
     this.#setMuted(true);
     return () => {
-      if (this.#call === call && !this.store.getState().isListenOnly) this.#setMuted(false);
+      // Also when the call has ended: the mute would count as a choice for the next one.
+      const isAnotherCall = this.#call !== null && this.#call !== call;
+      if (!isAnotherCall && !this.store.getState().isListenOnly) this.#setMuted(false);
     };
   }
 

@@ -1,10 +1,11 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { Message } from '../../../protocol/records';
 import { comparePlaces, insertMessage } from '../../core/session/messages/messageOrder';
+import { onReconnect } from '../../core/session/onReconnect';
 import type { MessageChange } from '../../core/session/session';
 import type { Phase } from '../../core/session/state';
 import { attachmentKind } from '../attachmentKind';
-import { type ChatContext, onReconnect } from '../context';
+import type { ChatContext } from '../context';
 import { createNoteChain, type NoteChain } from '../files/noteChain';
 import { createPhotos, type Photos } from '../files/photos';
 import type { MessageList } from '../list/messageList';

@@ -28,7 +28,7 @@ describe('a message offers', () => {
     ['own text', offered(mine), 'edit forward copy delete'],
     ['the text of somebody else', offered({}), 'forward copy'],
     ['the same to a developer', offered({}, dev), 'forward copy delete'],
-    ['own sticker', offered({ ...mine, ...sticker }), 'forward save delete'],
+    ['own sticker', offered({ ...mine, ...sticker }), 'forward addSticker save delete'],
     ['own photo', offered({ ...mine, ...photo }), 'edit forward save delete'],
     ['own voice note', offered({ ...mine, ...voice }), 'forward save delete'],
     ['a voice note in the wide layout', offered(voice, me, wideChat), 'forward'],
@@ -119,4 +119,15 @@ test.each([
   ['a.pdf', 'application/pdf', 'document'],
 ])('%s of type "%s" is shown as %s', (fileName, fileMime, kind) => {
   expect(attachmentKind({ type: 'file', fileName, fileMime })).toBe(kind);
+});
+
+test.each([
+  [true, ['Нельзя']],
+  [false, []],
+])('a failed reaction in the wide layout (connected: %s) says %j', async (connected, said) => {
+  const toggleReaction = () => Promise.reject(new Failure('Нельзя'));
+  const { conversation, session, notices } = openConversation({ toggleReaction }, { policy: wide });
+  session.store.setState({ connected });
+  await conversation.actions.toggleReactionOptimistic('m1', '👍');
+  expect(notices).toEqual(said);
 });

@@ -14,6 +14,8 @@ export interface MessageOffer {
   forward: boolean;
   copy: boolean;
   save: boolean;
+  /** To the user's own packs. */
+  addSticker: boolean;
   /** For everybody. */
   delete: boolean;
   closePoll: boolean;
@@ -50,6 +52,7 @@ export function offerActions(
     edit: isOwn && canRead && hasEditableText,
     forward: canRead,
     copy: canRead && text !== '',
+    addSticker: fileUrl !== '' && isStickerMessage(message),
     save: fileUrl !== '' && (type === 'file' || notesDownloadable),
     delete: isOwn || user.isDev,
     closePoll: pollData?.closed === false && (isOwn || user.isDev || room?.createdBy === user.id),
@@ -89,8 +92,11 @@ export function createMessageActions(context: ChatContext, roomId: string): Mess
     offer: (message) =>
       offerActions(message, session.store.getState().user ?? { id: '', isDev: false }, getRoom(), getPolicy()),
 
-    toggleReactionOptimistic: (messageId, emoji) =>
-      run(() => session.toggleReaction(messageId, emoji), getPolicy().texts.reactionRefused),
+    toggleReactionOptimistic: (messageId, emoji) => {
+      // Without a connection the banner above the list already says what is wrong.
+      const failure = session.store.getState().connected ? getPolicy().texts.reactionRefused : undefined;
+      return run(() => session.toggleReaction(messageId, emoji), failure);
+    },
 
     createPoll: async (poll, signal) => {
       const { pollNotCreated, pollCreated } = getPolicy().texts;

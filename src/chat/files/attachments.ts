@@ -3,7 +3,7 @@ import type { Message } from '../../../protocol/records';
 import type { FileLease } from '../../core/session/files';
 import { FileTooLarge } from '../../core/transfer/download';
 import { autoDecryptLimit } from '../../core/transfer/mediaTypes';
-import { attachmentKind, nameForSaving } from '../attachmentKind';
+import { attachmentKind } from '../attachmentKind';
 import type { ChatContext } from '../context';
 import type { FileOrigin } from '../policy';
 import type { LoadQueue } from './loadQueue';
@@ -102,7 +102,8 @@ export function createAttachments(context: ChatContext, queue: LoadQueue): Owned
 
   const saveOpened = async (message: Message, lease: FileLease, origin: FileOrigin) => {
     try {
-      const savedText = await device.saveFile(lease.url, nameForSaving(message, clock.now()));
+      const name = message.fileName || getPolicy().nameForSaving(attachmentKind(message), origin, clock.now());
+      const savedText = await device.saveFile(lease.url, name);
       if (getPolicy().announcesSavedFile) context.showNotice(savedText, 'success');
     } catch (error) {
       context.showFailure(error, getPolicy().texts.notSaved(origin));
@@ -154,9 +155,11 @@ export function createAttachments(context: ChatContext, queue: LoadQueue): Owned
 
     downloadAttachment: async (message, origin = 'message') => {
       const cached = session.openCachedFile(message);
+      const shows = getPolicy().saveAlsoShows;
+      if (cached && shows) setWanted(message.id, true);
       if (cached) return saveOpened(message, cached, origin);
       context.showNotice(getPolicy().texts.saving?.(isDev()));
-      await fetchFile(message, { origin, shows: false, saves: true });
+      await fetchFile(message, { origin, shows, saves: true });
     },
 
     leave: () => store.setState({ wanted: new Set() }),

@@ -1,7 +1,7 @@
 import { createStore } from 'zustand/vanilla';
 import { normalizeMessage } from '../../../protocol/message';
 import type { Message, OwnUser, Room } from '../../../protocol/records';
-import { createMemoryStorage } from '../../core/native/memoryStorage';
+import { createMemoryStorage } from '../../core/native/testing/memoryStorage';
 import { createDraftStore } from '../../core/session/drafts';
 import { compact } from '../../core/session/policy';
 import type { Session } from '../../core/session/session';

@@ -49,18 +49,6 @@ test('others see somebody typing until he pauses, sends or clears the text', () 
 });
 
 describe('an edit', () => {
-  test.each([
-    { draft: '', text: 'Пока' },
-    { draft: 'черновик', text: 'черновик' },
-  ])('that a reply ends on a desktop leaves "$text" where the draft was "$draft"', ({ draft, text }) => {
-    const { composer } = openConversation({}, { policy: wide }).conversation;
-    composer.setText(draft);
-    composer.startEdit(write('Привет'));
-    composer.setText('Пока');
-    composer.setReply(write('вопрос'));
-    expect(composer.store.getState()).toMatchObject({ text, edited: null, replyTo: { id: 'вопрос' } });
-  });
-
   test('ends unsaved when nothing changed, and keeps the draft', async () => {
     const editMessage = vi.fn<Session['editMessage']>(async () => null);
     const { conversation, notices, settle } = openConversation({ editMessage });
@@ -140,6 +128,49 @@ describe('an edit', () => {
     expect(composer.store.getState().replyTo?.id).toBe('вопрос');
   });
 
+  test.each([
+    ['wide, no draft', wide, '', 'Пока', { text: 'Пока', edited: null }],
+    ['wide, a draft', wide, 'черновик', 'Пока', { text: 'Пока', edited: { id: 'Привет' } }],
+    ['wide, nothing changed', wide, 'черновик', 'Привет', { text: 'черновик', edited: null }],
+    ['compact', undefined, '', 'Пока', { text: 'Пока', edited: { id: 'Привет' } }],
+    ['compact, nothing changed', undefined, '', 'Привет', { text: '', edited: null }],
+  ])('loses no text to a reply: %s', (_, policy, draft, typed, expected) => {
+    const { composer } = openConversation({}, { policy }).conversation;
+    composer.setText(draft);
+    composer.startEdit(write('Привет'));
+    composer.setText(typed);
+    composer.setReply(write('вопрос'));
+    expect(composer.store.getState()).toMatchObject({ ...expected, replyTo: { id: 'вопрос' } });
+    composer.cancelEdit();
+    if (draft) expect(composer.store.getState().text).toBe(draft);
+  });
+
+  test('that fails after the room was left is still there on return', async () => {
+    let refuse = () => {};
+    const editMessage = () =>
+      new Promise<never>((_, reject) => {
+        refuse = () => reject(new Failure('Нет связи'));
+      });
+    const { conversation, leave, settle } = openConversation({ editMessage });
+    const { composer } = conversation;
+    composer.startEdit(write('Привет'));
+    composer.setText('Пока');
+    composer.submitComposer();
+    leave();
+    await settle();
+    refuse();
+    await settle();
+    expect(composer.store.getState()).toMatchObject({ text: 'Пока', edited: { id: 'Привет' }, canSubmit: true });
+  });
+
+  test('keeps its text when it is started again', () => {
+    const { composer } = openConversation().conversation;
+    composer.startEdit(write('Привет'));
+    composer.setText('Пока');
+    composer.startEdit(write('Привет'));
+    expect(composer.store.getState().text).toBe('Пока');
+  });
+
   test('keeps the draft and its reply from files that are sent meanwhile', async () => {
     const sendMedia = vi.fn<Session['sendMedia']>(async () => undefined);
     const { conversation, settle } = openConversation({ sendMedia }, { policy: wide });
@@ -158,7 +189,7 @@ describe('an edit', () => {
   test('may empty a caption, but not a text', () => {
     const { composer } = openConversation().conversation;
     const canClear = (type: 'text' | 'file') => {
-      composer.startEdit(write('a', { type, text: 'Закат' }));
+      composer.startEdit(write(type, { type, text: 'Закат' }));
       composer.setText('');
       return composer.store.getState().canSubmit;
     };

@@ -25,8 +25,8 @@ export interface Composer {
   setText(text: string): void;
   insertEmoji(emoji: string): void;
   /**
-   * Chooses the message to answer; null cancels the reply. Choosing one ends a running edit unless `keepsEdit` is set,
-   * which is for swipes: they happen by accident, and must not discard the edited text.
+   * Chooses the message to answer; null cancels the reply. Choosing one ends a running edit, unless its unsaved text
+   * would be lost or `keepsEdit` is set, which is for swipes: they happen by accident.
    */
   setReply(message: Message | null, options?: { keepsEdit?: boolean }): void;
   startEdit(message: Message): void;
@@ -92,7 +92,7 @@ export function createComposer(
       await session.sendText(roomId, text, replyTo ? { replyTo: buildReplyRef(replyTo, getPolicy().quotes) } : {});
     } catch (error) {
       draft.giveBack(text, replyTo);
-      context.showFailure(error, getPolicy().texts.textNotSent);
+      context.showFailure(error, getPolicy().texts.textNotSent, roomId);
     }
   };
 
@@ -139,11 +139,13 @@ export function createComposer(
       if (!message) return draft.set({ replyTo: null });
       const movesText = !keepsEdit && getPolicy().replyKeepsEditedText && !draft.get().text.trim();
       const carried = edit && movesText ? { text: edit.text } : {};
-      edit = edit && keepsEdit ? { ...edit, showsReply: true } : null;
+      const losesText = edit !== null && !movesText && edit.text.trim() !== edit.message.text.trim();
+      edit = edit && (keepsEdit || losesText) ? { ...edit, showsReply: true } : null;
       draft.set({ replyTo: message, ...carried });
       requestFocus();
     },
     startEdit: (message) => {
+      if (edit?.message.id === message.id) return requestFocus();
       if (!session.getPolicy().draftKeepsReply) draft.set({ replyTo: null });
       edit = { message, text: message.text, saving: null, showsReply: false };
       requestFocus();
@@ -162,7 +164,8 @@ export function createComposer(
     leave: () => {
       typing.stop();
       if (!session.getPolicy().draftKeepsReply) draft.set({ replyTo: null });
-      setEdit(null);
+      // A pending save ends the edit itself, or fails and needs the text for the next try.
+      if (!edit?.saving) setEdit(null);
     },
     messageDeleted: (messageId) => {
       if (edit?.message.id === messageId) setEdit(null);

@@ -28,6 +28,46 @@ function startUploads(policy?: typeof wide) {
   return { ...opened, asked, end, names: () => asked.map(({ fileName }) => fileName) };
 }
 
+describe('a sticker', () => {
+  const prepare = async (): Promise<SendMediaRequest> => ({ type: 'file', file: note, fileName: 'qel_sticker_1.png' });
+
+  test('answers the quoted message in the wide layout, and gives the reply back when it fails', async () => {
+    const { conversation, asked, end, notices, settle } = startUploads(wide);
+    const { composer, transfers, uploads } = conversation;
+    composer.setReply(write('Привет'));
+    transfers.sendSticker(prepare);
+    await settle();
+    expect(uploads.store.getState()).toMatchObject([{ label: 'Стикер' }]);
+    expect(asked[0]?.replyTo).toMatchObject({ text: 'Привет' });
+    expect(composer.store.getState().replyTo).toBeNull();
+    await end(new TypeError('raw'));
+    expect(notices).toEqual(['Не удалось отправить стикер']);
+    expect(composer.store.getState().replyTo).toMatchObject({ text: 'Привет' });
+  });
+
+  test('is not sent when it was cancelled while its file was fetched', async () => {
+    const { conversation, asked, notices, settle } = startUploads(wide);
+    const { transfers, uploads } = conversation;
+    transfers.sendSticker(() => {
+      uploads.cancel(uploads.store.getState()[0]?.id ?? '');
+      return prepare();
+    });
+    await settle();
+    expect([asked, notices, uploads.store.getState()]).toEqual([[], [], []]);
+  });
+
+  test('goes without the bar and the reply in the compact layout', async () => {
+    const { conversation, asked, end, notices, settle } = startUploads();
+    conversation.composer.setReply(write('Привет'));
+    conversation.transfers.sendSticker(prepare);
+    await settle();
+    expect(asked).toEqual([await prepare()]);
+    expect(conversation.uploads.store.getState()).toEqual([]);
+    await end(new TypeError('raw'));
+    expect(notices).toEqual(['Ошибка отправки стикера']);
+  });
+});
+
 describe('staged files', () => {
   test('go one after the other, also when the chat was left and more were sent', async () => {
     const { conversation, leave, end, names, notices, addresses, settle } = startUploads();

@@ -2,6 +2,7 @@ import { createStore, type StoreApi } from 'zustand/vanilla';
 import { MAX_NON_DEV_FILE_BYTES } from '../../../protocol/limits';
 import { isAbortError } from '../../core/failure';
 import type { DraftReply } from '../../core/session/drafts';
+import type { SendMediaRequest } from '../../core/session/session';
 import type { NoteMode } from '../../widgets/recorder/recordedNote';
 import type { ChatContext } from '../context';
 import { buildReplyRef } from '../quote';
@@ -39,6 +40,8 @@ export interface Transfers {
   sendRecordedNote(recording: Blob, duration: number, mode: NoteMode): void;
   retryNote(id: string): void;
   discardNote(id: string): void;
+  /** `prepare` fetches the sticker's file from its pack. */
+  sendSticker(prepare: () => Promise<SendMediaRequest>): void;
 }
 
 export interface OwnedTransfers extends Transfers {
@@ -80,7 +83,7 @@ export function createTransfers(
   const reportFailure = (error: unknown, fallback: string) => {
     if (hasEnded) return;
     if (isAbortError(error)) context.showNotice(getPolicy().texts.uploadCancelled);
-    else context.showFailure(error, fallback);
+    else context.showFailure(error, fallback, roomId);
   };
 
   const sendStaged = async () => {
@@ -155,6 +158,33 @@ export function createTransfers(
     }
   };
 
+  const uploadSticker = async (prepare: () => Promise<SendMediaRequest>) => {
+    const { replyTo } = readDraft();
+    if (replyTo) draft.set({ replyTo: null });
+    const subject = { kind: 'sticker', fileName: '', fileSize: 0, place: 1, count: 1 } as const;
+    try {
+      await queue.add('own', subject, async (signal, report) => {
+        const request = await prepare();
+        signal.throwIfAborted();
+        report({ progress: initialProgress(request.file.size) });
+        const onProgress: SendMediaRequest['onProgress'] = (progress) => report({ progress });
+        await session.sendMedia(roomId, { ...request, replyTo: quote(replyTo), signal, onProgress });
+      });
+    } catch (error) {
+      if (!hasEnded && replyTo) draft.giveBack('', replyTo);
+      throw error;
+    }
+  };
+
+  const sendSticker = async (prepare: () => Promise<SendMediaRequest>) => {
+    try {
+      if (getPolicy().stickerSending === 'as upload') await uploadSticker(prepare);
+      else await session.sendMedia(roomId, await prepare());
+    } catch (error) {
+      reportFailure(error, getPolicy().texts.stickerNotSent);
+    }
+  };
+
   const takeNote = (id: string) => {
     const { unsentNotes } = store.getState();
     store.setState({ unsentNotes: unsentNotes.filter((note) => note.id !== id) });
@@ -197,6 +227,7 @@ export function createTransfers(
       if (note) void sendNote(note);
     },
     discardNote: takeNote,
+    sendSticker: (prepare) => void sendSticker(prepare),
 
     end: () => {
       hasEnded = true;

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { createMemoryStorage } from '../native/memoryStorage';
+import { createMemoryStorage } from '../native/testing/memoryStorage';
 import { createTrustStore } from './trust';
 
 const STORED = 'qel_tofu_peer_keys_v1';

@@ -1,10 +1,11 @@
 import { beforeEach, describe, expect, it } from 'vitest';
-import { createMemoryStorage } from '../native/memoryStorage';
+import { createMemoryStorage } from '../native/testing/memoryStorage';
 import type { TextStorage } from '../platform';
 import type { DesktopApi } from './desktopStorage';
 import { toBase64 } from './encoding';
+import { createMemoryVault } from './testing/memoryVault';
 import { decryptString, encryptString } from './texts';
-import { createKeyVault, createMemoryVault, type KeyVault } from './vault';
+import { createKeyVault, type KeyVault } from './vault';
 
 const HINT = 'qel_has_vault_key';
 const LEGACY_KEY = 'qel_master_key';

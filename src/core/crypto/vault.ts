@@ -1,4 +1,3 @@
-import { createMemoryStorage } from '../native/memoryStorage';
 import type { TextStorage } from '../platform';
 import { clearDesktopSecureStorage, type DesktopApi, readDesktopMasterKey } from './desktopStorage';
 import { fromBase64, toBase64 } from './encoding';
@@ -58,11 +57,6 @@ export function createKeyVault({ storage, indexedDB = ownDatabases(), desktopApi
   return assembleVault({ storage, keys, isLasting: Boolean(indexedDB), desktopApi, channel: openChannel() });
 }
 
-/** A vault that lives as long as the object, for sessions outside a browser. */
-export function createMemoryVault(): KeyVault {
-  return assembleVault({ storage: createMemoryStorage(), keys: createMemoryKeyStore(), isLasting: true });
-}
-
 interface VaultParts {
   storage: TextStorage;
   keys: KeyStore;
@@ -72,7 +66,7 @@ interface VaultParts {
   channel?: BroadcastChannel;
 }
 
-function assembleVault({ storage, keys, isLasting, desktopApi, channel }: VaultParts): KeyVault {
+export function assembleVault({ storage, keys, isLasting, desktopApi, channel }: VaultParts): KeyVault {
   const texts = quietStorage(storage);
   const listeners = new Set<() => void>();
   /** Also serves when the browser refuses to store anything. */

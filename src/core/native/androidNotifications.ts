@@ -54,7 +54,6 @@ function getPlugin(): ShellPlugin<LocalNotifications> & LocalNotifications {
 export async function setUpAndroidNotifications(onTap: (roomId: unknown, type: unknown) => void): Promise<void> {
   try {
     const plugin = getPlugin();
-    if ((await plugin.checkPermissions()).display !== 'granted') await plugin.requestPermissions();
     for (const channel of channels) await plugin.createChannel(channel);
     onPluginEvent<{ notification?: { extra?: { roomId?: unknown; type?: unknown } } }>(
       plugin,
@@ -63,6 +62,14 @@ export async function setUpAndroidNotifications(onTap: (roomId: unknown, type: u
     );
   } catch (error) {
     console.warn('[Notifications] LocalNotifications init error:', error);
+  }
+}
+
+export async function ensureAndroidPermission(): Promise<void> {
+  try {
+    if ((await getPlugin().checkPermissions()).display !== 'granted') await requestAndroidPermission();
+  } catch {
+    // The first notification asks again.
   }
 }
 

@@ -3,8 +3,8 @@ import { getDesktopBridge } from './desktopBridge';
 import { isNative } from './shell';
 import { browserStorage } from './storage';
 
-/** Read afresh at every choice. Whether a call runs is known above the core. */
-export function readLayoutFacts(isInCall: boolean): LayoutFacts {
+/** Read afresh at every choice. Whether a call or a dialog holds the layout is known above the core. */
+export function readLayoutFacts(isHeld: boolean): LayoutFacts {
   return {
     isNative,
     isDesktopShell: getDesktopBridge() !== null,
@@ -13,6 +13,6 @@ export function readLayoutFacts(isInCall: boolean): LayoutFacts {
     windowWidth: window.innerWidth,
     screenShortSide: Math.min(screen.width, screen.height),
     isTouch: matchMedia('(pointer: coarse)').matches,
-    isHeld: isInCall || Boolean(document.fullscreenElement),
+    isHeld: isHeld || Boolean(document.fullscreenElement),
   };
 }

@@ -1,4 +1,9 @@
-import { requestAndroidPermission, setUpAndroidNotifications, showAndroidNotification } from './androidNotifications';
+import {
+  ensureAndroidPermission,
+  requestAndroidPermission,
+  setUpAndroidNotifications,
+  showAndroidNotification,
+} from './androidNotifications';
 import { type DesktopNotification, getDesktopBridge, triggerDesktopFlashFrame } from './desktopBridge';
 import { playNotificationSound } from './notificationSound';
 import { isNative } from './shell';
@@ -19,13 +24,19 @@ type ClickCallback = (roomId: string, details: { type?: string }) => void;
 const DESKTOP_SWITCH = 'qel_desktop_notif';
 
 let onNotificationClickCallback: ClickCallback | null = null;
-let isInitialized = false;
+let isListening = false;
+let hasAsked = false;
 
-/** Later calls only replace the callback. */
+/** Listens for clicks and asks for the permission, once. Later calls only replace the callback. */
 export async function initNotifications(onClick?: ClickCallback): Promise<void> {
+  await Promise.all([listenForNotificationClicks(onClick), askForPermissionOnce()]);
+}
+
+/** The part of the set-up that asks the person nothing, so it may run before signing in. */
+export async function listenForNotificationClicks(onClick?: ClickCallback): Promise<void> {
   if (onClick) onNotificationClickCallback = onClick;
-  if (isInitialized) return;
-  isInitialized = true;
+  if (isListening) return;
+  isListening = true;
 
   if (isNative) return setUpAndroidNotifications(openFromNotification);
 
@@ -33,6 +44,13 @@ export async function initNotifications(onClick?: ClickCallback): Promise<void> 
     void triggerDesktopFlashFrame(false);
     openFromNotification(clicked?.roomId, clicked?.type);
   });
+}
+
+async function askForPermissionOnce(): Promise<void> {
+  if (hasAsked) return;
+  hasAsked = true;
+
+  if (isNative) return ensureAndroidPermission();
   if (pagePermission() !== 'default') return;
   if (isMobileDevice()) await askForPagePermission();
   else if (isDesktopNotifEnabled()) askAtFirstGesture();

@@ -2,7 +2,7 @@ import { createServer, type RequestListener, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterEach, describe, expect, it, vi } from 'vitest';
 import { type ServerRefusal, Unreachable } from '../failure';
-import { createMemoryStorage } from '../native/memoryStorage';
+import { createMemoryStorage } from '../native/testing/memoryStorage';
 import { completeServerAddress, createServerAccess, findHomeServer } from './serverAccess';
 
 const home = 'https://qel.example';

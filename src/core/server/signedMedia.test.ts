@@ -1,5 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest';
-import { createMemoryStorage } from '../native/memoryStorage';
+import { createMemoryStorage } from '../native/testing/memoryStorage';
 import { createServerAccess } from './serverAccess';
 import { createSignedMedia, stripLegacyTokenParam } from './signedMedia';
 

@@ -192,6 +192,11 @@ describe('records from a server that leaves fields out', () => {
     expect(state().rooms[0]).toEqual(room);
   });
 
+  it('do not count as a granted developer role without the user', async () => {
+    place.answers.set('/api/dev/activate', () => ({ ok: true }));
+    await expect(session.activateDev('code')).rejects.toThrow('Ошибка сервера');
+  });
+
   it('find the room of a poll by the poll', async () => {
     const poll = { id: 'p1', question: 'Едем?', options: [] } as unknown as PollData;
     serveRooms(makeRoom('group', { lastMessage: makeMessage('m1', { pollData: poll }) }));

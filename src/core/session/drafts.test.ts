@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import type { Message } from '../../../protocol/records';
-import { createMemoryStorage } from '../native/memoryStorage';
+import { createMemoryStorage } from '../native/testing/memoryStorage';
 import { createDraftStore } from './drafts';
 
 const key = 'qel_drafts_anna';

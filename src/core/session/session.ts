@@ -132,6 +132,8 @@ export interface Session {
     page?: { limit?: number; before?: number; beforeId?: string },
   ): Promise<{ messages: Message[]; hasMore: boolean }>;
   fetchSingleMessage(roomId: string, messageId: string): Promise<Message | null>;
+  /** For deletions that may have been missed. True only when the server says so: silence is no deletion. */
+  isMessageDeleted(roomId: string, messageId: string): Promise<boolean>;
 
   sendText(roomId: string, text: string, options?: SendTextOptions): Promise<void>;
   sendMedia(roomId: string, request: SendMediaRequest): Promise<void>;
@@ -184,6 +186,10 @@ export interface Session {
   removeBanner(): Promise<void>;
   uploadCustomBg(picture: Blob): Promise<OwnUser | null>;
   removeCustomBg(): Promise<OwnUser | null>;
+  /** Without a slot the server takes the first empty one. It never overwrites a filled one. */
+  uploadGalleryMedia(picture: Blob, slot?: number): Promise<OwnUser | null>;
+  /** Without `keepSlot` the later pictures move up. */
+  removeGalleryMedia(url: string, keepSlot?: boolean): Promise<OwnUser | null>;
 
   activateDev(code: string): Promise<void>;
   getDevUsers(): Promise<User[]>;

@@ -23,7 +23,8 @@ it.each([
   [{ fileName: 'a.HEIC', fileSize: 6 * MIB }, true],
   [{ fileName: 'a.pdf', fileSize: 5 * MIB }, true],
   [{ fileName: 'a.pdf', fileSize: 6 * MIB }, false],
-  [{ fileName: 'QEL_sticker_1.tgs', fileSize: 25 * MIB }, true],
+  [{ fileName: 'QEL_sticker_1.tgs', fileSize: 10 * MIB }, true],
+  [{ fileName: 'qel_sticker_1.png', fileSize: 10 * MIB + 1 }, false],
   [{ type: 'voice', fileSize: 25 * MIB }, true],
   [{ type: 'video_note', fileSize: 99 * MIB }, false],
 ])('%o loads without a tap: %s', (message, expected) => {

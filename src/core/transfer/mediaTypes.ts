@@ -1,4 +1,5 @@
 import type { Message } from '../../../protocol/records';
+import { DEFAULT_STICKER_LIMITS } from '../../../protocol/stickers';
 import { typeName, UNKNOWN_TYPE } from '../crypto/fileTypes';
 
 const AUTO_DECRYPT_MEDIA_MAX_BYTES = 25 * 1024 * 1024;
@@ -44,10 +45,11 @@ export function inferMediaMime(fileName: string, declaredType: string): string {
 
 /** How many bytes of an attachment may be loaded without a tap. */
 export function autoDecryptLimit({ type, fileName, fileMime }: Message): number {
-  const isNoteOrSticker = type === 'voice' || type === 'video_note' || /^qel_sticker_/i.test(fileName);
+  if (/^qel_sticker_/i.test(fileName)) return DEFAULT_STICKER_LIMITS.maxStickerBytes;
+  const isNote = type === 'voice' || type === 'video_note';
   const isMedia =
     /^(image|video|audio)\//.test(typeName(fileMime)) || PICTURE_NAME.test(fileName) || MEDIA_EXT_RE.test(fileName);
-  return isNoteOrSticker || isMedia ? AUTO_DECRYPT_MEDIA_MAX_BYTES : AUTO_DECRYPT_DOC_MAX_BYTES;
+  return isNote || isMedia ? AUTO_DECRYPT_MEDIA_MAX_BYTES : AUTO_DECRYPT_DOC_MAX_BYTES;
 }
 
 /** Whether loading starts without a tap. The size is the sender's claim: the download needs `autoDecryptLimit` too. */

@@ -5,7 +5,7 @@ import { useFrame } from '../frame';
 const unreachable = 'Ошибка соединения с сервером';
 const listNotUpdated = { refused: 'Не удалось обновить список друзей', unreachable };
 
-const wording = {
+export const friendWording = {
   requestFailed: { refused: 'Не удалось отправить запрос', unreachable },
   responseFailed: listNotUpdated,
   removed: ({ username }) => `@${username} удалён из друзей`,
@@ -17,5 +17,5 @@ const wording = {
 /** The friend operations in this layout's words. Requests and invitations report in the sidebar's notice. */
 export function useWideFriendActions(): FriendActions {
   const { showSidebarNotice } = useFrame();
-  return useFriendActions({ ...wording, showStatus: showSidebarNotice });
+  return useFriendActions({ ...friendWording, showStatus: showSidebarNotice });
 }

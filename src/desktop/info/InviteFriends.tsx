@@ -1,17 +1,15 @@
-import { Search, X } from 'lucide-react';
-import { useRef, useState } from 'react';
+import { useState } from 'react';
 import { useStore } from 'zustand';
 import type { Room, User } from '../../../protocol/records';
 import type { RoomActions } from '../../chat/actions/roomActions';
 import { excerpt } from '../../core/excerpt';
 import { findInvitable, findPeople } from '../../people/findPeople';
 import { Button } from '../../widgets/kit/Button';
-import { Icon } from '../../widgets/kit/Icon';
-import { IconButton } from '../../widgets/kit/IconButton';
-import { TextField } from '../../widgets/kit/TextField';
 import { PersonRow } from '../../widgets/people/PersonRow';
 import { useSessionState } from '../../widgets/session/SessionProvider';
 import { useFrame } from '../frame';
+import { friendWording } from '../friends/useWideFriendActions';
+import { FilterField } from '../sidebar/FilterField';
 import css from './sections.module.css';
 import { type DrawerError, useDrawerAction } from './useDrawerError';
 
@@ -25,16 +23,11 @@ export function InviteFriends(props: InviteFriendsProps) {
   const friends = useSessionState((state) => state.friends);
   const { phase, members } = useStore(props.roomActions.store);
   const [query, setQuery] = useState('');
-  const field = useRef<HTMLInputElement>(null);
   // Without the members, friends who are in the room already would be offered.
   if (phase !== 'ready') return null;
 
   const candidates = findInvitable(friends, members);
   const found = findPeople(candidates, query);
-  const clearQuery = () => {
-    setQuery('');
-    field.current?.focus();
-  };
 
   return (
     <section className={css.section}>
@@ -43,13 +36,10 @@ export function InviteFriends(props: InviteFriendsProps) {
         <p className={css.nothing}>Все ваши друзья уже состоят в этой беседе (или список друзей пуст)</p>
       ) : (
         <>
-          <TextField
-            ref={field}
-            aria-label="Поиск друзей"
+          <FilterField
+            label="Поиск друзей"
             placeholder="Поиск друзей по имени или @username..."
-            className={css.search}
-            prefix={<Icon of={Search} size={16} />}
-            suffix={query && <IconButton size="small" icon={X} label="Очистить поиск друзей" onClick={clearQuery} />}
+            clearLabel="Очистить поиск друзей"
             value={query}
             onChange={setQuery}
             data-qel-room-invite-search="true"
@@ -72,8 +62,8 @@ function Candidate({ user, room, roomActions, error }: InviteFriendsProps & { us
   const invite = () =>
     attempt(async () => {
       await roomActions.inviteFriendToRoom(user);
-      showSidebarNotice(`Друг @${user.username} добавлен в беседу «${excerpt(room.displayName)}»!`);
-    }, 'Не удалось пригласить друга в беседу');
+      showSidebarNotice(friendWording.invited(user, room));
+    }, friendWording.invitationFailed);
 
   return (
     <PersonRow

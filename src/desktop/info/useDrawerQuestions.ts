@@ -36,6 +36,7 @@ export function useDrawerQuestions(room: Room, roomActions: RoomActions, error: 
   return {
     confirmKick: (member: RoomMember) =>
       confirm({
+        roomId: room.id,
         title: `Исключить ${excerpt(member.displayName) || 'участника'}?`,
         description: `Пользователь @${member.username} потеряет доступ к группе «${name}».`,
         confirmLabel: 'Исключить',
@@ -43,6 +44,7 @@ export function useDrawerQuestions(room: Room, roomActions: RoomActions, error: 
       }),
     confirmLeave: () =>
       confirm({
+        roomId: room.id,
         title: `Покинуть группу «${name}»?`,
         description: describeLeaving(),
         confirmLabel: 'Покинуть группу',
@@ -50,6 +52,7 @@ export function useDrawerQuestions(room: Room, roomActions: RoomActions, error: 
       }),
     confirmDelete: () =>
       confirm({
+        roomId: room.id,
         title: room.type === 'dm' ? `Удалить диалог с «${name}»?` : `Удалить группу «${name}»?`,
         description: 'Вся переписка и вложения в этом чате будут безвозвратно удалены.',
         confirmLabel: 'Удалить',

@@ -1,6 +1,8 @@
 import { useRoom } from '../../rooms/useRoom';
 import { GlobalVoiceMiniPlayer } from '../../widgets/voice/GlobalVoiceMiniPlayer';
+import { AppsArea } from '../apps/AppsArea';
 import { useFrame, useNavigation } from '../frame';
+import { AllUploads } from '../room/composer/AllUploads';
 import css from './ChatPane.module.css';
 import { RoomView } from './RoomView';
 import { Welcome } from './Welcome';
@@ -12,15 +14,17 @@ export interface PanePlace {
   isShown: boolean;
 }
 
-/** The open room, or the welcome. */
+/** The open room, or else the apps or the welcome. */
 export function ChatPane(place: PanePlace) {
   const { openRoomById } = useFrame();
   const room = useRoom(useNavigation((state) => state.openRoomId));
+  const WithoutRoom = useNavigation((state) => state.section) === 'apps' ? AppsArea : Welcome;
 
   return (
     <main className={css.pane}>
       <GlobalVoiceMiniPlayer onJumpToRoom={openRoomById} />
-      {room ? <RoomView key={room.id} room={room} {...place} /> : <Welcome />}
+      {room ? <RoomView key={room.id} room={room} {...place} /> : <WithoutRoom />}
+      {!room && <AllUploads isAlone />}
     </main>
   );
 }

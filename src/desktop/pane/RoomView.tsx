@@ -3,10 +3,10 @@ import type { Room } from '../../../protocol/records';
 import { useVoice } from '../../calls/session/useVoice';
 import { PinnedBanner } from '../../chat/ui/bars/PinnedBanner';
 import { ReconnectingBanner } from '../../chat/ui/bars/ReconnectingBanner';
-import { lazyComponent, useLazyComponent } from '../../chat/ui/composer/lazyComponent';
 import { useConversation } from '../../chat/ui/useChat';
 import { ChatBackgroundLayer } from '../../settings/chatBackground/ChatBackgroundLayer';
 import { useChatBackground } from '../../settings/chatBackground/useChatBackground';
+import { lazyComponent, useLazyComponent } from '../../widgets/kit/lazyComponent';
 import { useSession } from '../../widgets/session/SessionProvider';
 import { CallBanners } from '../call/CallBanners';
 import { SwitchCallPrompt } from '../call/SwitchCallPrompt';
@@ -14,6 +14,7 @@ import { VoiceRoomView } from '../call/VoiceRoomView';
 import { useFrame, useNavigation } from '../frame';
 import { showsCallView } from '../navigation';
 import { ChatBody } from '../room/ChatBody';
+import { AllUploads } from '../room/composer/AllUploads';
 import type { PanePlace } from './ChatPane';
 import { DropOverlay } from './DropOverlay';
 import { RoomHeader } from './RoomHeader';
@@ -30,6 +31,7 @@ export function RoomView({ room, isAlone, isShown }: PanePlace & { room: Room })
   const conversation = useConversation(room.id);
   const callRoomId = useVoice((state) => state.roomId);
   const isCallViewShown = useNavigation((state) => showsCallView(state, room, callRoomId));
+  const timesOpened = useNavigation((state) => state.timesOpened);
   const drawerOpen = useNavigation((state) => state.drawerOpen);
   const closeDrawer = () => go({ kind: 'closeDrawer' });
   const Drawer = useLazyComponent(roomInfoDrawer, drawerOpen, closeDrawer);
@@ -43,9 +45,10 @@ export function RoomView({ room, isAlone, isShown }: PanePlace & { room: Room })
   const isHidden = !isShown || (hasChat && isCallViewShown);
   useLayoutEffect(() => session.setOpenRoomHidden(isHidden), [session, isHidden]);
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: choosing the open room again brings the focus back too
   useEffect(() => {
     if (isShown) takeFocus(view.current, isChatInFront);
-  }, [isShown, isChatInFront]);
+  }, [isShown, isChatInFront, timesOpened]);
 
   return (
     <section
@@ -88,6 +91,7 @@ export function RoomView({ room, isAlone, isShown }: PanePlace & { room: Room })
           <div>{isCallViewShown ? <VoiceRoomView room={room} /> : <SwitchCallPrompt room={room} />}</div>
         )}
       </div>
+      {!isChatInFront && <AllUploads isAlone />}
       {drop.isOver && <DropOverlay />}
       {Drawer && <Drawer room={room} conversation={conversation} onClose={closeDrawer} />}
     </section>

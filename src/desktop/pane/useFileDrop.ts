@@ -33,7 +33,7 @@ export function useFileDrop(isActive: boolean, onFiles: (files: File[]) => void)
       onDragEnter: forFiles((_, target) => isActive && entered.current.add(target)),
       onDragLeave: forFiles((_, target) => entered.current.delete(target)),
       onDragOver: forFiles(({ dataTransfer }) => {
-        dataTransfer.dropEffect = 'copy';
+        if (isActive) dataTransfer.dropEffect = 'copy';
       }),
       onDrop: forFiles(({ dataTransfer }) => {
         entered.current.clear();

@@ -1,4 +1,5 @@
 import { saveFile } from '../../core/native/saveFile';
+import { fileNameOf } from '../../profile/viewer/fileName';
 import { MediaLightbox } from '../../widgets/lightbox/MediaLightbox';
 import { useAction } from '../../widgets/notices/useAction';
 import { useSession } from '../../widgets/session/SessionProvider';
@@ -14,7 +15,7 @@ interface AvatarViewerProps {
 export function AvatarViewer({ url, closeLabel, onClose }: AvatarViewerProps) {
   const { resolveUrl } = useSession().surroundings.server;
   const { attempt } = useAction();
-  const fileName = url.split('?', 1)[0]?.split('/').at(-1) || 'qel-photo';
+  const fileName = fileNameOf(url);
 
   return (
     <MediaLightbox

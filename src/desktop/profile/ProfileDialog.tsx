@@ -1,48 +1,63 @@
 import { X } from 'lucide-react';
-import { type ReactNode, useState } from 'react';
-import type { KnownUser } from '../../people/completeUser';
-import { ProfileShowcaseCard } from '../../profile/ProfileShowcaseCard';
+import type { ComponentProps, ReactNode } from 'react';
+import { saveFile } from '../../core/native/saveFile';
+import { GlassButton } from '../../profile/card/GlassButton';
+import { ProfileShowcaseCard } from '../../profile/card/ProfileShowcaseCard';
+import { fileNameOf } from '../../profile/viewer/fileName';
+import { useProfileViewer } from '../../profile/viewer/useProfileViewer';
+import { classes } from '../../widgets/kit/classes';
 import { copyTextToClipboard } from '../../widgets/kit/copyText';
-import { IconButton } from '../../widgets/kit/IconButton';
 import { Overlay } from '../../widgets/kit/Overlay';
 import { Panel } from '../../widgets/kit/Panel';
 import { useBriefFlag } from '../../widgets/kit/useBriefFlag';
+import { useMediaQuery } from '../../widgets/kit/useMediaQuery';
+import { useAction } from '../../widgets/notices/useAction';
 import { useEscapeHandler } from '../../widgets/overlays/useEscapeHandler';
-import { AvatarViewer } from './AvatarViewer';
 import css from './ProfileDialog.module.css';
 
-interface ProfileDialogProps {
-  user: KnownUser;
+interface ProfileDialogProps extends ComponentProps<typeof ProfileShowcaseCard> {
+  /** Stands to the right of the card. */
+  beside?: ReactNode;
+  /** Stays in place under the scrolling card. */
+  below?: ReactNode;
   onClose: () => void;
-  /** The card's actions. */
-  children: ReactNode;
 }
 
-/** The window around a person's card. */
-export function ProfileDialog({ user, onClose, children }: ProfileDialogProps) {
+/** The window around a person's card. Other properties go to the card. */
+export function ProfileDialog({ beside, below, onClose, children, ...card }: ProfileDialogProps) {
+  const isNarrow = useMediaQuery('(max-width: 639px)');
   const [isCopied, showCopied] = useBriefFlag();
-  const [isViewing, setViewing] = useState(false);
-  const picture = user.avatarOriginalUrl || user.avatarUrl;
+  const { attempt } = useAction();
+  const viewer = useProfileViewer(card, {
+    nameOf: fileNameOf,
+    onDownload: ({ url }) => void attempt(() => saveFile(url, fileNameOf(url)), 'Не удалось загрузить файл'),
+  });
   useEscapeHandler(true, onClose);
 
   const copyUsername = async () => {
-    if (await copyTextToClipboard(`@${user.username}`)) showCopied();
+    if (await copyTextToClipboard(`@${card.user.username}`)) showCopied();
   };
 
   return (
     <Overlay layer="sheet" className={css.backdrop} onDismiss={onClose}>
-      <Panel aria-label="Профиль пользователя" className={css.dialog}>
-        <IconButton look="raised" icon={X} label="Закрыть профиль" className={css.close} onClick={onClose} />
+      <Panel aria-label="Профиль пользователя" className={classes(css.dialog, Boolean(beside) && css.pair)}>
         <ProfileShowcaseCard
-          user={user}
+          scrolls
+          cardClassName={css.card}
+          compact={isNarrow}
+          tall={!card.editable}
           copiedUsername={isCopied}
           onCopyUsername={copyUsername}
-          onAvatarClick={() => setViewing(true)}
+          topRightSlot={<GlassButton icon={X} title="Закрыть профиль" onClick={onClose} />}
+          {...viewer.handlers}
+          {...card}
         >
-          <div className={css.actions}>{children}</div>
+          {children && <div className={css.actions}>{children}</div>}
         </ProfileShowcaseCard>
+        {beside}
+        {below}
       </Panel>
-      {isViewing && picture && <AvatarViewer url={picture} onClose={() => setViewing(false)} />}
+      {viewer.lightbox}
     </Overlay>
   );
 }

@@ -3,6 +3,7 @@ import type { Message, Room } from '../../../protocol/records';
 import type { Conversation } from '../../chat/conversation';
 import { ForwardDialog, usePreloadDialogs } from '../../chat/ui/composer/dialogs';
 import { PhotoViewer } from '../../chat/ui/PhotoViewer';
+import { SaveStickerDialog } from '../../chat/ui/SaveStickerDialog';
 import css from './ChatBody.module.css';
 import { Composer } from './composer/Composer';
 import { MessageList } from './MessageList';
@@ -17,6 +18,7 @@ export function ChatBody({ room, conversation }: { room: Room; conversation: Con
       <MessageList room={room} conversation={conversation} onForward={setForwarded} />
       <Composer conversation={conversation} hasPolls={room.type !== 'dm' && room.type !== 'saved'} />
       <PhotoViewer photos={conversation.photos} />
+      <SaveStickerDialog offer={conversation.stickerOffer} />
       <ForwardDialog conversation={conversation} message={forwarded} onClose={() => setForwarded(null)} />
     </div>
   );

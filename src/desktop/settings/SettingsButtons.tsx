@@ -1,9 +1,9 @@
 import { Palette, Settings, Shield } from 'lucide-react';
 import { useState } from 'react';
-import { lazyComponent, useLazyComponent } from '../../chat/ui/composer/lazyComponent';
 import { useDevAccounts } from '../../settings/developer/useDevAccounts';
 import { useDevActivation } from '../../settings/developer/useDevActivation';
 import { IconButton } from '../../widgets/kit/IconButton';
+import { lazyComponent, useLazyComponent } from '../../widgets/kit/lazyComponent';
 import { useSessionState } from '../../widgets/session/SessionProvider';
 import type { DevTab } from './developer/DevPanel';
 import type { SettingsTab } from './SettingsModal';

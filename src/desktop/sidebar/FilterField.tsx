@@ -8,6 +8,8 @@ import css from './FilterField.module.css';
 
 interface FilterFieldProps {
   placeholder: string;
+  /** For screen readers, where the placeholder won't do. */
+  label?: string;
   clearLabel: string;
   value: string;
   onChange: (text: string) => void;
@@ -16,7 +18,15 @@ interface FilterFieldProps {
 }
 
 /** A search field with a button that empties it. Other attributes go to the input. */
-export function FilterField({ placeholder, clearLabel, value, onChange, className, ...attributes }: FilterFieldProps) {
+export function FilterField({
+  placeholder,
+  label = placeholder,
+  clearLabel,
+  value,
+  onChange,
+  className,
+  ...attributes
+}: FilterFieldProps) {
   const input = useRef<HTMLInputElement>(null);
   const clear = () => {
     onChange('');
@@ -32,7 +42,7 @@ export function FilterField({ placeholder, clearLabel, value, onChange, classNam
       autoComplete="off"
       spellCheck={false}
       placeholder={placeholder}
-      aria-label={placeholder}
+      aria-label={label}
       prefix={<Icon of={Search} size={20} />}
       suffix={value && <IconButton size="small" icon={X} label={clearLabel} onClick={clear} />}
       value={value}

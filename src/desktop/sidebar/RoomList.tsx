@@ -9,6 +9,7 @@ import { Notice } from '../../widgets/kit/Notice';
 import { useSession, useSessionState } from '../../widgets/session/SessionProvider';
 import { useFrame, useNavigation } from '../frame';
 import { LoadingRows } from './LoadingRows';
+import { RoomKeys } from './RoomKeys';
 import css from './RoomList.module.css';
 import { ROOM_ROW_HEIGHT, RoomRow } from './RoomRow';
 
@@ -54,7 +55,13 @@ export function RoomList({ filter, onCreate }: RoomListProps) {
   const shown = filterRooms(rooms, filter);
   const renderRow = (room: Room) => <RoomRow key={room.id} room={room} meId={meId} isOpen={room.id === openRoomId} />;
 
-  if (shown.length > 0) return <WindowedRooms rooms={shown} rowHeight={ROOM_ROW_HEIGHT} renderRow={renderRow} />;
+  if (shown.length > 0) {
+    return (
+      <RoomKeys>
+        <WindowedRooms rooms={shown} rowHeight={ROOM_ROW_HEIGHT} renderRow={renderRow} />
+      </RoomKeys>
+    );
+  }
   if (phase === 'loading') return <LoadingRows />;
   if (phase === 'ready') return <EmptyList filter={filter} onCreate={onCreate} />;
   return <ErrorLine onRetry={refresh}>Не удалось загрузить чаты</ErrorLine>;

@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { AppsSection } from '../apps/AppsSection';
 import { ActiveCallBanner } from '../call/ActiveCallBanner';
 import { useNavigation } from '../frame';
 import { FriendsSection } from '../friends/FriendsSection';
@@ -8,6 +9,7 @@ import { SearchResults } from './SearchResults';
 import css from './Sidebar.module.css';
 import { SidebarFooter } from './SidebarFooter';
 import { SidebarHeader } from './SidebarHeader';
+import { SidebarNotice } from './SidebarNotice';
 
 export function Sidebar() {
   const section = useNavigation((state) => state.section);
@@ -22,12 +24,11 @@ export function Sidebar() {
       <SearchResults />
       {/* The key makes each list start at its top. */}
       <div key={`${section} ${filter}`} className={css.content}>
-        {section === 'chats' ? (
-          <RoomList filter={filter} onCreate={createDialog.open} />
-        ) : (
-          <FriendsSection fields={friendsFields} setFields={setFriendsFields} />
-        )}
+        {section === 'chats' && <RoomList filter={filter} onCreate={createDialog.open} />}
+        {section === 'friends' && <FriendsSection fields={friendsFields} setFields={setFriendsFields} />}
+        {section === 'apps' && <AppsSection />}
       </div>
+      <SidebarNotice />
       <ActiveCallBanner />
       <SidebarFooter />
       <CreateRoomDialog dialog={createDialog} />

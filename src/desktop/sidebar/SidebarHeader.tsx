@@ -1,10 +1,8 @@
 import { Bookmark, Plus } from 'lucide-react';
-import { useEffect } from 'react';
 import { useStore } from 'zustand';
 import type { RoomFilter } from '../../rooms/findRooms';
 import { Button } from '../../widgets/kit/Button';
 import { Count } from '../../widgets/kit/Count';
-import { classes } from '../../widgets/kit/classes';
 import { IconButton } from '../../widgets/kit/IconButton';
 import { type Segment, Segments } from '../../widgets/kit/Segments';
 import { Tag } from '../../widgets/kit/Tag';
@@ -15,7 +13,6 @@ import type { Section } from '../navigation';
 import { FilterField } from './FilterField';
 import css from './SidebarHeader.module.css';
 
-const NOTICE_MS = 3500;
 const CREATE_LABEL = 'Создать новую группу или голосовой канал';
 
 const FILTERS: Segment<RoomFilter>[] = [
@@ -39,7 +36,6 @@ export function SidebarHeader({ onCreate }: { onCreate: () => void }) {
       <SearchField />
       <SectionTabs />
       <ChatFilters />
-      <NoticeLine />
     </header>
   );
 }
@@ -85,6 +81,7 @@ function SectionTabs() {
   const sections: Segment<Section>[] = [
     { value: 'chats', label: 'Чаты', extra: <Count size="small" value={unread} max={99} /> },
     { value: 'friends', label: 'Друзья', extra: <Count size="small" value={requests} /> },
+    { value: 'apps', label: 'Приложения' },
   ];
 
   return (
@@ -92,6 +89,7 @@ function SectionTabs() {
       kind="tabs"
       label="Разделы мессенджера"
       mark="data-qel-nav-tab"
+      className={css.sections}
       segments={sections}
       value={current}
       onChange={(section) => go({ kind: 'showSection', section })}
@@ -116,24 +114,6 @@ function ChatFilters() {
         value={current}
         onChange={(filter) => go({ kind: 'setFilter', filter })}
       />
-    </div>
-  );
-}
-
-function NoticeLine() {
-  const { sidebarNotice } = useFrame();
-  const notice = useStore(sidebarNotice);
-
-  useEffect(() => {
-    if (!notice) return;
-    const timer = setTimeout(() => sidebarNotice.setState(null, true), NOTICE_MS);
-    return () => clearTimeout(timer);
-  }, [notice, sidebarNotice]);
-
-  // The region is always there: screen readers announce only what changes inside one.
-  return (
-    <div aria-live="polite" className={css.noticePlace}>
-      {notice && <p className={classes(css.notice, notice.tone === 'error' && css.error)}>{notice.text}</p>}
     </div>
   );
 }

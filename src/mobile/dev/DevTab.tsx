@@ -1,11 +1,47 @@
+import { type ComponentType, lazy } from 'react';
+import { haptic } from '../../core/native/haptic';
+import { OnDemand } from '../../widgets/kit/OnDemand';
+import { Segments } from '../../widgets/kit/Segments';
+import { useFrame, useNavigation } from '../frame';
+import type { DevSubTab } from '../navigation';
 import { Screen } from '../Screen';
-import { DevUsers } from './DevUsers';
+import css from './DevTab.module.css';
 
-/** What developers administer. */
+/** In the order in which they are shown. */
+const SUB_TABS = {
+  telegram: { label: 'Telegram', Panel: lazy(() => import('../../stickers/developer/DevTelegramPanel')) },
+} satisfies Record<DevSubTab, { label: string; Panel: ComponentType }>;
+
+const SEGMENTS = Object.entries(SUB_TABS).map(([value, { label }]) => ({ value: value as DevSubTab, label }));
+
+/** The server's services, which developers administer. */
 export function DevTab() {
+  const { go } = useFrame();
+  const current = useNavigation((state) => state.devSubTab);
+  const { label, Panel } = SUB_TABS[current];
+
+  const choose = (tab: DevSubTab) => {
+    haptic();
+    go({ kind: 'openDevSubTab', tab });
+  };
+  const tabs = (
+    <Segments
+      kind="tabs"
+      label="Разделы панели"
+      className={css.tabs}
+      segments={SEGMENTS}
+      value={current}
+      onChange={choose}
+    />
+  );
+
   return (
-    <Screen title="DEV Панель" keepsPlaceOf="dev">
-      <DevUsers />
+    <Screen title="DEV Панель" top={tabs} shows={current}>
+      <div key={current} role="tabpanel" aria-label={label} className={css.page}>
+        <OnDemand>
+          <Panel />
+        </OnDemand>
+      </div>
     </Screen>
   );
 }

@@ -1,14 +1,14 @@
-import { Sparkles } from 'lucide-react';
 import { useState } from 'react';
 import { haptic } from '../../core/native/haptic';
-import { Button } from '../../widgets/kit/Button';
+import { ErrorLine } from '../../widgets/kit/ErrorLine';
+import { lazyComponent, useLazyComponent } from '../../widgets/kit/lazyComponent';
 import { Segments } from '../../widgets/kit/Segments';
 import { useSessionState } from '../../widgets/session/SessionProvider';
 import { Screen } from '../Screen';
 import { SettingsList } from '../settings/SettingsList';
-import { ProfileCard } from './ProfileCard';
-import { ProfileCustomizerSheet } from './ProfileCustomizerSheet';
 import css from './ProfileScreen.module.css';
+
+const ownProfile = lazyComponent(async () => (await import('./OwnProfile')).OwnProfile);
 
 const SUBTABS = [
   { value: 'profile', label: 'Профиль' },
@@ -37,28 +37,24 @@ export function ProfileScreen() {
         />
       }
     >
-      {subtab === 'profile' ? <OwnProfile /> : <SettingsList />}
+      {subtab === 'profile' ? <ProfileSubtab /> : <SettingsList />}
     </Screen>
   );
 }
 
-function OwnProfile() {
+function ProfileSubtab() {
   const user = useSessionState((state) => state.user);
-  const isConnected = useSessionState(({ connected }) => connected);
-  const [customizing, setCustomizing] = useState(false);
-  if (!user) return null;
+  const [hasFailed, setFailed] = useState(false);
+  const OwnProfile = useLazyComponent(ownProfile, !hasFailed, () => setFailed(true));
 
-  const openProfileCustomizer = () => {
-    haptic();
-    setCustomizing(true);
-  };
+  if (hasFailed) {
+    return (
+      <div className={css.own}>
+        <ErrorLine onRetry={() => setFailed(false)}>Не удалось загрузить профиль</ErrorLine>
+      </div>
+    );
+  }
   return (
-    <div className={css.own}>
-      <ProfileCard user={{ ...user, online: isConnected }} isOwnProfile />
-      <Button icon={Sparkles} size="large" data-qel-open-profile-customizer="true" onClick={openProfileCustomizer}>
-        Кастомизация профиля
-      </Button>
-      {customizing && <ProfileCustomizerSheet user={user} onClose={() => setCustomizing(false)} />}
-    </div>
+    <div className={css.own}>{user && OwnProfile ? <OwnProfile user={user} /> : <div className={css.waiting} />}</div>
   );
 }

@@ -1,11 +1,12 @@
 import { Check, Clock, type LucideIcon, MessageCircle, UserPlus, X } from 'lucide-react';
 import { useRef } from 'react';
 import { haptic } from '../../core/native/haptic';
-import { type KnownUser, useCompleteUser } from '../../people/completeUser';
+import type { KnownUser } from '../../people/completeUser';
 import { type FriendStatus, useFriendStatus } from '../../people/friendStatus';
 import { useFriendActions } from '../../people/useFriendActions';
+import { useLiveUser } from '../../people/useLiveUser';
+import { GlassButton } from '../../profile/card/GlassButton';
 import { Button } from '../../widgets/kit/Button';
-import { IconButton } from '../../widgets/kit/IconButton';
 import { Overlay } from '../../widgets/kit/Overlay';
 import { PrimaryBtn } from '../../widgets/kit/PrimaryBtn';
 import { useHeldFocus } from '../../widgets/kit/useHeldFocus';
@@ -21,7 +22,7 @@ import css from './UserProfileModal.module.css';
 export function UserProfileModal({ user: given, onClose }: { user: KnownUser; onClose: () => void }) {
   const panel = useRef<HTMLDivElement>(null);
   const ownId = useSessionState((state) => state.user?.id);
-  const user = useCompleteUser(given);
+  const user = useLiveUser(given);
   useBackHandler(true, onClose);
   useEscapeHandler(true, onClose);
   useHeldFocus(panel);
@@ -29,7 +30,12 @@ export function UserProfileModal({ user: given, onClose }: { user: KnownUser; on
   return (
     <Overlay layer="sheet" onDismiss={onClose}>
       <div ref={panel} role="dialog" aria-modal="true" aria-label="Профиль" tabIndex={-1} className={css.modal}>
-        <ProfileCard user={user}>
+        <ProfileCard
+          user={user}
+          tall
+          scrolls
+          topRightSlot={<GlassButton icon={X} aria-label="Закрыть профиль" title="Закрыть" onClick={onClose} />}
+        >
           {user.isBot && (
             <p className={css.bot}>
               Это AI-участник группы. Он работает только внутри своей беседы, слушает голосовые и настраивается в
@@ -38,14 +44,6 @@ export function UserProfileModal({ user: given, onClose }: { user: KnownUser; on
           )}
           {!user.isBot && user.id !== ownId && <Actions user={user} onClose={onClose} />}
         </ProfileCard>
-        <IconButton
-          look="raised"
-          icon={X}
-          label="Закрыть профиль"
-          title="Закрыть"
-          className={css.close}
-          onClick={onClose}
-        />
       </div>
     </Overlay>
   );

@@ -1,6 +1,8 @@
 import { useCallback, useMemo, useState } from 'react';
 import { usePreloadDialogs } from '../../chat/ui/composer/dialogs';
+import { usePreloadStickerPacks } from '../../chat/ui/composer/EmojiAndStickers';
 import { PhotoViewer } from '../../chat/ui/PhotoViewer';
+import { SaveStickerDialog } from '../../chat/ui/SaveStickerDialog';
 import { useConversation } from '../../chat/ui/useChat';
 import { useRoom } from '../../rooms/useRoom';
 import { ChatBackgroundLayer } from '../../settings/chatBackground/ChatBackgroundLayer';
@@ -31,6 +33,7 @@ export function ChatRoomScreen({ roomId, onBack, onOpenDetails }: ChatRoomScreen
   const isDirect = room?.type === 'dm';
   const screen = useMemo(() => ({ isDirect, openMenu: setMenuFor }), [isDirect]);
   usePreloadDialogs();
+  usePreloadStickerPacks();
   // The room was deleted or left, or the user was removed: the frame is about to close this screen.
   if (!room) return null;
 
@@ -53,6 +56,7 @@ export function ChatRoomScreen({ roomId, onBack, onOpenDetails }: ChatRoomScreen
       <Composer conversation={conversation} isDirect={isDirect} />
       <MessageMenu messageId={menuFor} conversation={conversation} onClose={closeMenu} />
       <PhotoViewer photos={conversation.photos} />
+      <SaveStickerDialog offer={conversation.stickerOffer} />
     </main>
   );
 }

@@ -4,6 +4,7 @@ import { useStore } from 'zustand';
 import type { Conversation } from '../../chat/conversation';
 import { JumpButton } from '../../chat/ui/bars/JumpButton';
 import { RecorderDialog, useEmojiGrid } from '../../chat/ui/composer/dialogs';
+import { EmojiAndStickers, type PickerTab } from '../../chat/ui/composer/EmojiAndStickers';
 import { ReplyOrEditBanner } from '../../chat/ui/composer/ReplyOrEditBanner';
 import { StagedFiles, type StagedFilesLook } from '../../chat/ui/composer/StagedFiles';
 import { UnsentNotes } from '../../chat/ui/composer/UnsentNotes';
@@ -13,6 +14,7 @@ import { IconButton } from '../../widgets/kit/IconButton';
 import { useBackHandler } from '../../widgets/overlays/useBackHandler';
 import { useEscapeHandler } from '../../widgets/overlays/useEscapeHandler';
 import type { NoteMode } from '../../widgets/recorder/recordedNote';
+import { useFrame } from '../frame';
 import { AttachSheet } from './AttachSheet';
 import css from './Composer.module.css';
 import { ComposerField } from './ComposerField';
@@ -37,6 +39,8 @@ export const Composer = memo(function Composer({ conversation, isDirect }: Compo
   const isSaving = useStore(composer.store, (state) => state.isSaving);
   const canSubmit = useStore(composer.store, (state) => state.canSubmit);
   const [hasEmojis, setEmojis] = useState(false);
+  const [pickerTab, setPickerTab] = useState<PickerTab>('emoji');
+  const frame = useFrame();
   const [isAttaching, setAttaching] = useState(false);
   const [recording, setRecording] = useState<NoteMode | null>(null);
   const closeEmojis = () => setEmojis(false);
@@ -61,7 +65,16 @@ export const Composer = memo(function Composer({ conversation, isDirect }: Compo
         <ReplyOrEditBanner composer={composer} />
         {EmojiGrid && (
           <div className={css.emojis}>
-            <EmojiGrid compact onSelectEmoji={composer.insertEmoji} />
+            <EmojiAndStickers
+              compact
+              EmojiGrid={EmojiGrid}
+              transfers={transfers}
+              tab={pickerTab}
+              onTabChange={setPickerTab}
+              onSelectEmoji={composer.insertEmoji}
+              onOpenStudio={() => frame.go({ kind: 'openMiniApp', app: 'stickers' })}
+              onClose={closeEmojis}
+            />
           </div>
         )}
         <div className={css.row}>

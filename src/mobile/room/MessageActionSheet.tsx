@@ -1,4 +1,4 @@
-import { Copy, Download, Forward, type LucideIcon, Pencil, Pin, PinOff, Reply, Trash2 } from 'lucide-react';
+import { Copy, Download, Forward, type LucideIcon, Pencil, Pin, PinOff, Reply, Sticker, Trash2 } from 'lucide-react';
 import type { Message } from '../../../protocol/records';
 import type { Conversation } from '../../chat/conversation';
 import { excerpt } from '../../core/excerpt';
@@ -69,6 +69,13 @@ export function MessageActionSheet({ message, conversation, onForward, onClose }
               actions.togglePinMessage(message.id),
             ))}
       />
+      {offer.addSticker && (
+        <SheetItem
+          {...item(Sticker, 'Добавить в мои стикеры', 'Сохранить стикер в свою коллекцию', () =>
+            conversation.stickerOffer.show(message),
+          )}
+        />
+      )}
       {offer.save && (
         <SheetItem
           {...item(Download, 'Скачать файл / фото', excerpt(message.fileName) || 'Сохранить на устройство', () =>

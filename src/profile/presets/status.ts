@@ -119,7 +119,8 @@ export const STATUS_FONTS = [
     style: {
       fontFamily: '"Press Start 2P", monospace',
       fontWeight: 400,
-      fontSize: '0.72em',
+      // Comes out as 0.72em: the font's face is declared at 75% of its size.
+      fontSize: '0.96em',
       letterSpacing: '0.02em',
       lineHeight: 1.5,
     },

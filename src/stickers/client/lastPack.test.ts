@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { normalizeStickerPacks } from '../../../protocol/stickers';
-import { createMemoryStorage } from '../../core/native/memoryStorage';
+import { createMemoryStorage } from '../../core/native/testing/memoryStorage';
 import { createLastPack } from './lastPack';
 
 const packs = normalizeStickerPacks([{ id: 'empty' }, { id: 'filled', stickers: [{ id: 's', imageUrl: '/a' }] }]);

@@ -1,6 +1,6 @@
 import { browserSignedMedia } from '../../core/session/browserSurroundings';
 import type { Session } from '../../core/session/session';
-import { clearAnimationJsonCache } from '../element/tgsData';
+import { clearAnimationJsonCache } from '../element/animationJsonCache';
 import { createStickerClient, type StickerClient } from './stickerClient';
 
 const IDLE_DEADLINE_MS = 1500;

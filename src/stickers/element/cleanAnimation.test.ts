@@ -13,7 +13,11 @@ import {
 } from './testing/animations';
 
 const HOST = 'https://tracker.invalid/';
-const PICTURE = 'data:image/png;base64,AAAA';
+const embedded = (header: string) => `data:image/png;base64,${btoa(header)}`;
+/** The header of a square PNG whose side is so many times 256 px. */
+const png = (side: string) => embedded(`\x89PNG\r\n\x1a\n\0\0\0\rIHDR\0\0${side}\0\0\0${side}\0`);
+const PICTURE = png('\x02');
+const withPictures = (...pictures: string[]) => animation([], { assets: pictures.map((p, id) => ({ id, p })) });
 
 const times = <Item>(count: number, item: Item) => Array<Item>(count).fill(item);
 const shapes = (...list: object[]) => animation([shapeLayer(...list)]);
@@ -91,6 +95,10 @@ test.each([
     animation([compositionLayer('a')], { assets: [{ id: 'a', layers: [compositionLayer('a')] }] }),
   ],
   ['a layer that is its own parent', animation([layer({ ty: 3, ind: 1, parent: '1' })])],
+  ['a picture of 16,384 px', withPictures(png('\x40'))],
+  ['many pictures that add up', withPictures(...times(40, PICTURE))],
+  ['a drawing, whose cost is unknown', withPictures('data:image/svg+xml,<svg/>')],
+  ['a JPEG with a header among stray bytes', withPictures(embedded('\xff\xd8\0\0\0\x02\xff\xc0\0\0\0\0\x01\0\x01'))],
   ['endless nesting', `{"layers":${'['.repeat(500)}${']'.repeat(500)}}`],
 ])('refuses %s', (_, text) => {
   expect(() => cleanAnimation(text)).toThrow('TGS animation is too large');

@@ -1,10 +1,13 @@
 import { animationCost, MAX_ANIMATION_COST } from './animationCost';
 import { isObject, type JsonObject, objectsIn } from './animationJson';
+import { embeddedPixels } from './embeddedPicture';
 
 export const ANIMATION_TOO_LARGE = 'TGS animation is too large';
 const ANIMATION_INVALID = 'Invalid TGS animation';
 
 const MAX_JSON_DEPTH = 100;
+/** Of all embedded pictures together: a few kilobytes of PNG can unpack to a gigabyte. */
+const MAX_EMBEDDED_PIXELS = 8 * 1024 * 1024;
 
 /** Dropped at any depth. */
 const UNSAFE_FIELDS = new Set([
@@ -38,6 +41,8 @@ export function cleanAnimation(text: string): string {
   const assets = objectsIn(parsed.assets).flatMap(cleanAsset);
   // Written so that a cost that is no number is refused too.
   if (!(animationCost(layers, assets) <= MAX_ANIMATION_COST)) throw new Error(ANIMATION_TOO_LARGE);
+  const pixels = assets.reduce((sum, { p }) => sum + (typeof p === 'string' ? embeddedPixels(p) : 0), 0);
+  if (pixels > MAX_EMBEDDED_PIXELS) throw new Error(ANIMATION_TOO_LARGE);
   return JSON.stringify({ v, fr, ip, op, w, h, layers, assets });
 }
 

@@ -1,7 +1,8 @@
 import { gzipSync } from 'node:zlib';
 import { afterEach, expect, test, vi } from 'vitest';
+import { clearAnimationJsonCache } from './animationJsonCache';
 import { animation, fill, shapeLayer, square } from './testing/animations';
-import { clearAnimationJsonCache, loadTgsAnimationData } from './tgsData';
+import { loadTgsAnimationData } from './tgsData';
 
 const STICKER = animation([shapeLayer(square, fill)], { fonts: {} });
 const MIB = 1024 * 1024;
@@ -56,7 +57,7 @@ test('a download that outlasts the clearing of the cache is not kept', async () 
 });
 
 test('a full cache forgets the sticker that was used longest ago', async () => {
-  const fetch = serve(animation([], { assets: [{ p: 'data:image/png,'.padEnd(9 * MIB, 'A') }] }));
+  const fetch = serve(animation([{ nm: 'A'.repeat(9 * MIB) }]));
   for (const url of ['/a', '/b', '/a', '/c', '/a', '/b']) await loadTgsAnimationData(url);
   expect(fetch.mock.calls.flat()).toEqual(['/a', '/b', '/c', '/b']);
 });

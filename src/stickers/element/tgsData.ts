@@ -1,34 +1,13 @@
+import { getAnimationJson } from './animationJsonCache';
 import { ANIMATION_TOO_LARGE, cleanAnimation } from './cleanAnimation';
 
 const MAX_ANIMATION_BYTES = 16 * 1024 * 1024;
-const MAX_CACHED_CHARACTERS = 24 * 1024 * 1024;
 /** A decompressor unpacks a whole chunk at once, up to a thousand times its size, before it can be stopped. */
 const GZIP_CHUNK_BYTES = 4096;
 
-/** Cleaned text by URL, least recently used first. Text, because the player changes the object that it is given. */
-let animationJsonCache = new Map<string, string>();
-
 /** A cleaned animation for one instance of the player: every call gives a new object. */
 export async function loadTgsAnimationData(url: string): Promise<object> {
-  // Taken before the wait, so that a download that outlasts a logout doesn't land in the new cache.
-  const cache = animationJsonCache;
-  const text = cache.get(url) ?? cleanAnimation(await downloadText(url));
-  setCachedAnimationJson(cache, url, text);
-  return JSON.parse(text);
-}
-
-export function clearAnimationJsonCache(): void {
-  animationJsonCache = new Map();
-}
-
-function setCachedAnimationJson(cache: Map<string, string>, url: string, text: string): void {
-  cache.delete(url);
-  cache.set(url, text);
-  let characters = 0;
-  for (const [cachedUrl, cached] of [...cache].reverse()) {
-    characters += cached.length;
-    if (characters > MAX_CACHED_CHARACTERS) cache.delete(cachedUrl);
-  }
+  return JSON.parse(await getAnimationJson(url, async () => cleanAnimation(await downloadText(url))));
 }
 
 async function downloadText(url: string): Promise<string> {

@@ -1,10 +1,11 @@
+import { Failure } from '../../core/failure';
 import { findTrimBounds } from '../pixels/transparency';
 
 const WEBP_QUALITY = 0.92;
 
 export function contextOf(canvas: HTMLCanvasElement): CanvasRenderingContext2D {
   const context = canvas.getContext('2d', { willReadFrequently: true });
-  if (!context) throw new Error('Canvas 2D недоступен');
+  if (!context) throw new Failure('Canvas 2D недоступен');
   return context;
 }
 
@@ -23,7 +24,7 @@ export async function loadImageFromFile(file: Blob): Promise<HTMLImageElement> {
   try {
     return await new Promise((resolve, reject) => {
       image.onload = () => resolve(image);
-      image.onerror = () => reject(new Error('Не удалось загрузить изображение для стикера'));
+      image.onerror = () => reject(new Failure('Не удалось загрузить изображение для стикера'));
       image.src = url;
     });
   } finally {
@@ -53,5 +54,5 @@ export async function canvasToStickerFile(canvas: HTMLCanvasElement, baseName = 
     // Asked for a type that it doesn't know, a browser silently writes another.
     if (blob?.type === type && blob.size > 0) return new File([blob], `${baseName}.${format}`, { type });
   }
-  throw new Error('Не удалось экспортировать стикер');
+  throw new Failure('Не удалось экспортировать стикер');
 }

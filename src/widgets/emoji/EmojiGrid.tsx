@@ -1,7 +1,8 @@
 import { Clock, Star } from 'lucide-react';
-import { type KeyboardEvent, useState } from 'react';
+import { useState } from 'react';
 import { classes } from '../kit/classes';
 import { Icon } from '../kit/Icon';
+import { walkButtons } from '../kit/walkButtons';
 import { useSession } from '../session/SessionProvider';
 import css from './EmojiGrid.module.css';
 import { type EmojiCategory, POPULAR_EMOJIS, RUEMOJI_CATEGORIES } from './emojis';
@@ -35,7 +36,7 @@ export function EmojiGrid({ onSelectEmoji, compact = false }: EmojiGridProps) {
 
   return (
     <div>
-      <div role="tablist" aria-label="Смайлики" className={css.tabs} onKeyDown={(event) => walk(event, 1)}>
+      <div role="tablist" aria-label="Смайлики" className={css.tabs} onKeyDown={(event) => walkButtons(event, 1)}>
         {tabs.map((tab) => (
           <button
             key={tab.id}
@@ -60,7 +61,7 @@ export function EmojiGrid({ onSelectEmoji, compact = false }: EmojiGridProps) {
         role="tabpanel"
         aria-label={name}
         className={classes(css.grid, compact ? css.compact : css.wide)}
-        onKeyDown={(event) => walk(event, columns)}
+        onKeyDown={(event) => walkButtons(event, columns)}
       >
         {emojis.map((emoji, index) => (
           <button
@@ -76,14 +77,4 @@ export function EmojiGrid({ onSelectEmoji, compact = false }: EmojiGridProps) {
       </div>
     </div>
   );
-}
-
-/** Arrows walk among the keys, so that Tab doesn't have to pass hundreds of them. */
-function walk(event: KeyboardEvent<HTMLElement>, columns: number) {
-  const steps: Record<string, number> = { ArrowLeft: -1, ArrowRight: 1, ArrowUp: -columns, ArrowDown: columns };
-  const step = steps[event.key];
-  if (!step) return;
-  event.preventDefault();
-  const keys = [...event.currentTarget.querySelectorAll('button')];
-  keys[keys.indexOf(event.target as HTMLButtonElement) + step]?.focus();
 }

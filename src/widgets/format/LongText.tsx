@@ -1,5 +1,5 @@
 import { type MouseEvent, type ReactNode, useMemo, useRef, useState } from 'react';
-import { capRuns, foldText, fontFor, type TextRange } from './fold';
+import { capRuns, foldStart, foldText, fontFor, type TextRange } from './fold';
 import css from './LongText.module.css';
 
 interface LongTextProps {
@@ -18,8 +18,12 @@ const renderPlain = (text: string, { start, end }: TextRange) => text.slice(star
 export function LongText({ text: written, find, render = renderPlain, onUnfold }: LongTextProps) {
   const place = useRef<HTMLSpanElement>(null);
   const [isUnfolded, setUnfolded] = useState(false);
-  const text = useMemo(() => capRuns(written), [written]);
-  const shown = isUnfolded ? { start: 0, end: text.length } : foldText(text, find?.(text));
+  const needsWhole = isUnfolded || find !== undefined;
+  const { text, shown: start } = useMemo(
+    () => (needsWhole ? { text: capRuns(written), shown: null } : foldStart(written)),
+    [written, needsWhole],
+  );
+  const shown = isUnfolded ? { start: 0, end: text.length } : (start ?? foldText(text, find?.(text)));
   const isFolded = shown.end - shown.start < text.length;
   if (!isFolded && !isUnfolded) return render(text, shown);
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { capRuns, foldText } from './fold';
+import { capRuns, foldStart, foldText } from './fold';
 
 test.each([
   ['a text of a few paragraphs stays whole', 'а'.repeat(1000), undefined, [0, 1000]],
@@ -14,3 +14,13 @@ test.each([
   ['а\n\n\n  б', 'а\n\n\n  б'],
   [`а${'\n \r'.repeat(100)}\nб`, 'а\n\n\n\n\n\nб'],
 ])('blank lines are capped, case %#', (text, shown) => expect(capRuns(text)).toBe(shown));
+
+test.each([
+  ['a short text', 'а\n\nб', 'а\n\nб'],
+  ['prose', 'а'.repeat(9000), 'а'.repeat(240)],
+  ['marks', `а${'\u0301'.repeat(9000)}б`, `а${'\u0301'.repeat(8)}`],
+  ['blank lines', `а${'\n'.repeat(9000)}б`, `а${'\n'.repeat(6)}`],
+])('the folded start of %s reaches into no uncapped run, and the end is kept', (_, written, start) => {
+  const { text, shown } = foldStart(written);
+  expect([text.slice(shown.start, shown.end), text.at(-1)]).toEqual([start, written.at(-1)]);
+});

@@ -12,6 +12,9 @@ const FOLDED = { length: 240, lines: 10 };
 /** What is shown before the place that a search found. */
 const LEAD_LENGTH = 60;
 
+/** What is searched for runs while a text is folded: searching all of fifty long texts delays the chat. */
+const HEAD_LENGTH = 4000;
+
 const MAX_BLANK_LINES = 5;
 const MAX_WEB_FONT_LENGTH = 3000;
 
@@ -21,6 +24,20 @@ export function capRuns(text: string): string {
   return capMarks(text).replace(/\n\s*\n/g, (gap) =>
     gap.split('\n', longest.length + 1).length > longest.length ? longest : gap,
   );
+}
+
+/**
+ * A folded text, and the part of it to lay out. Runs are capped only as far as that part reaches;
+ * the rest is kept, because a link that begins in the part needs its whole address.
+ */
+export function foldStart(written: string): { text: string; shown: TextRange } {
+  const head = written.slice(0, characterBoundary(written, HEAD_LENGTH));
+  const capped = capRuns(head);
+  const rest = written.slice(head.length);
+  return {
+    text: capped === head ? written : capped + rest,
+    shown: rest ? { start: 0, end: endOf(capped, 0, FOLDED) } : foldText(capped),
+  };
 }
 
 /** The part of a text to lay out until the reader asks for the rest: its start, or the place around `found`. */

@@ -39,11 +39,15 @@ function Question({
 }: Omit<ConfirmDialogProps, 'open'>) {
   const cancelButton = useRef<HTMLButtonElement>(null);
   const id = useId();
-  useEscapeHandler(!busy, onCancel);
-  useBackHandler(!busy, onCancel);
+  // A busy dialog swallows the press, or it would close what lies beneath.
+  const dismiss = () => {
+    if (!busy) onCancel();
+  };
+  useEscapeHandler(true, dismiss);
+  useBackHandler(true, dismiss);
 
   return (
-    <Overlay layer="dialog" onDismiss={busy ? undefined : onCancel}>
+    <Overlay layer="dialog" onDismiss={dismiss}>
       <Panel
         first={danger ? cancelButton : undefined}
         aria-labelledby={`${id}-title`}

@@ -20,6 +20,8 @@ interface DialogProps {
   foot?: ReactNode;
   /** Something runs: a stray tap beside the window doesn't close it. */
   busy?: boolean;
+  /** Something runs that can't be cancelled: nothing closes the window. */
+  locked?: boolean;
   className?: string;
   children: ReactNode;
 }
@@ -36,16 +38,18 @@ function OpenDialog({
   label,
   foot,
   busy,
+  locked,
   className,
   children,
   ...attributes
 }: Omit<DialogProps, 'open'>) {
   const titleId = useId();
-  useEscapeHandler(true, onClose);
-  useBackHandler(true, onClose);
+  const closeByKey = () => (locked ? undefined : onClose());
+  useEscapeHandler(true, closeByKey);
+  useBackHandler(true, closeByKey);
 
   return (
-    <Overlay layer="sheet" className={css.ground} onDismiss={busy ? undefined : onClose}>
+    <Overlay layer="sheet" className={css.ground} onDismiss={busy || locked ? undefined : onClose}>
       <Panel
         {...attributes}
         aria-labelledby={label ? undefined : titleId}
@@ -55,7 +59,7 @@ function OpenDialog({
         <header className={css.head}>
           {icon && <Icon of={icon} className={css.icon} />}
           <h2 id={titleId}>{title}</h2>
-          <IconButton icon={X} label="Закрыть" onClick={onClose} />
+          <IconButton icon={X} label="Закрыть" disabled={locked} onClick={onClose} />
         </header>
         <div className={css.body}>{children}</div>
         {foot && <footer className={css.foot}>{foot}</footer>}

@@ -7,6 +7,8 @@ import css from './Segments.module.css';
 export interface Segment<Value> {
   value: Value;
   label: string;
+  /** The tooltip. */
+  title?: string;
   icon?: LucideIcon;
   /** A count or a dot after the words. */
   extra?: ReactNode;
@@ -77,6 +79,7 @@ export function Segments<Value extends string | number>({
           {...segmentRole(segment.value === value)}
           {...(mark && { [mark]: segment.value })}
           {...(segment.marker && { [segment.marker]: 'true' })}
+          title={segment.title}
           tabIndex={segment.value === stop ? 0 : -1}
           className={segment.value === value ? css.chosen : css.segment}
           disabled={disabled}

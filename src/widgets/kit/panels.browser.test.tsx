@@ -96,12 +96,12 @@ describe('sheets and questions', () => {
     await expect.element(cancel).toHaveFocus();
   });
 
-  it('cannot be dismissed while the action runs', async () => {
+  it('cannot be dismissed while the action runs, nor can the sheet beneath', async () => {
     await openBoth({ busy: true });
     await question.element().parentElement?.click();
-    invokeTopBackHandler(); // reaches the sheet below instead
-    await expect.element(sheet).not.toBeInTheDocument();
+    expect(invokeTopBackHandler()).toBe(true);
     await userEvent.keyboard('{Escape}');
+    await expect.element(sheet).toBeInTheDocument();
     await expect.element(question).toBeVisible();
     await expect.element(page.getByRole('button', { name: 'Отмена' })).toBeDisabled();
   });

@@ -1,6 +1,7 @@
 import { useSyncExternalStore } from 'react';
 import { createStore } from 'zustand/vanilla';
 import type { FileLease } from '../../core/session/files';
+import { onReconnect } from '../../core/session/onReconnect';
 import type { Session } from '../../core/session/session';
 import { onMediaEvent } from './mediaEvents';
 import { Playback } from './playback';
@@ -43,6 +44,8 @@ export class GlobalVoicePlayerController {
   private file: { trackId: string; lease: Promise<FileLease> } | null = null;
   /** Counts what the own player was asked to play: a file that comes after the next request is not played. */
   private requests = 0;
+  /** The connection was lost since the player last stopped, so its notes may have been deleted without an event. */
+  private mayHaveMissedDeletions = false;
   private session: Session | null = null;
   private leaveSession = () => {};
 
@@ -62,6 +65,10 @@ export class GlobalVoicePlayerController {
     const stopListening = session.onMessageChange((change) => {
       if (change.kind === 'deleted') this.forget(({ messageId }) => messageId === change.messageId);
     });
+    const stopOnReconnect = onReconnect(session, () => {
+      this.mayHaveMissedDeletions = this.getState().track !== null;
+      void this.dropDeletedNotes();
+    });
     const unregister = session.registerAbility({
       onRoomGone: (goneId) => this.forget(({ roomId }) => roomId === goneId),
       onEnd: () => {
@@ -71,6 +78,7 @@ export class GlobalVoicePlayerController {
     });
     this.leaveSession = () => {
       stopListening();
+      stopOnReconnect();
       unregister();
     };
   }
@@ -114,6 +122,7 @@ export class GlobalVoicePlayerController {
     this.requests += 1;
     this.follow(null);
     this.store.setState(SILENCE);
+    this.mayHaveMissedDeletions = false;
     source?.stop();
     this.ownElement?.removeAttribute('src');
     this.ownElement?.load();
@@ -126,6 +135,20 @@ export class GlobalVoicePlayerController {
     if (track && isGone(track)) this.stop();
   }
 
+  /** Asks about the shown note and the next one only: a queue may hold hundreds that will never play. */
+  private async dropDeletedNotes(): Promise<void> {
+    const { track } = this.getState();
+    if (!track || !this.mayHaveMissedDeletions || (await this.dropIfDeleted(track))) return;
+    let next = this.queues.after(track);
+    while (next && (await this.dropIfDeleted(next))) next = this.queues.after(track);
+  }
+
+  private async dropIfDeleted({ roomId, messageId }: VoiceNoteTrack): Promise<boolean> {
+    if (!(await this.session?.isMessageDeleted(roomId, messageId))) return false;
+    this.forget((track) => track.messageId === messageId);
+    return true;
+  }
+
   private playNext(): void {
     const { track } = this.getState();
     const next = track && this.queues.after(track);
@@ -134,6 +157,7 @@ export class GlobalVoicePlayerController {
     // Nobody tapped this one, so its download has a limit. A press on the play button lifts it.
     void this.openFile(next, true);
     void this.playOwn(0, 'starts');
+    void this.dropDeletedNotes();
   }
 
   private async playOwn(from: number, manner: 'starts' | 'goes on' | 'rests'): Promise<void> {

@@ -71,6 +71,7 @@ async function openChat(notes: Partial<Message>[], files: Record<string, string>
   const markMessageListened = vi.fn();
   const onEnded = vi.fn();
   const downloads = new Map<string, Promise<void>>();
+  const deletedOffline: string[] = [];
   let onMessageChange = (_: MessageChange) => {};
   const urlOf = (message: Message): string => files[message.id] ?? samples.urlOf(message);
   const samples = sampleNotes(notes, {
@@ -83,6 +84,7 @@ async function openChat(notes: Partial<Message>[], files: Record<string, string>
       return () => undefined;
     },
     markMessageListened,
+    isMessageDeleted: async (_, messageId) => deletedOffline.includes(messageId),
     openFile: async (message) => {
       count(message.id, 1);
       await downloads.get(message.id);
@@ -99,6 +101,11 @@ async function openChat(notes: Partial<Message>[], files: Record<string, string>
       for (const ability of abilities) ability.onEnd?.();
     },
     deleteMessage: (messageId: string) => onMessageChange({ kind: 'deleted', messageId, roomId: 'room' }),
+    deleteWhileOffline: (messageId: string) => {
+      samples.session.store.setState({ connected: false });
+      deletedOffline.push(messageId);
+      samples.session.store.setState({ connected: true });
+    },
     deleteRoom: (roomId: string) => {
       for (const ability of abilities) ability.onRoomGone?.(roomId);
     },
@@ -257,6 +264,18 @@ test('a deleted note leaves the queue, and falls silent when it is the one that 
   expect(sounding()).toEqual([]);
   await see(bar.getByRole('button')).not.toBeInTheDocument();
   await soon(() => expect(held()).toEqual([]));
+});
+
+test('so does a note that was deleted while the connection was lost', async () => {
+  const { deleteWhileOffline, held } = await listenOutsideChat();
+  deleteWhileOffline('note-2');
+  skipToEnd();
+  await soon(() => expect(shownNote()).toBe('note-3'));
+  await soundOutsideChat();
+
+  deleteWhileOffline('note-3');
+  await soon(() => expect([sounding(), held()]).toEqual([[], []]));
+  await see(bar.getByRole('button')).not.toBeInTheDocument();
 });
 
 const junk = () => URL.createObjectURL(new Blob(['no sound in here']));

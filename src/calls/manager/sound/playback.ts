@@ -68,13 +68,6 @@ export class Playback {
     this.applyVolumes();
   }
 
-  getPeerVolume(key: string): number {
-    const peer = [...this.#heard.values()]
-      .map(({ socketId }) => this.#keysOf(socketId))
-      .find(({ socketId, userId }) => key === socketId || key === userId);
-    return this.#volumes.getPerson({ socketId: key, userId: '' }) ?? (peer && this.#volumes.getPerson(peer)) ?? 100;
-  }
-
   setDeafened(deafened: boolean): void {
     this.#volumes.isDeafened = deafened;
     this.applyVolumes();

@@ -1,4 +1,6 @@
 import type { VoiceManagerConfig } from '../config';
+import type { Muting } from '../microphone/muting';
+import type { LocalVideoState } from '../video/localVideo';
 import type { RemoteVideo } from '../video/remoteVideos';
 import { WebRtcVoiceManager } from '../WebRtcVoiceManager';
 import type { TestRoom } from './testRoom';
@@ -8,12 +10,14 @@ export interface TestPerson {
   /** The sentences shown. */
   errors: string[];
   videos: RemoteVideo[];
+  /** As last reported. */
+  state: Partial<Muting & LocalVideoState>;
 }
 
 /** Somebody with a manager, in the same page as the others. */
 export function createPerson(room: TestRoom, id: string, config: Partial<VoiceManagerConfig> = {}): TestPerson {
   const errors: string[] = [];
-  const person = { errors, videos: [] as RemoteVideo[] };
+  const person = { errors, videos: [] as RemoteVideo[], state: { isListenOnly: false } };
   const manager = new WebRtcVoiceManager({
     socket: room.connect(id),
     roomId: room.roomId,
@@ -21,6 +25,8 @@ export function createPerson(room: TestRoom, id: string, config: Partial<VoiceMa
     // The browser's own beep doesn't survive it.
     noiseSuppression: false,
     onError: (text) => errors.push(text),
+    onLocalStateChange: (muting) => Object.assign(person.state, muting),
+    onLocalVideoChange: (video) => Object.assign(person.state, video),
     onRemoteVideosChange: (videos) => {
       person.videos = videos;
     },

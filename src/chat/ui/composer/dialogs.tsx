@@ -2,11 +2,12 @@ import { useEffect } from 'react';
 import { useStore } from 'zustand';
 import type { Message } from '../../../../protocol/records';
 import { haptic } from '../../../core/native/haptic';
+import { lazyComponent, useLazyComponent } from '../../../widgets/kit/lazyComponent';
+import { useLayoutHold } from '../../../widgets/overlays/useLayoutHold';
 import type { NoteMode } from '../../../widgets/recorder/recordedNote';
 import { useSessionState } from '../../../widgets/session/SessionProvider';
 import type { Conversation } from '../../conversation';
 import type { Transfers } from '../../writing/transfers';
-import { lazyComponent, useLazyComponent } from './lazyComponent';
 
 const recorder = lazyComponent(
   async () => (await import('../../../widgets/recorder/CircleRecorderModal')).CircleRecorderModal,
@@ -45,6 +46,7 @@ interface DialogProps {
 /** Records a note and sends it. Open while `mode` is set. */
 export function RecorderDialog({ conversation, mode, onClose }: DialogProps & { mode: NoteMode | null }) {
   const CircleRecorderModal = useLazyComponent(recorder, mode !== null, onClose);
+  useLayoutHold(mode !== null);
   if (!mode || !CircleRecorderModal) return null;
 
   const send: Transfers['sendRecordedNote'] = (...note) => {
@@ -57,6 +59,7 @@ export function RecorderDialog({ conversation, mode, onClose }: DialogProps & { 
 /** Creates a poll in the room. */
 export function PollDialog({ conversation, open, onClose }: DialogProps & { open: boolean }) {
   const CreatePollModal = useLazyComponent(pollForm, open, onClose);
+  useLayoutHold(open);
   return CreatePollModal && <CreatePollModal onClose={onClose} onSubmit={conversation.actions.createPoll} />;
 }
 
@@ -91,6 +94,7 @@ export function PhotoEditorDialog({ transfers, stagedId, onClose }: PhotoEditorD
   const photo = useStore(transfers.store, ({ staged }) => staged.find(({ id }) => id === stagedId));
   const caption = useStore(transfers.store, (state) => state.caption);
   const PhotoEditorModal = useLazyComponent(photoEditor, photo !== undefined, onClose);
+  useLayoutHold(photo !== undefined);
   if (!photo || !PhotoEditorModal) return null;
 
   const onPhotoEditorConfirm = (file: File, newCaption: string) => {

@@ -16,6 +16,7 @@ import { MessageMetaLine } from './MessageMeta';
 import { HighlightedName } from './MessageText';
 import { OfferedFile } from './OfferedFile';
 import { PictureBody } from './PictureBody';
+import { StickerBody } from './StickerBody';
 import { useExclusivePlayback } from './useExclusivePlayback';
 
 interface FileBodyProps extends BodyProps {
@@ -44,6 +45,7 @@ export function FileBody({ message, isOwn, conversation, query, showsMeta }: Fil
       </>
     );
   }
+  if (kind === 'sticker') return <StickerBody message={message} file={file} offer={conversation.stickerOffer} />;
   const percent = file.phase === 'loading' ? file.percent : undefined;
   const hint =
     percent === undefined

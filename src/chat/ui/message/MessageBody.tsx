@@ -1,6 +1,7 @@
 import { normalizePoll } from '../../../../protocol/poll';
 import type { Message, PollData } from '../../../../protocol/records';
 import { haptic } from '../../../core/native/haptic';
+import { isStickerMessage } from '../../../core/session/stickerMessage';
 import { isReadable } from '../../../widgets/forward/targets';
 import { classes } from '../../../widgets/kit/classes';
 import { PollBubble } from '../../../widgets/poll/PollBubble';
@@ -45,7 +46,7 @@ export function MessageBody({ onDelete, ...body }: MessageBodyProps) {
     return (
       <>
         <FileBody {...body} showsMeta={holdsMeta && !message.text} />
-        {message.text && (
+        {message.text && !isStickerMessage(message) && (
           <p dir="auto" className={classes(css.text, css.caption, holdsMeta && css.captionWithMeta)}>
             {text}
             {holdsMeta && meta}
@@ -72,7 +73,7 @@ export function needsMetaLine(message: Message, { metaInsidePicture }: MessagePo
 
 /** media: only a thin frame around a picture; bare: no bubble at all. */
 export function bubbleShape(message: Message): 'media' | 'bare' | 'plain' {
-  if (message.type === 'video_note') return 'bare';
+  if (message.type === 'video_note' || isStickerMessage(message)) return 'bare';
   const kind = message.type === 'file' && attachmentKind(message);
   return kind === 'picture' || kind === 'video' ? 'media' : 'plain';
 }

@@ -1,5 +1,6 @@
 import { Check, CheckCheck } from 'lucide-react';
 import type { Message } from '../../../../protocol/records';
+import { isStickerMessage } from '../../../core/session/stickerMessage';
 import { formatListTime } from '../../../widgets/format/times';
 import { classes } from '../../../widgets/kit/classes';
 import { Sign } from '../../../widgets/kit/Sign';
@@ -30,7 +31,9 @@ export function MessageMeta({ message: { editedAt, createdAt, isRead }, isOwn, c
 
 /** The same on a line of its own, at the right edge of the bubble. */
 export function MessageMetaLine({ message, isOwn }: Omit<MessageMetaProps, 'className'>) {
-  return <MessageMeta message={message} isOwn={isOwn} className={css.line} />;
+  return (
+    <MessageMeta message={message} isOwn={isOwn} className={classes(css.line, isStickerMessage(message) && css.pill)} />
+  );
 }
 
 /** "09:05" on any day: the day separator already has the date. */

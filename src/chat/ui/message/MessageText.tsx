@@ -21,7 +21,7 @@ export function MessageText({ text, isOutgoing, query, onUnfold }: MessageTextPr
   return (
     <LongText
       text={text}
-      find={(whole) => findMatch(whole, query)}
+      find={query ? (whole) => findMatch(whole, query) : undefined}
       render={(whole, shown) => renderTextWithLinks(whole, isOutgoing, mark, shown)}
       onUnfold={onUnfold}
     />

@@ -1,5 +1,5 @@
 import type { Message, WireMessage } from '../../../../protocol/records';
-import { Failure, Unreachable } from '../../failure';
+import { Failure, ServerRefusal, Unreachable } from '../../failure';
 import type { SessionCore } from '../context';
 import { isLooking } from '../events/messageEvents';
 import { replayOnOpenRoom } from '../events/replay';
@@ -23,6 +23,7 @@ export interface OpenRoomActions
     | 'loadOlderMessages'
     | 'loadMessages'
     | 'fetchSingleMessage'
+    | 'isMessageDeleted'
     | 'markAsRead'
   > {
   /** Loads what may have been missed, then marks it read. */
@@ -54,6 +55,11 @@ export function createOpenRoomActions(core: SessionCore): OpenRoomActions {
     if (!Array.isArray(answer.messages)) throw new Failure('Не удалось загрузить сообщения');
     return { messages: await decryptMessagesForView(core, roomId, answer.messages), hasMore: answer.hasMore === true };
   };
+
+  const requestMessage = (roomId: string, messageId: string) =>
+    surroundings.server.apiFetch<{ message?: WireMessage }>(
+      `/api/rooms/${encodeURIComponent(roomId)}/messages/${encodeURIComponent(messageId)}`,
+    );
 
   /** `merge` puts the page into the open room; what happened while it was loading is repeated on it. */
   const loadPage = (roomId: string, load: () => Promise<Page>, merge: (open: OpenRoom, page: Page) => OpenRoom) =>
@@ -190,14 +196,18 @@ export function createOpenRoomActions(core: SessionCore): OpenRoomActions {
 
     fetchSingleMessage: async (roomId, messageId) => {
       try {
-        const { message } = await surroundings.server.apiFetch<{ message?: WireMessage }>(
-          `/api/rooms/${encodeURIComponent(roomId)}/messages/${encodeURIComponent(messageId)}`,
-        );
+        const { message } = await requestMessage(roomId, messageId);
         return message ? await decryptMessageForView(core, message) : null;
       } catch {
         return null;
       }
     },
+
+    isMessageDeleted: (roomId, messageId) =>
+      requestMessage(roomId, messageId).then(
+        () => false,
+        (error) => error instanceof ServerRefusal && error.status === 404 && error.hasReason,
+      ),
   };
 }
 

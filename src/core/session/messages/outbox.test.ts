@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { createStore } from 'zustand/vanilla';
 import type { OutgoingMessage, WireMessage } from '../../../../protocol/records';
-import { createMemoryStorage } from '../../native/memoryStorage';
+import { createMemoryStorage } from '../../native/testing/memoryStorage';
 import type { SessionCore } from '../context';
 import { createDraftStore } from '../drafts';
 import { compact, type LayoutPolicy, wide } from '../policy';

@@ -1,4 +1,4 @@
-import { Failure, Unreachable } from '../../failure';
+import { ServerRefusal, Unreachable } from '../../failure';
 import type { ServerAccess } from '../../server/serverAccess';
 
 const EXTENSIONS: Partial<Record<string, string>> = {
@@ -28,6 +28,8 @@ export async function uploadPicture<Answer extends object>(
     throw new Unreachable();
   }
   const answer = (await response.json().catch(() => ({}))) as Answer & { error?: string };
-  if (!response.ok) throw new Failure(answer.error || `${failure} (${response.status})`);
+  if (!response.ok) {
+    throw new ServerRefusal(answer.error || `${failure} (${response.status})`, response.status, Boolean(answer.error));
+  }
   return answer;
 }

@@ -14,6 +14,8 @@ export type ProfileActions = Pick<
   | 'removeBanner'
   | 'uploadCustomBg'
   | 'removeCustomBg'
+  | 'uploadGalleryMedia'
+  | 'removeGalleryMedia'
   | 'activateDev'
   | 'getDevUsers'
   | 'deleteDevUser'
@@ -65,9 +67,20 @@ export function createProfileActions(core: SessionCore): ProfileActions {
     },
     removeCustomBg: async () =>
       merge(await uploadPicture<UserAnswer>(server, ownPath('bg'), null, 'Ошибка удаления фона')),
+    uploadGalleryMedia: async (picture, slot) => {
+      const form = new FormData();
+      form.append('media', picture, nameOfPicture('media', picture));
+      const path = ownPath(slot === undefined ? 'gallery' : `gallery?slot=${slot}`);
+      return merge(await uploadPicture<UserAnswer>(server, path, form, 'Ошибка загрузки фото'));
+    },
+    removeGalleryMedia: async (url, keepSlot = false) => {
+      const path = ownPath(`gallery?url=${encodeURIComponent(url)}${keepSlot ? '&keepSlot=1' : ''}`);
+      return merge(await server.apiFetch<UserAnswer>(path, undefined, 'DELETE'));
+    },
 
     activateDev: async (code) => {
-      merge(await server.apiFetch<UserAnswer>('/api/dev/activate', { userId: ownId(), code }));
+      const user = merge(await server.apiFetch<UserAnswer>('/api/dev/activate', { userId: ownId(), code }));
+      if (!user) throw new Failure('Ошибка сервера');
     },
     getDevUsers: async () => {
       const query = new URLSearchParams({ userId: ownId() });

@@ -3,7 +3,7 @@ import { readRoomDetails } from '../../../../protocol/room';
 import { normalizeUsers } from '../../../../protocol/user';
 import { generateGroupRoomSecret } from '../../crypto/secrets';
 import { encryptString } from '../../crypto/texts';
-import { Failure } from '../../failure';
+import { createAbortError, Failure } from '../../failure';
 import type { SessionCore } from '../context';
 import { replayOnRooms } from '../events/replay';
 import type { KeyRotation } from '../keys/rotation';
@@ -50,12 +50,20 @@ export function createRoomActions(
   const ownId = () => store.getState().user?.id ?? '';
   const pathOf = (roomId: string, action = '') => `/api/rooms/${encodeURIComponent(roomId)}${action}`;
 
+  /** An answer that comes after a sign-out must not change the rooms of the next person on the device. */
+  const forSameUser = async <Answer>(work: Promise<Answer>): Promise<Answer> => {
+    const userId = ownId();
+    const answer = await work;
+    if (ownId() !== userId) throw createAbortError();
+    return answer;
+  };
+
   /** A room that the server gives in answer stands in the list before the caller goes on. */
   const takeRoom = (ask: () => Promise<RoomAnswer>, failure: string): Promise<Room> =>
     core.journal.during(async (since) => {
-      const { room: wire } = await ask();
+      const { room: wire } = await forSameUser(ask());
       if (!wire?.id) throw new Failure(failure);
-      const answered = await list.readRoom(wire);
+      const answered = await forSameUser(list.readRoom(wire));
       const current = replayOnRooms(store.getState(), [answered], since, core.getPolicy());
       const room = current.find(({ id }) => id === answered.id);
       if (room) await core.apply({ kind: 'room:added', room });
@@ -141,7 +149,7 @@ export function createRoomActions(
     },
 
     leaveRoom: async (roomId) => {
-      await server.apiFetch(pathOf(roomId, '/leave'), {});
+      await forSameUser(server.apiFetch(pathOf(roomId, '/leave'), {}));
       await core.apply({ kind: 'room:deleted', roomId });
     },
     deleteRoom: async (roomId) => {

@@ -1,8 +1,9 @@
 import { createStore } from 'zustand/vanilla';
 import type { OwnUser, Room, WireMessage, WireRoom } from '../../../../protocol/records';
+import { createMemoryVault } from '../../crypto/testing/memoryVault';
 import { encryptString } from '../../crypto/texts';
-import { createMemoryVault, type KeyVault } from '../../crypto/vault';
-import { createMemoryStorage } from '../../native/memoryStorage';
+import type { KeyVault } from '../../crypto/vault';
+import { createMemoryStorage } from '../../native/testing/memoryStorage';
 import type { TextStorage } from '../../platform';
 import { createServerAccess } from '../../server/serverAccess';
 import { createAccount } from '../account/account';

@@ -1,9 +1,9 @@
 import type { EventsToClient } from '../../../../protocol/events';
 import type { OwnUser } from '../../../../protocol/records';
 import { deriveGroupRoomKey } from '../../crypto/derive';
-import { createMemoryVault } from '../../crypto/vault';
-import { createMemoryStorage } from '../../native/memoryStorage';
+import { createMemoryVault } from '../../crypto/testing/memoryVault';
 import type { NotificationRequest } from '../../native/notifications';
+import { createMemoryStorage } from '../../native/testing/memoryStorage';
 import { createServerAccess } from '../../server/serverAccess';
 import type { EventChannel, Surroundings } from '../surroundings';
 import { createManualClock } from './manualClock';

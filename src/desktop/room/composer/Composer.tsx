@@ -65,7 +65,9 @@ export const Composer = memo(function Composer({ conversation, hasPolls }: Compo
   return (
     <div className={css.composer}>
       <div ref={area} className={css.column}>
-        {hasEmojis && <EmojiPopover opener={emojiButton} onSelect={insertEmoji} onClose={closeEmojis} />}
+        {hasEmojis && (
+          <EmojiPopover opener={emojiButton} transfers={transfers} onSelect={insertEmoji} onClose={closeEmojis} />
+        )}
         <div className={css.island}>
           <AllUploads />
           <StagedFiles transfers={transfers} look={TRAY} />

@@ -1,4 +1,4 @@
-import { Copy, Download, Forward, Pencil, Pin, Reply, SmilePlus, Trash2 } from 'lucide-react';
+import { Copy, Download, Forward, Pencil, Pin, Reply, SmilePlus, Sticker, Trash2 } from 'lucide-react';
 import type { ComponentProps } from 'react';
 import { useStore } from 'zustand';
 import type { Message } from '../../../../protocol/records';
@@ -60,11 +60,18 @@ export function ActionBar({ message, isOwn, conversation, onDelete }: ActionBarP
           />
         )}
         {offer.forward && <Action icon={Forward} label="Переслать" onClick={() => forward(message)} />}
+        {offer.addSticker && (
+          <Action
+            icon={Sticker}
+            label="Добавить в мои стикеры"
+            onClick={() => void conversation.stickerOffer.show(message)}
+          />
+        )}
         {offer.save && (
           <Action
             icon={Download}
             label={attachmentKind(message) === 'picture' ? 'Скачать фото' : 'Скачать файл'}
-            onClick={() => void attachments.downloadAttachment(message)}
+            onClick={() => void attachments.downloadAttachment(message, 'menu')}
           />
         )}
         <Action

@@ -11,6 +11,7 @@ import { MessageMetaLine } from '../../../chat/ui/message/MessageMeta';
 import { ForwardedLine, ReplyQuote } from '../../../chat/ui/message/MessageOrigin';
 import { MessageReactions } from '../../../chat/ui/message/MessageReactions';
 import { useMessagePolicy } from '../../../chat/ui/useChat';
+import { isStickerMessage } from '../../../core/session/stickerMessage';
 import { Avatar } from '../../../widgets/avatar/Avatar';
 import { OneLine } from '../../../widgets/format/OneLine';
 import { classes } from '../../../widgets/kit/classes';
@@ -26,6 +27,8 @@ import { findNeighbour } from './useRowKeys';
 export function MessageRow({ row, conversation }: RowProps) {
   const { message, isOwn, day, isGrouped } = row;
   const { id, replyTo, forwardedFrom } = message;
+  // A sticker stands alone: without origin, quote and reactions.
+  const isSticker = isStickerMessage(message);
   const element = useRef<HTMLElement>(null);
   const frame = useFrame();
   const { isDirect, active } = useList();
@@ -54,7 +57,7 @@ export function MessageRow({ row, conversation }: RowProps) {
         ref={element}
         id={rowElementId(id)}
         tabIndex={isActive ? 0 : -1}
-        className={classes(css.row, isOwn && css.own, isGrouped && css.grouped)}
+        className={classes(css.row, isOwn && css.own, isGrouped && css.grouped, isSticker && css.sticker)}
         data-row
         data-ring={ring ?? undefined}
         onPointerEnter={() => active.setState({ hoveredId: id })}
@@ -63,8 +66,8 @@ export function MessageRow({ row, conversation }: RowProps) {
         {!isOwn && <span className={css.side}>{!isGrouped && <SenderAvatar message={message} />}</span>}
         <div className={classes(css.bubble, isOwn ? colors.outgoing : colors.incoming, css[bubbleShape(message)])}>
           {!isOwn && !isDirect && !isGrouped && <SenderLine message={message} />}
-          {forwardedFrom && <ForwardedLine name={forwardedFrom} query={query} />}
-          {replyTo && <ReplyQuote replyTo={replyTo} icon={Reply} conversation={conversation} />}
+          {forwardedFrom && !isSticker && <ForwardedLine name={forwardedFrom} query={query} />}
+          {replyTo && !isSticker && <ReplyQuote replyTo={replyTo} icon={Reply} conversation={conversation} />}
           <MessageBody
             message={message}
             isOwn={isOwn}
@@ -73,12 +76,14 @@ export function MessageRow({ row, conversation }: RowProps) {
             onDelete={confirmDelete}
           />
           {needsMetaLine(message, policy) && <MessageMetaLine message={message} isOwn={isOwn} />}
-          <MessageReactions
-            message={message}
-            isOwn={isOwn}
-            conversation={conversation}
-            onOpenPicker={() => togglePicker(active, id)}
-          />
+          {!isSticker && (
+            <MessageReactions
+              message={message}
+              isOwn={isOwn}
+              conversation={conversation}
+              onOpenPicker={() => togglePicker(active, id)}
+            />
+          )}
         </div>
         {isActive && <ActionBar message={message} isOwn={isOwn} conversation={conversation} onDelete={confirmDelete} />}
       </article>

@@ -1,17 +1,16 @@
-import { RefreshCw, Search, X } from 'lucide-react';
-import { useRef, useState } from 'react';
+import { RefreshCw } from 'lucide-react';
+import { useState } from 'react';
 import type { User } from '../../../../protocol/records';
 import { AccountButtons } from '../../../settings/developer/AccountButtons';
 import type { DevAccounts } from '../../../settings/developer/useDevAccounts';
 import { Button } from '../../../widgets/kit/Button';
 import { ErrorLine } from '../../../widgets/kit/ErrorLine';
 import { Icon } from '../../../widgets/kit/Icon';
-import { IconButton } from '../../../widgets/kit/IconButton';
 import { Spinner } from '../../../widgets/kit/Spinner';
-import { TextField } from '../../../widgets/kit/TextField';
 import { showFailure, showNotice } from '../../../widgets/notices/notices';
 import { PersonRow } from '../../../widgets/people/PersonRow';
 import { useFrame } from '../../frame';
+import { FilterField } from '../../sidebar/FilterField';
 import css from './AccountsList.module.css';
 import { DevPasswordModal } from './DevPasswordModal';
 
@@ -25,15 +24,10 @@ export function refreshAccounts(load: DevAccounts['loadDevAccounts']): void {
 export function AccountsList({ devAccounts }: { devAccounts: DevAccounts }) {
   const { accounts, matches, phase, filter, setFilter, loadDevAccounts, deleteUserAccount } = devAccounts;
   const { confirm } = useFrame();
-  const filterField = useRef<HTMLInputElement>(null);
   const [passwordTarget, setPasswordTarget] = useState<User | null>(null);
   const isFiltered = filter.trim() !== '';
   const isLoading = phase === 'loading';
 
-  const clearFilter = () => {
-    setFilter('');
-    filterField.current?.focus();
-  };
   const confirmDeletion = ({ id, username }: User) =>
     confirm({
       title: `Удалить аккаунт @${username}?`,
@@ -59,14 +53,10 @@ export function AccountsList({ devAccounts }: { devAccounts: DevAccounts }) {
           Обновить
         </Button>
       </header>
-      <TextField
-        ref={filterField}
+      <FilterField
         placeholder="Поиск друга..."
-        aria-label="Поиск пользователей"
-        prefix={<Icon of={Search} size={20} />}
-        suffix={
-          filter && <IconButton size="small" icon={X} label="Очистить поиск пользователей" onClick={clearFilter} />
-        }
+        label="Поиск пользователей"
+        clearLabel="Очистить поиск пользователей"
         value={filter}
         onChange={setFilter}
       />

@@ -1,8 +1,9 @@
 import { Shield } from 'lucide-react';
-import { type ComponentType, useEffect } from 'react';
+import { type ComponentType, lazy, useEffect } from 'react';
 import type { DevAccounts } from '../../../settings/developer/useDevAccounts';
 import type { DevActivation } from '../../../settings/developer/useDevActivation';
 import { Dialog } from '../../../widgets/kit/Dialog';
+import { OnDemand } from '../../../widgets/kit/OnDemand';
 import { type Segment, Segments } from '../../../widgets/kit/Segments';
 import { useSessionState } from '../../../widgets/session/SessionProvider';
 import { AccountsList, refreshAccounts } from './AccountsList';
@@ -12,9 +13,12 @@ import { ServerAddressForm } from './ServerAddressForm';
 
 const TITLE = 'Панель Разработчика QEL';
 
+const DevTelegramPanel = lazy(() => import('../../../stickers/developer/DevTelegramPanel'));
+
 const TABS = [
   { value: 'users', label: 'Пользователи', Content: AccountsList },
   { value: 'server', label: 'Сервер QEL', Content: ServerAddressForm },
+  { value: 'telegram', label: 'Telegram', marker: 'data-qel-dev-tab-telegram', Content: DevTelegramPanel },
 ] as const satisfies readonly (Segment<string> & { Content: ComponentType<{ devAccounts: DevAccounts }> })[];
 
 export type DevTab = (typeof TABS)[number]['value'];
@@ -58,7 +62,9 @@ function DevTools({ tab, onTabChange, devAccounts, onClose }: DevToolsProps) {
           className={css.tabs}
         />
         <div key={tab} role="tabpanel" aria-label={label} className={css.page}>
-          <Content devAccounts={devAccounts} />
+          <OnDemand>
+            <Content devAccounts={devAccounts} />
+          </OnDemand>
         </div>
       </div>
     </Dialog>

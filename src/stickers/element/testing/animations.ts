@@ -17,3 +17,13 @@ export const compositionLayer = (refId: string) => layer({ ty: 0, refId, w: 100,
 
 export const animation = (layers: object[], fields: object = {}) =>
   JSON.stringify({ v: '5.5.2', fr: 60, ip: 0, op: 60, w: 100, h: 100, layers, ...fields });
+
+/** A square that crosses the picture once a second. */
+export function movingSquare(): string {
+  const easing = { x: [0.5], y: [0.5] };
+  const k = [
+    { t: 0, s: [0, 0], i: easing, o: easing },
+    { t: 60, s: [60, 60] },
+  ];
+  return animation([{ ...shapeLayer({ ...square, s: fixed([40, 40]) }, fill), ks: { ...transform, p: { a: 1, k } } }]);
+}

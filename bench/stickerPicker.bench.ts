@@ -1,0 +1,7 @@
+import { measureInPage, report } from './page';
+
+await measureInPage(new URL('./stickerPicker.page.tsx', import.meta.url), async (page) => {
+  const what = 'the picker with 120 stickers, 30 of them animated, against plain pictures';
+  report(`opening ${what}`, 1 / (await page.run<number>('opening', 3)), { atMost: 2 });
+  report(`the first 30 frames of ${what}`, 1 / (await page.run<number>('opening', 30)), { atMost: 2 });
+});

@@ -1,0 +1,33 @@
+import { type LucideIcon, Sparkles } from 'lucide-react';
+import { type ComponentType, lazy } from 'react';
+
+export interface MiniAppProps {
+  compact?: boolean;
+  /** Back to the chat that the app was opened from, or else to the hub. */
+  onBackToChat: () => void;
+}
+
+interface MiniApp {
+  title: string;
+  icon: LucideIcon;
+  /** The line under the title, in each layout. */
+  about: { compact: string; wide: string };
+  View: ComponentType<MiniAppProps>;
+}
+
+/** In the order of the hub. Each is loaded when it is first opened. */
+export const MINI_APPS = {
+  stickers: {
+    title: 'Конструктор стикеров',
+    icon: Sparkles,
+    about: {
+      compact: 'Создавайте стикерпаки, вырезайте фон и делитесь с друзьями',
+      wide: 'Создавайте свои стикерпаки с вырезанием фона',
+    },
+    View: lazy(() => import('../stickers/studio/StickerStudio')),
+  },
+} satisfies Record<string, MiniApp>;
+
+export type MiniAppId = keyof typeof MINI_APPS;
+
+export const MINI_APP_IDS = Object.keys(MINI_APPS) as MiniAppId[];

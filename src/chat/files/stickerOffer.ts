@@ -1,0 +1,47 @@
+import { createStore, type StoreApi } from 'zustand/vanilla';
+import type { Message } from '../../../protocol/records';
+import type { FileLease } from '../../core/session/files';
+import { autoDecryptLimit } from '../../core/transfer/mediaTypes';
+import type { ChatContext } from '../context';
+
+interface OfferedSticker {
+  message: Message;
+  /** Held apart from the message's row, which may scroll away or be deleted while the dialog is open. */
+  file: FileLease;
+}
+
+/** The sticker of a message that is offered for the user's own packs. */
+export interface StickerOffer {
+  readonly store: StoreApi<OfferedSticker | null>;
+  show(message: Message): Promise<void>;
+  close(): void;
+}
+
+export function createStickerOffer(context: ChatContext): StickerOffer {
+  const { session } = context;
+  const store = createStore<OfferedSticker | null>(() => null);
+  let pending: Message | null = null;
+
+  const close = () => {
+    pending = null;
+    store.getState()?.file.release();
+    store.setState(null, true);
+  };
+
+  return {
+    store,
+    close,
+    show: async (message) => {
+      pending = message;
+      try {
+        const file =
+          session.openCachedFile(message) ?? (await session.openFile(message, { maxBytes: autoDecryptLimit(message) }));
+        if (pending !== message) return file.release();
+        close();
+        store.setState({ message, file }, true);
+      } catch (error) {
+        if (pending === message) context.showFailure(error, 'Не удалось открыть стикер');
+      }
+    },
+  };
+}

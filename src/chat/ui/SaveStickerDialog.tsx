@@ -1,0 +1,26 @@
+import { useStore } from 'zustand';
+import { excerpt } from '../../core/excerpt';
+import { lazyComponent, useLazyComponent } from '../../widgets/kit/lazyComponent';
+import { showNotice } from '../../widgets/notices/notices';
+import type { StickerOffer } from '../files/stickerOffer';
+
+const saveForm = lazyComponent(async () => (await import('../../stickers/save/SaveStickerModal')).SaveStickerModal);
+
+/** Open while a sticker of the room is offered for saving. */
+export function SaveStickerDialog({ offer }: { offer: StickerOffer }) {
+  const offered = useStore(offer.store);
+  const SaveStickerModal = useLazyComponent(saveForm, offered !== null, offer.close);
+  if (!offered || !SaveStickerModal) return null;
+
+  const { message, file } = offered;
+  return (
+    <SaveStickerModal
+      key={message.id}
+      stickerUrl={file.url}
+      fileName={message.fileName}
+      fileMime={message.fileMime}
+      onClose={offer.close}
+      onSaved={(packName) => showNotice(`Стикер добавлен в «${excerpt(packName)}»`, 'success')}
+    />
+  );
+}

@@ -1,0 +1,112 @@
+import { Sparkles } from 'lucide-react';
+import { useEffect, useRef, useState } from 'react';
+import type { OwnUser } from '../../../protocol/records';
+import type { CustomizerTab } from '../../profile/customiser/customiserProps';
+import { wideEditorPolicy } from '../../profile/editor/policy';
+import { useProfileEditor } from '../../profile/editor/useProfileEditor';
+import { Button } from '../../widgets/kit/Button';
+import { ErrorLine } from '../../widgets/kit/ErrorLine';
+import { useBriefFlag } from '../../widgets/kit/useBriefFlag';
+import { useMediaQuery } from '../../widgets/kit/useMediaQuery';
+import { useSessionState } from '../../widgets/session/SessionProvider';
+import { ProfileDialog } from './ProfileDialog';
+import css from './ProfileDialog.module.css';
+import { UnsavedPrompt } from './UnsavedPrompt';
+
+/** One's own card, and in edit mode the customiser: beside the card where both fit, else inside it. */
+export function OwnProfile({ user, onClose }: { user: OwnUser; onClose: () => void }) {
+  const editing = useProfileEditor(user, wideEditorPolicy);
+  const { editor, error, Customizer } = editing;
+  const online = useSessionState(({ connected }) => connected);
+  const bothFit = useMediaQuery('(min-width: 1120px)');
+  const [tab, setTab] = useState<CustomizerTab>('status');
+  const [panelKey, setPanelKey] = useState(0);
+  const [isSaved, showSaved] = useBriefFlag();
+  const customizeButton = useFocusAfterEditing(Customizer !== null);
+
+  const openProfileCustomizer = () => {
+    setTab('status');
+    editor.openProfileCustomizer();
+  };
+  const showStatusTab = () => {
+    // A new panel would drop a panorama that is being cut, so only for a real change of tab.
+    if (tab !== 'status') setPanelKey(panelKey + 1);
+    setTab('status');
+  };
+  const save = async () => {
+    if (await editor.saveProfileCustomization()) showSaved();
+  };
+  const saveAndClose = async () => {
+    if (await editor.saveProfileCustomization()) onClose();
+  };
+
+  const customizer = Customizer && (
+    <Customizer
+      key={panelKey}
+      {...editing.customizerProps}
+      initialTab={tab}
+      onTabChange={setTab}
+      onSave={save}
+      onCancel={editor.discardCustomizerDrafts}
+    />
+  );
+  const editMode = {
+    ...editing.cardProps,
+    showGallery: bothFit || tab === 'gallery',
+    onQuickEditStatus: showStatusTab,
+    ...(bothFit ? { beside: customizer } : { children: customizer }),
+  };
+  const viewMode = {
+    editable: false,
+    // Inside the card a long gallery would push the outcome out of sight.
+    below: (
+      <div className={css.below}>
+        {isSaved && (
+          <p role="status" className={css.saved}>
+            ✅ Профиль успешно обновлён!
+          </p>
+        )}
+        {error && <ErrorLine>{error}</ErrorLine>}
+        <Button
+          ref={customizeButton}
+          icon={Sparkles}
+          data-qel-open-profile-customizer="true"
+          onClick={openProfileCustomizer}
+        >
+          Кастомизация профиля
+        </Button>
+      </div>
+    ),
+  };
+
+  return (
+    <>
+      <ProfileDialog
+        user={{ ...user, online }}
+        isOwnProfile
+        onClose={() => editor.requestClose(onClose)}
+        {...(customizer ? editMode : viewMode)}
+      />
+      {editing.pickers}
+      {editing.mode === 'confirming' && (
+        <UnsavedPrompt
+          saving={editing.saving}
+          onSave={saveAndClose}
+          onDiscard={onClose}
+          onCancel={editor.keepEditing}
+        />
+      )}
+    </>
+  );
+}
+
+/** The customiser takes the focus with it when it goes. It returns to the button that opened it. */
+function useFocusAfterEditing(isEditing: boolean) {
+  const button = useRef<HTMLButtonElement>(null);
+  const wasEditing = useRef(false);
+  useEffect(() => {
+    if (wasEditing.current && !isEditing) button.current?.focus();
+    wasEditing.current = isEditing;
+  }, [isEditing]);
+  return button;
+}

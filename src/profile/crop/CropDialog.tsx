@@ -1,0 +1,41 @@
+import { Check, type LucideIcon } from 'lucide-react';
+import type { ReactNode } from 'react';
+import { Button } from '../../widgets/kit/Button';
+import { Dialog } from '../../widgets/kit/Dialog';
+import { ErrorLine } from '../../widgets/kit/ErrorLine';
+import css from './crop.module.css';
+
+interface CropDialogProps {
+  title: string;
+  icon?: LucideIcon;
+  confirmLabel: string;
+  /** The browser can't decode the picture. */
+  isBroken: boolean;
+  isReady: boolean;
+  error?: string;
+  onCancel: () => void;
+  onConfirm: () => void;
+  children: ReactNode;
+}
+
+/** The window and the buttons that still and animated pictures share. */
+export function CropDialog(props: CropDialogProps) {
+  const { title, icon, confirmLabel, isBroken, isReady, error, onCancel, onConfirm, children } = props;
+  const buttons = (
+    <>
+      <Button onClick={onCancel}>Отмена</Button>
+      <Button look="primary" icon={Check} disabled={isBroken || !isReady} onClick={onConfirm}>
+        {confirmLabel}
+      </Button>
+    </>
+  );
+
+  return (
+    <Dialog open title={title} icon={icon} foot={buttons} className={css.dialog} onClose={onCancel}>
+      <div className={css.body}>
+        {isBroken ? <ErrorLine>Этот файл не открывается как картинка. Выберите другой</ErrorLine> : children}
+        {error && <ErrorLine>{error}</ErrorLine>}
+      </div>
+    </Dialog>
+  );
+}

@@ -1,0 +1,148 @@
+import { Failure, ServerRefusal } from '../../core/failure';
+import { detectImageFormatFromBlob } from '../../widgets/photo/imageFormat';
+import type { PanoramaRecommendations } from '../gallery/appendPlan';
+import { applyGalleryTileDeletionStyle } from '../gallery/blockEdits';
+import { findEmptySlots } from '../gallery/freeSlots';
+import {
+  executeAppendPanoramaWorkflow,
+  executeDeleteGalleryBlockWorkflow,
+  type PanoramaApplyMeta,
+} from '../gallery/workflows';
+import { ensureCanonicalImageFile, isImageFileLike } from '../pictures/canonicalFile';
+import { PROFILE_GALLERY_MAX } from '../presets/gallery';
+import type { BlockPlacement } from '../style/blocks';
+import { trimGallerySlots } from '../style/slots';
+import type { EditorContext } from './context';
+
+const GALLERY_IS_FULL = `Максимум ${PROFILE_GALLERY_MAX} фото в профиле`;
+
+/** The gallery's pictures. They change on the server at once, and the draft's slots follow the stored record. */
+export function createGalleryActions(context: EditorContext) {
+  const { session, policy, store, requireUser, enqueue, patchDrafts } = context;
+  const getDrafts = () => store.getState().drafts;
+
+  /** One request of several. A refusal without a reason says which one it was. */
+  async function runStep<Answer>(request: () => Promise<Answer>, refused: string): Promise<Answer> {
+    requireUser();
+    try {
+      return await request();
+    } catch (error) {
+      throw error instanceof ServerRefusal ? new Failure(context.describeFailure(error, refused)) : error;
+    }
+  }
+
+  const syncSlots = (profileMedia: string[]) =>
+    runStep(() => session.updateProfileStyle({ profileMedia }), 'Не удалось синхронизировать ячейки галереи');
+
+  async function uploadPicture(picked: File, slot: number | undefined): Promise<string> {
+    const { file, isGif } = await ensureCanonicalImageFile(picked, 'media');
+    if (isGif && file.size > policy.maxGifMegabytes * 1024 * 1024) {
+      throw new Failure(`GIF файл слишком большой (максимум ${policy.maxGifMegabytes} МБ)`);
+    }
+    const { profileMedia } = requireUser();
+    context.targetSlot = slot;
+    try {
+      await session.uploadGalleryMedia(file, slot === undefined || profileMedia[slot] ? undefined : slot);
+    } finally {
+      context.targetSlot = undefined;
+    }
+    return isGif ? 'GIF добавлена в профиль' : 'Фото добавлено в профиль';
+  }
+
+  async function uploadBatch(files: readonly File[], requestedSlot: number | undefined): Promise<undefined> {
+    const pictures = await keepPictures(files);
+    if (pictures.length === 0) throw new Failure('Этот файл не открывается как картинка');
+
+    const { slots } = getDrafts();
+    const free = findEmptySlots(slots);
+    const targets = [
+      ...free.filter((slot) => slot === requestedSlot),
+      ...free.filter((slot) => slot !== requestedSlot),
+    ];
+    const { profileMedia } = requireUser();
+    // A picture that was moved in the draft still fills its old slot on the server.
+    if (targets.slice(0, pictures.length).some((slot) => profileMedia[slot])) await syncSlots(trimGallerySlots(slots));
+
+    for (const [place, picture] of pictures.entries()) {
+      if (place === targets.length) throw new Failure(GALLERY_IS_FULL);
+      await uploadPicture(picture, targets[place]);
+    }
+  }
+
+  const uploadSlice = async (file: File, slot: number) => {
+    const refused = `Не удалось загрузить фрагмент панорамы (#${slot + 1})`;
+    const user = await runStep(() => session.uploadGalleryMedia(file, slot), refused);
+    if (!user) throw new Failure(refused);
+    return user;
+  };
+
+  const describeDrafts = () => ({
+    initialUser: requireUser(),
+    draftSlots: getDrafts().slots,
+    draftStyle: getDrafts().style,
+  });
+
+  return {
+    addGalleryMediaFiles: async (files: readonly File[], slot?: number) => {
+      const [first] = files;
+      if (!first) return;
+      await enqueue('addMedia', () => (policy.uploadsBatches ? uploadBatch(files, slot) : uploadPicture(first, slot)));
+    },
+
+    removeGalleryMediaItem: (url: string) =>
+      enqueue('removeMedia', async () => {
+        const slot = getDrafts().slots.indexOf(url);
+        await session.removeGalleryMedia(url, true);
+        const { slots, style } = getDrafts();
+        patchDrafts({
+          slots: slots.map((picture) => (picture === url ? '' : picture)),
+          style: applyGalleryTileDeletionStyle(style, slot, false),
+        });
+        return 'Медиа удалено из профиля';
+      }),
+
+    applyPanoramaFiles: (files: readonly File[], recommendations: PanoramaRecommendations, meta: PanoramaApplyMeta) =>
+      enqueue('addPanorama', async () => {
+        const result = await executeAppendPanoramaWorkflow({
+          ...describeDrafts(),
+          ...recommendations,
+          files,
+          meta,
+          customizing: true,
+          syncSlots,
+          uploadSlice,
+          saveProfile: (patch) =>
+            runStep(() => session.updateProfileStyle(patch), 'Панорама загружена, но не удалось сохранить стиль'),
+        });
+        if (!result.ok) throw new Failure(result.error);
+        patchDrafts({ slots: result.workingSlots, style: result.nextStyle });
+        return describeNewPanorama(result.blockCount, result.placement, meta.startSlot);
+      }),
+
+    deleteGalleryPanoramaBlock: (blockId: string) =>
+      enqueue('deleteBlock', async () => {
+        const result = await executeDeleteGalleryBlockWorkflow({
+          ...describeDrafts(),
+          blockId,
+          deleteMediaKeepSlot: (url) =>
+            runStep(() => session.removeGalleryMedia(url, true), 'Не удалось удалить фрагмент блока'),
+          saveProfile: (patch) => runStep(() => session.updateProfileStyle(patch), 'Не удалось обновить список блоков'),
+        });
+        if (!result) return undefined;
+        patchDrafts({ slots: result.workingSlots, style: result.nextStyle });
+        return 'Блок панорамы удалён';
+      }),
+  };
+}
+
+async function keepPictures(files: readonly File[]): Promise<File[]> {
+  const verdicts = await Promise.all(files.map((file) => isImageFileLike(file) || detectImageFormatFromBlob(file)));
+  return files.filter((_, place) => verdicts[place]);
+}
+
+function describeNewPanorama(blockCount: number, placement: BlockPlacement, startSlot?: number | null): string {
+  const at = typeof startSlot === 'number' ? ` (с ячейки #${startSlot + 1})` : '';
+  if (blockCount <= 1) return `Панорама нарезана и добавлена${at}!`;
+  if (placement === 'beside') return `Новая панорама добавлена рядом${at || ' с предыдущей'}!`;
+  return `Новая панорама добавлена ниже${at || ' предыдущей'}!`;
+}

@@ -1,0 +1,47 @@
+import { ensureCanonicalImageFile } from '../pictures/canonicalFile';
+import type { EditorContext } from './context';
+
+/** What the crop dialog passes on whole. Everything else comes out of it as PNG. */
+const ANIMATED_TYPES: Partial<Record<string, string>> = { 'image/gif': 'gif', 'image/webp': 'webp' };
+
+/** Avatar, banner and the own background. They change on the server at once. */
+export function createPictureActions({ session, run, requireUser }: EditorContext) {
+  return {
+    uploadCroppedAvatarOrBanner: (purpose: 'avatar' | 'banner', cropped: Blob, original?: File) => {
+      const extension = ANIMATED_TYPES[cropped.type] ?? 'png';
+      const file = new File([cropped], `${purpose}.${extension}`, { type: `image/${extension}` });
+      const isGif = extension === 'gif';
+
+      if (purpose === 'banner') {
+        return run('uploadBanner', async () => {
+          await session.uploadBanner(file);
+          return isGif ? 'GIF-шапка обновлена' : 'Шапка профиля обновлена';
+        });
+      }
+      return run('uploadAvatar', async () => {
+        await session.uploadAvatar(file, original);
+        return isGif ? 'GIF-аватар обновлён' : 'Аватар обновлён';
+      });
+    },
+
+    clearProfileBanner: () =>
+      run('removeBanner', async () => {
+        await session.removeBanner();
+        return 'Шапка возвращена к фону-пресету';
+      }),
+
+    uploadCustomProfileBackground: (picked: File) =>
+      run('uploadBg', async () => {
+        const { file } = await ensureCanonicalImageFile(picked, 'bg');
+        requireUser();
+        await session.uploadCustomBg(file);
+        return 'Фон профиля обновлён';
+      }),
+
+    deleteCustomProfileBackground: () =>
+      run('removeBg', async () => {
+        await session.removeCustomBg();
+        return 'Свой фон удалён';
+      }),
+  };
+}

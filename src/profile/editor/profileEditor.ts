@@ -1,0 +1,85 @@
+import type { OwnUser } from '../../../protocol/records';
+import { Failure } from '../../core/failure';
+import type { Session } from '../../core/session/session';
+import { trimGallerySlots } from '../style/slots';
+import { createEditorContext } from './context';
+import { cleanDrafts, differsFromStored, draftsOf, findMistake, type ProfileDrafts } from './drafts';
+import { createGalleryActions } from './galleryActions';
+import { createPictureActions } from './pictureActions';
+import type { ProfileEditorPolicy } from './policy';
+
+export type ProfileEditor = ReturnType<typeof createProfileEditor>;
+
+/** Editing one's own profile, in either layout. The drafts live as long as the screen that made the editor. */
+export function createProfileEditor(session: Session, owner: OwnUser, policy: ProfileEditorPolicy) {
+  const context = createEditorContext(session, owner, policy);
+  const { store, requireUser } = context;
+
+  const hasUnsavedCustomization = () => {
+    const { mode, drafts } = store.getState();
+    const { user } = session.store.getState();
+    return mode !== 'viewing' && user !== null && differsFromStored(drafts, user);
+  };
+  const keepEditing = () => {
+    if (store.getState().mode === 'confirming') store.setState({ mode: 'editing' });
+  };
+  // A panorama that ends under the question has saved the style, and may leave nothing to ask about.
+  store.subscribe(({ mode }) => {
+    if (mode === 'confirming' && !hasUnsavedCustomization()) keepEditing();
+  });
+
+  async function saveDrafts(): Promise<string> {
+    const drafts = cleanDrafts(store.getState().drafts);
+    const mistake = findMistake(drafts);
+    if (mistake) throw new Failure(mistake);
+
+    const { displayName, username, statusText } = drafts;
+    const look = { statusText, profileStyle: drafts.style, profileMedia: trimGallerySlots(drafts.slots) };
+    const stored = requireUser();
+    if (policy.savesNamesApart && (displayName !== stored.displayName || username !== stored.username)) {
+      await session.updateProfile({ displayName, username });
+      requireUser();
+    }
+    const saved = await session.updateProfile(policy.savesNamesApart ? look : { displayName, username, ...look });
+    if (!saved) throw new Error('The answer holds no user');
+
+    store.setState({ mode: 'viewing' });
+    return 'Оформление профиля сохранено';
+  }
+
+  return {
+    store,
+    policy,
+    follow: context.follow,
+    ...createPictureActions(context),
+    ...createGalleryActions(context),
+
+    openProfileCustomizer: () => store.setState({ mode: 'editing', drafts: draftsOf(requireUser()), error: '' }),
+
+    /** Does nothing while an operation runs that would overwrite the change. */
+    edit: (change: (latest: ProfileDrafts) => Partial<ProfileDrafts>) => {
+      const { drafts, locked, saving } = store.getState();
+      if (!locked && !saving) context.patchDrafts(change(drafts));
+    },
+
+    /** Waits for the gallery's uploads: its list of slots would lack their pictures. Resolves to whether it saved. */
+    saveProfileCustomization: async () => {
+      if (store.getState().saving) return false;
+      const isSaved = await context.enqueue('save', saveDrafts);
+      // The reason stands in the customiser, under the question.
+      if (!isSaved) keepEditing();
+      return isSaved;
+    },
+
+    /** Calls `close`, or asks first when something would be lost. */
+    requestClose: (close: () => void) => {
+      if (store.getState().saving && !policy.closesWhileSaving) return;
+      if (hasUnsavedCustomization()) store.setState({ mode: 'confirming' });
+      else close();
+    },
+    keepEditing,
+
+    /** Pictures that were uploaded stay, and so does the error. */
+    discardCustomizerDrafts: () => store.setState({ mode: 'viewing', drafts: draftsOf(requireUser()) }),
+  };
+}

@@ -1,0 +1,79 @@
+import { useEffect, useState } from 'react';
+import { useStore } from 'zustand';
+import type { OwnUser } from '../../../protocol/records';
+import { lazyComponent, useLazyComponent } from '../../widgets/kit/lazyComponent';
+import { useSession } from '../../widgets/session/SessionProvider';
+import type { ProfileCustomizerPanelProps } from '../customiser/customiserProps';
+import type { ProfileEditorPolicy } from './policy';
+import { createProfileEditor } from './profileEditor';
+import { usePicturePickers } from './usePicturePickers';
+
+const customizerPanel = lazyComponent<ProfileCustomizerPanelProps>(
+  async () => (await import('../customiser/ProfileCustomizerPanel')).ProfileCustomizerPanel,
+);
+
+export type ProfileEditing = ReturnType<typeof useProfileEditor>;
+
+/** An editor for the calling screen, wired to card and customiser. The screen places them and renders `pickers`. */
+export function useProfileEditor(user: OwnUser, policy: ProfileEditorPolicy) {
+  const session = useSession();
+  const [editor] = useState(() => createProfileEditor(session, user, policy));
+  const { mode, drafts, error, saving, locked, ...uploadFlags } = useStore(editor.store);
+  const { pick, pickers } = usePicturePickers(editor);
+  /** Null outside edit mode, and until its code has loaded. */
+  const Customizer = useLazyComponent(customizerPanel, mode !== 'viewing', editor.discardCustomizerDrafts);
+  useEffect(() => editor.follow(), [editor]);
+
+  const pickGalleryMedia = (slot?: number) => pick('gallery', slot);
+  const pictureControls = {
+    ...uploadFlags,
+    onPickAvatar: () => pick('avatar'),
+    onPickBanner: () => pick('banner'),
+    onPickBg: () => pick('bg'),
+    onClearBanner: user.bannerUrl ? editor.clearProfileBanner : undefined,
+    onClearBg: user.bgUrl ? editor.deleteCustomProfileBackground : undefined,
+    onDeleteGalleryMedia: editor.removeGalleryMediaItem,
+  };
+
+  const cardProps = {
+    ...pictureControls,
+    editable: true,
+    previewDisplayName: drafts.displayName,
+    previewUsername: drafts.username,
+    previewStatusText: drafts.statusText,
+    previewStyle: drafts.style,
+    previewMedia: drafts.slots,
+    onAddGalleryMedia: pickGalleryMedia,
+  };
+
+  const customizerProps: Omit<ProfileCustomizerPanelProps, 'onSave' | 'onCancel'> = {
+    ...pictureControls,
+    user,
+    saving,
+    locked,
+    error,
+    unboundedScroll: true,
+    draftDisplayName: drafts.displayName,
+    draftUsername: drafts.username,
+    draftStatusText: drafts.statusText,
+    draftStyle: drafts.style,
+    draftSlots: drafts.slots,
+    onChangeDisplayName: (displayName) => editor.edit(() => ({ displayName })),
+    onChangeUsername: (username) => editor.edit(() => ({ username })),
+    onChangeStatusText: (statusText) => editor.edit(() => ({ statusText })),
+    onChangeStyle: (change) =>
+      editor.edit(({ style }) => ({ style: typeof change === 'function' ? change(style) : change })),
+    onChangeSlots: (slots) => editor.edit(() => ({ slots })),
+    onPickGalleryMedia: pickGalleryMedia,
+    onDropGalleryFiles: policy.uploadsBatches ? editor.addGalleryMediaFiles : undefined,
+    onApplyPanoramaFiles: (files, recommendedLayout, recommendedGap, recommendedSpans, recommendedAspects, meta) =>
+      editor.applyPanoramaFiles(
+        files,
+        { recommendedLayout, recommendedGap, recommendedSpans, recommendedAspects },
+        meta,
+      ),
+    onDeleteGalleryBlock: editor.deleteGalleryPanoramaBlock,
+  };
+
+  return { editor, mode, error, saving, Customizer, cardProps, customizerProps, pickers };
+}

@@ -1,0 +1,212 @@
+import { CircleDashed, Redo2, RotateCcw, Scissors, Sparkles, Undo2, X } from 'lucide-react';
+import { useEffect, useId, useRef, useState } from 'react';
+import { useStore } from 'zustand';
+import { Button } from '../../widgets/kit/Button';
+import { classes } from '../../widgets/kit/classes';
+import { ErrorLine } from '../../widgets/kit/ErrorLine';
+import { Icon } from '../../widgets/kit/Icon';
+import { IconButton } from '../../widgets/kit/IconButton';
+import { Overlay } from '../../widgets/kit/Overlay';
+import { SheetItem } from '../../widgets/kit/SheetItem';
+import { Tag } from '../../widgets/kit/Tag';
+import { useHeldFocus } from '../../widgets/kit/useHeldFocus';
+import { useBackHandler } from '../../widgets/overlays/useBackHandler';
+import { useEscapeHandler } from '../../widgets/overlays/useEscapeHandler';
+import { canRedo, canUndo } from '../pixels/history';
+import { type BgEditor, createBgEditor, type SaveSticker } from './bgEditor';
+import { Stage } from './Stage';
+import css from './StickerBgEditorModal.module.css';
+import { ToolPanel } from './ToolPanel';
+import { DEFAULT_SETTINGS } from './tools';
+import { useUndoKeys } from './useUndoKeys';
+
+export interface StickerBgEditorModalProps {
+  file: File;
+  /** The picture's place in the caller's queue, from 1. */
+  queueIndex?: number;
+  queueTotal?: number;
+  /** Try the classic cut as soon as the picture is loaded. */
+  autoCutOnOpen?: boolean;
+  /** The caller is storing the result. */
+  saving?: boolean;
+  /** Why the caller could not store it: the editor covers the caller's own banner. */
+  error?: string | null;
+  /** Awaited. The editor stays open until the caller removes it. */
+  onSave: SaveSticker;
+  onSkip?(): void;
+  onClose(): void;
+}
+
+/** Cuts a still picture out of its background by hand. Give each picture its own `key`. */
+export function StickerBgEditorModal({
+  file,
+  queueIndex = 1,
+  queueTotal = 1,
+  autoCutOnOpen = true,
+  saving = false,
+  error,
+  onSave,
+  onSkip,
+  onClose,
+}: StickerBgEditorModalProps) {
+  const panel = useRef<HTMLDivElement>(null);
+  const titleId = useId();
+  const [editor] = useState(createBgEditor);
+  const [settings, setSettings] = useState(DEFAULT_SETTINGS);
+  const history = useStore(editor.store, (state) => state.picture?.history);
+  const task = useStore(editor.store, (state) => state.task);
+  const isSaving = saving || task === 'save';
+  const mustStay = isSaving || task === 'model';
+  const blocked = saving || task !== null || !history;
+
+  useEffect(() => {
+    void editor.open(file, autoCutOnOpen);
+    return editor.close;
+  }, [editor, file, autoCutOnOpen]);
+
+  const close = () => {
+    if (!mustStay) onClose();
+  };
+  useEscapeHandler(true, close);
+  useBackHandler(true, close);
+  useHeldFocus(panel);
+  useUndoKeys(editor, blocked);
+  const rememberFocus = useFocusAfter(blocked);
+
+  return (
+    <Overlay layer="sheet">
+      <div
+        ref={panel}
+        role="dialog"
+        aria-modal="true"
+        aria-labelledby={titleId}
+        tabIndex={-1}
+        className={css.editor}
+        data-qel-sticker-bg-editor="true"
+        onFocus={(event) => rememberFocus(event.target)}
+      >
+        <header className={css.head}>
+          <div className={css.title}>
+            <h2 id={titleId}>Редактор фона стикера</h2>
+            {queueTotal > 1 && <Tag>{`${queueIndex} из ${queueTotal}`}</Tag>}
+          </div>
+          <StatusLine editor={editor} />
+          <div className={css.keys}>
+            <IconButton
+              icon={Undo2}
+              label="Отменить"
+              title="Отменить (Ctrl+Z)"
+              disabled={blocked || !canUndo(history)}
+              onClick={editor.undo}
+              data-qel-bg-undo="true"
+            />
+            <IconButton
+              icon={Redo2}
+              label="Повторить"
+              title="Повторить (Ctrl+Y)"
+              disabled={blocked || !canRedo(history)}
+              onClick={editor.redo}
+              data-qel-bg-redo="true"
+            />
+            <Button
+              look="plain"
+              icon={RotateCcw}
+              title="Вернуть исходное фото целиком"
+              aria-label="Сброс"
+              className={css.reset}
+              disabled={blocked}
+              onClick={editor.reset}
+              data-qel-bg-reset="true"
+            >
+              <span>Сброс</span>
+            </Button>
+            <IconButton icon={X} label="Закрыть редактор" disabled={mustStay} onClick={onClose} />
+          </div>
+        </header>
+
+        <Stage editor={editor} settings={settings} blocked={blocked} />
+
+        <div className={css.side}>
+          <ToolPanel settings={settings} onChange={(change) => setSettings({ ...settings, ...change })} />
+          <AutomaticCuts editor={editor} tolerance={settings.tolerance} disabled={blocked} />
+        </div>
+
+        <footer className={css.foot}>
+          {error && <ErrorLine>{error}</ErrorLine>}
+          <div className={css.choices}>
+            <Button look="plain" disabled={mustStay} onClick={onClose}>
+              Отмена
+            </Button>
+            {onSkip && queueTotal > 1 && (
+              <Button look="plain" disabled={mustStay} onClick={onSkip}>
+                Пропустить
+              </Button>
+            )}
+            <Button
+              look="primary"
+              className={css.save}
+              busy={isSaving}
+              disabled={blocked}
+              onClick={() => editor.save(onSave)}
+              data-qel-bg-save="true"
+            >
+              {isSaving ? 'Сохранение...' : 'Сохранить стикер'}
+            </Button>
+          </div>
+        </footer>
+      </div>
+    </Overlay>
+  );
+}
+
+function StatusLine({ editor }: { editor: BgEditor }) {
+  const status = useStore(editor.store, (state) => state.status);
+  const failed = useStore(editor.store, (state) => state.failed);
+  return (
+    <p role="status" className={classes(css.status, failed && css.failed)}>
+      {status}
+    </p>
+  );
+}
+
+function AutomaticCuts({ editor, tolerance, disabled }: { editor: BgEditor; tolerance: number; disabled: boolean }) {
+  return (
+    <div className={css.cuts}>
+      <SheetItem
+        icon={<Icon of={Scissors} size={20} />}
+        label="Убрать фон с краёв"
+        title="Автоматически удалить фон от краёв картинки с учётом текущей чувствительности"
+        disabled={disabled}
+        onClick={() => editor.cutFromEdges(tolerance)}
+        data-qel-bg-auto-border="true"
+      />
+      <SheetItem
+        icon={<Icon of={Sparkles} size={20} />}
+        label="Авто-вырезка ИИ"
+        title="Запустить нейросеть для выделения главного объекта"
+        disabled={disabled}
+        onClick={() => editor.autoCut(tolerance)}
+        data-qel-bg-auto-ai="true"
+      />
+      <SheetItem
+        icon={<Icon of={CircleDashed} size={20} />}
+        label="Убрать ореол по контуру"
+        title="Убрать белую или цветную кайму вокруг вырезанного стикера"
+        disabled={disabled}
+        onClick={editor.removeHalo}
+        data-qel-bg-defringe="true"
+      />
+    </div>
+  );
+}
+
+/** A button loses the focus when its own work disables it, and gets it back here. */
+function useFocusAfter(blocked: boolean) {
+  const focused = useRef<HTMLElement>(null);
+  useEffect(() => {
+    if (!blocked && document.activeElement === document.body) focused.current?.focus({ preventScroll: true });
+  }, [blocked]);
+  return (element: HTMLElement) => {
+    focused.current = element;
+  };
+}

@@ -1,0 +1,40 @@
+import type { StickerPack } from '../../../protocol/stickers';
+import { Failure } from '../../core/failure';
+import { getStickerExtFromMime, getStickerMimeFromExtOrType } from '../client/formats';
+import type { StickerClient } from '../client/stickerClient';
+
+/** A sticker as the chat shows it: the decrypted file, not the server's copy in its pack. */
+export interface SeenSticker {
+  stickerUrl: string;
+  fileName?: string;
+  fileMime?: string;
+}
+
+export async function downloadSeenSticker({ stickerUrl, fileName, fileMime }: SeenSticker): Promise<File> {
+  const blob = await fetch(stickerUrl)
+    .then((response) => (response.ok ? response.blob() : null))
+    .catch(() => null);
+  if (!blob) throw new Failure('Не удалось прочитать файл стикера');
+
+  const hasType = blob.type && blob.type !== 'application/octet-stream';
+  const type = getStickerMimeFromExtOrType(hasType ? blob.type : fileMime, fileName || stickerUrl);
+  const baseName = (fileName || 'saved_sticker').replace(/\.[^.]*$/, '');
+  return new File([blob], `${baseName}.${getStickerExtFromMime(type, fileName || stickerUrl)}`, { type });
+}
+
+/** A failure leaves no empty pack behind. */
+export async function createPackAndSaveSticker(
+  stickers: StickerClient,
+  name: string,
+  seen: SeenSticker,
+): Promise<StickerPack> {
+  const file = await downloadSeenSticker(seen);
+  const pack = await stickers.createStickerPack(name);
+  try {
+    await stickers.uploadStickerToPack(pack.id, file, true);
+    return pack;
+  } catch (error) {
+    await stickers.deleteStickerPack(pack.id).catch(() => undefined);
+    throw error;
+  }
+}

@@ -1,0 +1,96 @@
+import { createStore } from 'zustand/vanilla';
+import type { Sticker } from '../../../protocol/stickers';
+import { Failure, isAbortError } from '../../core/failure';
+import { isAnimatedStickerFile } from '../preparation/animatedFiles';
+import type { StudioFrame } from './studioFrame';
+
+export interface StickerEditQueue {
+  files: File[];
+  index: number;
+  packId: string;
+  /** Whether the editor cuts the background when it opens. */
+  autoCut: boolean;
+  /** Deleted once its edited copy is stored. */
+  replaces?: Sticker;
+}
+
+interface EditState {
+  queue: StickerEditQueue | null;
+  saving: boolean;
+  /** The sticker whose file is being fetched for the editor. */
+  openingId: string | null;
+}
+
+/** The pictures that wait for the background editor. */
+export function createEditQueue(frame: StudioFrame) {
+  const { client } = frame;
+  const store = createStore<EditState>(() => ({ queue: null, saving: false, openingId: null }));
+
+  /** The editor would keep only the first frame of an animation, so those go up as they are. */
+  async function openManualBgQueue(packId: string, picked: File[]): Promise<void> {
+    const files: File[] = [];
+    frame.clearError();
+    for (const file of picked) {
+      try {
+        if (await isAnimatedStickerFile(file)) await client.uploadStickerToPack(packId, file, true);
+        else files.push(file);
+      } catch (error) {
+        if (isAbortError(error)) return;
+        frame.showFailure(error, 'Не удалось загрузить GIF-стикер');
+      }
+    }
+    if (files.length === 0) frame.selectPack(packId);
+    else store.setState({ queue: { files, index: 0, packId, autoCut: frame.store.getState().removeBg } });
+  }
+
+  async function reeditStickerBackground(sticker: Sticker): Promise<void> {
+    if (store.getState().openingId) return;
+    frame.clearError();
+    store.setState({ openingId: sticker.id });
+    try {
+      const blob = await client.getStickerBlob(sticker.imageUrl, sticker.packId);
+      const file = new File([blob], `sticker_${sticker.id}.png`, { type: blob.type || 'image/png' });
+      if (await isAnimatedStickerFile(file)) throw new Failure('У анимированного стикера нельзя изменить фон');
+      store.setState({ queue: { files: [file], index: 0, packId: sticker.packId, autoCut: false, replaces: sticker } });
+    } catch (error) {
+      frame.showFailure(error, 'Не удалось открыть стикер для редактирования фона');
+    }
+    store.setState({ openingId: null });
+  }
+
+  /** After a failure the editor stays on its picture. */
+  async function save(file: File, hasTransparency: boolean): Promise<void> {
+    const { queue, saving } = store.getState();
+    if (!queue || saving) return;
+    frame.clearError();
+    store.setState({ saving: true });
+    try {
+      await client.uploadStickerToPack(queue.packId, file, hasTransparency, queue.replaces?.emoji);
+      // If this fails, the old sticker stays beside its copy, where it can be deleted by hand.
+      if (queue.replaces) await client.deleteSticker(queue.replaces.id).catch(() => undefined);
+      if (store.getState().queue === queue) advance();
+    } catch (error) {
+      frame.showFailure(error, 'Не удалось сохранить стикер');
+    }
+    store.setState({ saving: false });
+  }
+
+  function advance(): void {
+    const { queue } = store.getState();
+    if (queue && queue.index + 1 < queue.files.length) store.setState({ queue: { ...queue, index: queue.index + 1 } });
+    else close();
+  }
+
+  function skip(): void {
+    frame.clearError();
+    advance();
+  }
+
+  function close(): void {
+    const { queue } = store.getState();
+    if (queue) frame.selectPack(queue.packId);
+    store.setState({ queue: null });
+  }
+
+  return { store, openManualBgQueue, reeditStickerBackground, save, skip, close };
+}

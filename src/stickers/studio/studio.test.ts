@@ -1,0 +1,198 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import {
+  DEFAULT_STICKER_LIMITS,
+  type Sticker,
+  type StickerImportJob,
+  type StickerPack,
+} from '../../../protocol/stickers';
+import { createAbortError, Failure, ServerRefusal, Unreachable } from '../../core/failure';
+import { noticeStore } from '../../widgets/notices/notices';
+import type { StickerClient } from '../client/stickerClient';
+import { createStudio } from './studio';
+
+const pack = (id: string) => ({ id }) as StickerPack;
+const sticker: Sticker = { id: 'old', packId: 'p', imageUrl: '/old.webp', mimeType: 'image/webp', emoji: '🐈' };
+const files = (...names: string[]) => names.map((name) => new File([name], name));
+const animatedWebp = new File([`RIFF\0\0\0\0WEBPVP8X\n\0\0\0\x02${'\0'.repeat(9)}ANIM${'\0'.repeat(32)}`], 'a.webp');
+const job = (fields: Partial<StickerImportJob> = {}): StickerImportJob => ({
+  ...{ id: 'j', status: 'running', title: 'Коты', error: '', packIds: ['p1', 'p2'] },
+  ...{ current: 0, total: 9, imported: 0, skipped: 0, ...fields },
+});
+
+/** The name of a file decides what becomes of it. */
+const FAILURES: Record<string, Error> = {
+  refused: new Failure('Пак полон'),
+  crashing: new TypeError('raw'),
+  signedOut: createAbortError(),
+};
+
+function openStudio() {
+  const uploaded: string[] = [];
+  const client = {
+    getStickerLimits: () => ({ ...DEFAULT_STICKER_LIMITS, maxStickersPerPack: 2 }),
+    onStickersUpdated: () => () => {},
+    fetchStickerPacks: vi.fn(async () => []),
+    fetchTelegramImportStatus: async () => ({ configured: true }),
+    createStickerPack: async () => pack('new'),
+    deleteStickerPack: vi.fn(async () => {}),
+    deleteSticker: vi.fn(async () => {}),
+    getStickerBlob: vi.fn(async () => new Blob(['still'])),
+    async uploadStickerToPack(_: string, { name }: File) {
+      if (FAILURES[name]) throw FAILURES[name];
+      uploaded.push(name);
+    },
+    startTelegramStickerImport: async () => job(),
+    pollTelegramImportJob: vi.fn(async () => job()),
+    cancelTelegramImportJob: vi.fn(async () => job({ status: 'cancelled', imported: 3 })),
+    discoverStickerPacks: vi.fn(async (_: string): Promise<StickerPack[]> => []),
+    fetchStickerPackById: async (id: string) => pack(id),
+  };
+  const studio = createStudio(client as unknown as StickerClient, async (file) => ({ file, hasTransparency: true }));
+  return { studio, client, uploaded, close: studio.open(), shown: studio.store.getState };
+}
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+describe('a batch of files', () => {
+  it.each([
+    [['refused', 'crashing', 'a'], ['a'], 'Пак полон (ошибок: 2 из 3)'],
+    [['a', 'crashing'], ['a'], 'Не удалось загрузить 1 из 2 файлов'],
+    [['refused'], [], 'Пак полон'],
+    [['crashing'], [], 'Не удалось добавить стикеры'],
+    [['signedOut', 'a'], [], ''],
+  ])('%j stores %j', async (picked, stored, error) => {
+    const { studio, uploaded, shown } = openStudio();
+    await studio.addStickersToPack('p', files(...picked));
+    expect(uploaded).toEqual(stored);
+    expect(shown()).toMatchObject({ error, progress: null });
+  });
+
+  it('goes on when the studio closes, and still tells of a failure', async () => {
+    const { studio, uploaded, close } = openStudio();
+    const batch = studio.addStickersToPack('p', files('refused', 'a'));
+    close();
+    await batch;
+    expect(uploaded).toEqual(['a']);
+    expect(noticeStore.getState()?.text).toBe('Пак полон (ошибок: 1 из 2)');
+  });
+
+  it.each([
+    [['a', 'b', 'c'], 'Импортировано 2 стикеров в пак «Telegram стикеры»', /^$/, 0],
+    [['a', 'refused'], 'Импортировано 1 стикеров в пак «Telegram стикеры»', /ошибок: 1 из 2/, 0],
+    [['crashing'], '', /^Ни один выбранный файл не подошёл/, 1],
+  ])('%j as a new pack', async (picked, notice, error, deletedPacks) => {
+    const { studio, client, shown } = openStudio();
+    await studio.importStickerFilesManually(files(...picked), ' ', false);
+    expect(shown()).toMatchObject({ notice, error: expect.stringMatching(error) });
+    expect(client.deleteStickerPack).toHaveBeenCalledTimes(deletedPacks);
+  });
+});
+
+describe('the editing queue', () => {
+  it('uploads what moves at once, and stays on a picture that was not stored', async () => {
+    const { studio, uploaded } = openStudio();
+    const { editing } = studio;
+    await editing.openManualBgQueue('p', [...files('1.png', 'b.GIF'), animatedWebp, ...files('2.png')]);
+    await editing.save(new File([], 'refused'), true);
+    expect(editing.store.getState().queue?.index).toBe(0);
+    editing.skip();
+    await editing.save(new File([], 'cut'), true);
+    expect(uploaded).toEqual(['b.GIF', 'a.webp', 'cut']);
+    expect(editing.store.getState().queue).toBeNull();
+  });
+
+  it('deletes a sticker only after its edited copy is stored', async () => {
+    const { studio, client } = openStudio();
+    await studio.editing.reeditStickerBackground(sticker);
+    await studio.editing.save(new File([], 'refused'), true);
+    expect(client.deleteSticker).not.toHaveBeenCalled();
+    await studio.editing.save(new File([], 'cut'), true);
+    expect(client.deleteSticker).toHaveBeenCalledWith('old');
+  });
+
+  it('never opens an animated WebP', async () => {
+    const { studio, client, shown } = openStudio();
+    client.getStickerBlob.mockResolvedValue(animatedWebp);
+    await studio.editing.reeditStickerBackground(sticker);
+    expect(studio.editing.store.getState().queue).toBeNull();
+    expect(shown().error).not.toBe('');
+  });
+});
+
+describe('an import', () => {
+  async function startImport() {
+    const opened = openStudio();
+    const { packImport, showTab } = opened.studio;
+    packImport.open();
+    showTab('telegram');
+    packImport.store.setState({ packInput: 'cats', botToken: 'secret' });
+    await packImport.startServerStickerImport();
+    expect(packImport.store.getState().botToken).toBe('');
+    opened.client.fetchStickerPacks.mockClear();
+    return { ...opened, packImport };
+  }
+
+  it.each<[Partial<StickerImportJob>, object, reloads: number]>([
+    [
+      { status: 'done', imported: 8, skipped: 1 },
+      { tab: 'mine', selectedPackId: 'p1', notice: 'Импортировано 8 стикеров в «Коты» (пропущено: 1)' },
+      1,
+    ],
+    [{ status: 'cancelled', imported: 2 }, { tab: 'mine', notice: 'Импортировано 2 стикеров в «Коты»' }, 1],
+    [{ status: 'cancelled' }, { tab: 'telegram', notice: '', error: '' }, 0],
+    [{ status: 'error', imported: 2, error: 'Нет места' }, { tab: 'telegram', notice: '', error: 'Нет места' }, 1],
+  ])('acts once on %j, though slow polls overlap', async (end, expected, reloads) => {
+    const { client, shown } = await startImport();
+    client.pollTelegramImportJob.mockImplementation(() => new Promise((answer) => setTimeout(answer, 2000, job(end))));
+    await vi.advanceTimersByTimeAsync(10_000);
+    expect(shown()).toMatchObject(expected);
+    expect(client.fetchStickerPacks).toHaveBeenCalledTimes(reloads);
+  });
+
+  it('loads what did arrive after a cancel, without a notice', async () => {
+    const { packImport, client, shown } = await startImport();
+    await packImport.cancel();
+    await vi.advanceTimersByTimeAsync(2000);
+    expect(shown()).toMatchObject({ tab: 'telegram', notice: '', selectedPackId: 'p1' });
+    expect(client.fetchStickerPacks).toHaveBeenCalledOnce();
+    expect(client.pollTelegramImportJob).not.toHaveBeenCalled();
+  });
+
+  it.each([
+    [new Unreachable(), 'running'],
+    [new ServerRefusal('Задача не найдена', 404), 'error'],
+  ])('after the poll failed with %s is %s', async (failure, status) => {
+    const { packImport, client } = await startImport();
+    client.pollTelegramImportJob.mockRejectedValue(failure);
+    await vi.advanceTimersByTimeAsync(2000);
+    expect(packImport.store.getState().job?.status).toBe(status);
+  });
+});
+
+describe('the search', () => {
+  it.each([
+    [' 0A1b-2c3 ', ['0A1b-2c3']],
+    ['0a1b-2c', []],
+    ['котики и псы', []],
+  ])('for %j runs once after the typing, and finds by code %j', async (query, ids) => {
+    const { studio, client } = openStudio();
+    studio.discovery.setQuery('0');
+    await vi.advanceTimersByTimeAsync(200);
+    studio.discovery.setQuery(query);
+    await vi.advanceTimersByTimeAsync(220);
+    expect(client.discoverStickerPacks).toHaveBeenCalledOnce();
+    expect(studio.discovery.store.getState().results).toEqual(ids.map(pack));
+  });
+
+  it('drops the late answer to an earlier query', async () => {
+    const { studio, client } = openStudio();
+    client.discoverStickerPacks.mockImplementation(
+      (query) => new Promise((answer) => setTimeout(answer, query ? 10 : 5000, [pack(query)])),
+    );
+    studio.discovery.setQuery('');
+    studio.discovery.setQuery('коты');
+    await vi.advanceTimersByTimeAsync(6000);
+    expect(studio.discovery.store.getState()).toMatchObject({ results: [pack('коты')], searching: false });
+  });
+});
