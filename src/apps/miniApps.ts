@@ -1,4 +1,4 @@
-import { type LucideIcon, Sparkles } from 'lucide-react';
+import { CirclePlay, Film, type LucideIcon, Sparkles } from 'lucide-react';
 import { type ComponentType, lazy } from 'react';
 
 export interface MiniAppProps {
@@ -25,6 +25,24 @@ export const MINI_APPS = {
       wide: 'Создавайте свои стикерпаки с вырезанием фона',
     },
     View: lazy(() => import('../stickers/studio/StickerStudio')),
+  },
+  watch_party: {
+    title: 'Кинозал',
+    icon: Film,
+    about: {
+      compact: 'Совместный просмотр видео и прослушивание музыки',
+      wide: 'Смотрите видео и слушайте музыку с друзьями',
+    },
+    View: lazy(() => import('../media/party/screens/WatchPartyApp')),
+  },
+  player: {
+    title: 'Плеер',
+    icon: CirclePlay,
+    about: {
+      compact: 'Медиаплеер с эквалайзером и визуализацией',
+      wide: 'Музыка, видео и ссылки с настройкой звука',
+    },
+    View: lazy(() => import('../media/player/DevMediaPlayerLab')),
   },
 } satisfies Record<string, MiniApp>;
 

@@ -111,6 +111,7 @@ it('makes demo media, and scales the video down on request', async () => {
   expect(engine.getMediaElement().duration).toBe(8);
   await engine.loadDemoVideo();
   await reaches({ currentIndex: 2, videoHeight: 720, effectiveWidth: 1280 });
+  expect(engine.getMediaElement().duration).toBe(3);
   engine.setVideoQuality('360p');
   expect(engine.getState()).toMatchObject({ effectiveWidth: 640, effectiveHeight: 360 });
   expect(isDownscaled(engine.getState())).toBe(true);

@@ -151,6 +151,7 @@ export class Playback {
     if (!source) {
       const isEmbedPlaying = Boolean(state.currentTrack?.embedUrl && this.remote?.playing);
       this.store.setState({ playing: isEmbedPlaying, loading: false });
+      this.leavePictureInPicture();
       return;
     }
     if (!this.shouldPlay) this.store.setState({ playing: false, loading: false });
@@ -178,6 +179,11 @@ export class Playback {
     this.shouldPlay = false;
     this.element.pause();
     this.store.setState({ playing: false });
+  }
+
+  /** The browser leaves that window open when the picture is gone, even after logout. */
+  private leavePictureInPicture(): void {
+    if (document.pictureInPictureElement === this.element) document.exitPictureInPicture().catch(() => undefined);
   }
 
   private isReadable(address: string): boolean {
@@ -225,6 +231,7 @@ export class Playback {
       store.setState({ loading: false, error: null });
       readDuration();
       readPicture();
+      if (element.videoHeight === 0) this.leavePictureInPicture();
       this.applyPendingRemoteSync();
     });
     on('progress', () => {

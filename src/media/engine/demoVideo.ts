@@ -1,57 +1,70 @@
 import { Failure } from '../../core/failure';
 import type { MediaTrack } from './state';
+import { type Vp8Frame, writeWebm } from './webm';
 
 const WIDTH = 1280;
 const HEIGHT = 720;
 const FRAME_RATE = 24;
 const SECONDS = 3;
-const FRAME_INTERVAL_MS = 40;
-const CHUNK_MS = 120;
-const PREFERRED_TYPE = 'video/webm;codecs=vp8';
+const ENCODING = { codec: 'vp8', width: WIDTH, height: HEIGHT, bitrate: 1_800_000, framerate: FRAME_RATE };
 
-/** Takes as long as the video lasts. */
+/** Encoded frame by frame. A recorder follows the clock, so on a busy device it drops frames or stretches the clip. */
 export async function createDemoVideoTrack(signal: AbortSignal): Promise<MediaTrack> {
   const canvas = Object.assign(document.createElement('canvas'), { width: WIDTH, height: HEIGHT });
-  const context = canvas.getContext('2d');
-  if (!context || !canvas.captureStream || typeof MediaRecorder === 'undefined') {
+  // The encoder reads every frame back.
+  const context = canvas.getContext('2d', { alpha: false, willReadFrequently: true });
+  if (!context || typeof VideoEncoder === 'undefined' || !(await VideoEncoder.isConfigSupported(ENCODING)).supported) {
     throw new Failure('Браузер не поддерживает генерацию демо-видео');
   }
-  const stream = canvas.captureStream(FRAME_RATE);
-  try {
-    const file = await record(context, stream, signal);
-    signal.throwIfAborted();
-    if (file.size === 0) throw new Error('Nothing was recorded');
-    return {
-      id: `demovid_${Date.now()}`,
-      title: 'QEL Test Video 720p (Demo)',
-      artist: 'Видео',
-      kind: 'video',
-      src: URL.createObjectURL(file),
-      duration: SECONDS,
-      isObjectUrl: true,
-    };
-  } finally {
-    for (const track of stream.getTracks()) track.stop();
-  }
+  const frames = await encodeFrames(context, signal);
+  signal.throwIfAborted();
+  return {
+    id: `demovid_${Date.now()}`,
+    title: 'QEL Test Video 720p (Demo)',
+    artist: 'Видео',
+    kind: 'video',
+    src: URL.createObjectURL(writeWebm({ width: WIDTH, height: HEIGHT, durationMs: SECONDS * 1000, frames })),
+    duration: SECONDS,
+    isObjectUrl: true,
+  };
 }
 
-async function record(context: CanvasRenderingContext2D, stream: MediaStream, signal: AbortSignal): Promise<Blob> {
-  const mimeType = MediaRecorder.isTypeSupported(PREFERRED_TYPE) ? PREFERRED_TYPE : 'video/webm';
-  const recorder = new MediaRecorder(stream, { mimeType, videoBitsPerSecond: 1_800_000 });
-  const chunks: Blob[] = [];
-  recorder.ondataavailable = ({ data }) => chunks.push(data);
-  // A recorder that fails stops too.
-  const stopped = new Promise((resolve) => recorder.addEventListener('stop', resolve));
+async function encodeFrames(context: CanvasRenderingContext2D, signal: AbortSignal): Promise<Vp8Frame[]> {
+  const frames: Vp8Frame[] = [];
+  let resume = () => {};
+  const encoder = new VideoEncoder({
+    output(chunk) {
+      const data = new Uint8Array(chunk.byteLength);
+      chunk.copyTo(data);
+      frames.push({ timeMs: Math.round(chunk.timestamp / 1000), isKey: chunk.type === 'key', data });
+    },
+    // An encoder that has failed is closed, and throws at its next use.
+    error: () => resume(),
+  });
+  encoder.ondequeue = () => resume();
 
-  drawFrame(context, 0);
-  recorder.start(CHUNK_MS);
-  for (let frame = 1; frame <= SECONDS * FRAME_RATE && !signal.aborted; frame += 1) {
-    await new Promise((resolve) => setTimeout(resolve, FRAME_INTERVAL_MS));
-    drawFrame(context, frame / FRAME_RATE);
+  try {
+    encoder.configure(ENCODING);
+    for (let index = 0; index <= SECONDS * FRAME_RATE; index += 1) {
+      signal.throwIfAborted();
+      const time = index / FRAME_RATE;
+      drawFrame(context, time);
+      const frame = new VideoFrame(context.canvas, { timestamp: Math.round(time * 1_000_000) });
+      try {
+        encoder.encode(frame, { keyFrame: index % FRAME_RATE === 0 });
+      } finally {
+        frame.close();
+      }
+      // One frame at a time keeps the memory flat and the page responsive.
+      await new Promise<void>((resolve) => {
+        resume = resolve;
+      });
+    }
+    await encoder.flush();
+    return frames;
+  } finally {
+    if (encoder.state !== 'closed') encoder.close();
   }
-  recorder.stop();
-  await stopped;
-  return new Blob(chunks, { type: 'video/webm' });
 }
 
 function drawFrame(context: CanvasRenderingContext2D, time: number): void {

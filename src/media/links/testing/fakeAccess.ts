@@ -1,4 +1,4 @@
-import { createMemoryStorage } from '../../../core/native/memoryStorage';
+import { createMemoryStorage } from '../../../core/native/testing/memoryStorage';
 import { createServerAccess } from '../../../core/server/serverAccess';
 import { createSignedMedia } from '../../../core/server/signedMedia';
 

@@ -1,0 +1,50 @@
+import { browserSession as session } from '../../src/core/session/browserSession';
+import { loadEventChannel } from '../../src/core/session/browserSurroundings';
+import { partyEngine, watchParty } from '../../src/media/party/watchParty';
+
+const video = partyEngine.getMediaElement();
+/** Comparable between the pages of one machine. */
+const now = () => performance.timeOrigin + performance.now();
+const next = (target: EventTarget, type: string) =>
+  new Promise<number>((resolve) => target.addEventListener(type, () => resolve(now()), { once: true }));
+
+/** A member of a party without screens. */
+const member = {
+  session,
+  watchParty,
+  video,
+  jumps: 0,
+  pausedAt: Promise.resolve(0),
+  expectPause() {
+    member.pausedAt = next(video, 'pause');
+  },
+  toggle() {
+    const pressedAt = now();
+    watchParty.togglePlayPause();
+    return pressedAt;
+  },
+  /** Where this player stood at that moment, had it always run as it does now. */
+  positionAt: (moment: number) => video.currentTime + ((moment - now()) / 1000) * video.playbackRate,
+  async measureBare(url: string, rounds: number) {
+    const channel = session.surroundings.connect(url, '');
+    await new Promise<void>((resolve) => channel.on('connect', resolve));
+    const bare = Object.assign(document.createElement('video'), { src: video.currentSrc });
+    const times: number[] = [];
+    for (let round = 0; round < rounds; round += 1) {
+      await bare.play();
+      await next(bare, 'timeupdate');
+      const started = now();
+      await channel.emitWithAck('wp:playback:action', { action: 'pause', currentTime: bare.currentTime });
+      bare.pause();
+      times.push((await next(bare, 'pause')) - started);
+    }
+    channel.disconnect();
+    return times;
+  },
+};
+export type Member = typeof member;
+
+video.addEventListener('seeking', () => void member.jumps++);
+Object.assign(window, { member });
+await loadEventChannel();
+await session.start();

@@ -1,0 +1,275 @@
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { synthesizeDemoTrack } from '../../server/media/party/demoTrack';
+import { createFakeYtDlp, playableFormat } from '../../server/media/testing/fakeYtDlp';
+import { startTestServer, type TestServer } from '../../server/testing/testServer';
+import { wide } from '../../src/core/session/policy';
+import { PLAYER_STATE } from '../../src/media/youtube/driver';
+import { noticeStore } from '../../src/widgets/notices/notices';
+import { createViewer, type Viewer } from '../testing/session/partyViewer';
+import { befriend, type Person, register } from '../testing/session/person';
+
+const MINUTES = 60_000;
+const DRIFT_CHECK_MS = 2500;
+const ANSWER_TIMEOUT_MS = 12_000;
+const FILM = 'https://films.invalid/film.mp4';
+
+const ytDlp = createFakeYtDlp();
+const people: Person[] = [];
+let server: TestServer;
+let pairs = 0;
+
+beforeAll(async () => {
+  server = await startTestServer({ ytDlp: ytDlp.program });
+  // The look-up of titles would ask the video services.
+  const realFetch = fetch;
+  vi.stubGlobal('fetch', ((target, init) =>
+    String(target).startsWith(server.url)
+      ? realFetch(target, init)
+      : Promise.reject(new Error('outside'))) as typeof fetch);
+});
+afterEach(() => {
+  for (const person of people.splice(0)) person.close();
+});
+afterAll(async () => {
+  vi.unstubAllGlobals();
+  await server?.close();
+  ytDlp.remove();
+});
+
+const soon = <Value>(look: () => Value) => expect.poll(look, { timeout: 10_000, interval: 10 });
+const record = (viewer: Viewer) => viewer.state().party?.playback;
+const titles = (viewer: Viewer) => viewer.state().party?.queue.map(({ title }) => title);
+const sound = (name: string) => new File([new Uint8Array(synthesizeDemoTrack())], name, { type: 'audio/wav' });
+
+/** The host has a party, and the guest an invitation. Their clocks are minutes off, in opposite directions. */
+async function invite(guestOptions = {}) {
+  pairs += 1;
+  const [anna, boris] = await Promise.all([
+    register(server, `anna${pairs}`, { displayName: 'Анна' }),
+    register(server, `boris${pairs}`, guestOptions),
+  ]);
+  people.push(anna, boris);
+  await befriend(anna, boris);
+  const [host, guest] = [createViewer(anna, 7 * MINUTES), createViewer(boris, -5 * MINUTES)];
+  boris.device.setForeground(false);
+  await host.createParty();
+  await host.inviteFriendToParty(boris.id);
+  await soon(() => guest.status().invites).toHaveLength(1);
+  return { host, guest, partyId: host.state().party?.id ?? '' };
+}
+
+async function gather() {
+  const scene = await invite();
+  await scene.guest.joinParty(scene.partyId);
+  await soon(() => scene.host.state().party?.members.map(({ online }) => online)).toEqual([true, true]);
+  return scene;
+}
+
+function addLink(viewer: Viewer, linkText: string): Promise<void> {
+  viewer.setView({ linkText });
+  return viewer.addLinkToPartyQueue();
+}
+
+function say(viewer: Viewer, chatText: string): Promise<void> {
+  viewer.setView({ chatText });
+  return viewer.sendPartyChat();
+}
+
+/** Once it is over, everything that was sent before has reached the server, and its answers both sides. */
+async function settle(...viewers: Viewer[]): Promise<void> {
+  for (const viewer of [...viewers, ...viewers]) await say(viewer, '.');
+}
+
+test('an invitation is counted and announced, until it is declined', async () => {
+  const { guest, partyId } = await invite({ policy: wide });
+  expect(noticeStore.getState()?.text).toBe('🎬 Анна пригласил(а) в комнату «Кинозал Анна» (вкладка Приложения)');
+  expect(guest.person.device.notifications.at(-1)).toMatchObject({ body: 'Анна зовёт в «Кинозал Анна»' });
+
+  await guest.declineInvite(partyId);
+  expect(guest.status().invites).toEqual([]);
+  await guest.joinParty(partyId);
+  expect(guest.state().notice).toEqual({ kind: 'err', text: 'В эту комнату можно войти только по приглашению' });
+});
+
+test('a late joiner whose clock is minutes off starts at the position of now, and drift is corrected', async () => {
+  const { host, guest, partyId } = await invite();
+  await addLink(host, FILM);
+  host.sendPlaybackAction({ action: 'seek', currentTime: 100 });
+  await soon(() => record(host)?.baseTime).toBe(100);
+  const secondsSinceSeek = () => (Date.now() - (record(host)?.updatedAtMs ?? 0)) / 1000;
+  await soon(secondsSinceSeek).toBeGreaterThan(0.3);
+
+  await guest.joinParty(partyId);
+  await settle(guest);
+  expect(guest.player.state().playing).toBe(true);
+  expect(guest.getPartyCurrentTime()).toBeGreaterThan(100.25);
+  expect(guest.getPartyCurrentTime()).toBeLessThan(100.01 + secondsSinceSeek());
+
+  guest.player.engine.seek(20);
+  guest.setView({ seekBarHeld: true });
+  guest.clock.fire(DRIFT_CHECK_MS);
+  expect(guest.getPartyCurrentTime()).toBe(20);
+  guest.setView({ seekBarHeld: false });
+  guest.clock.fire(DRIFT_CHECK_MS);
+  expect(guest.getPartyCurrentTime()).toBeGreaterThan(100);
+});
+
+test('a state with a lower seq is dropped, one with an equal seq is applied', async () => {
+  const { host } = await gather();
+  await addLink(host, FILM);
+  await settle(host);
+  const { party } = host.state();
+  if (!party) throw new Error('No party is open');
+  const deliver = (name: string, seq: number) =>
+    host.person.session.registerAbility({
+      onChannel(channel) {
+        const state = { party: { ...party, name, playback: { ...party.playback, seq } }, serverNowMs: 0 };
+        for (const listener of channel.listeners('wp:state')) listener(state);
+        return undefined;
+      },
+    });
+  deliver('equal', party.playback.seq);
+  deliver('lower', party.playback.seq - 1);
+  expect(host.state().party?.name).toBe('equal');
+});
+
+test('an end that both members report moves the queue by one', async () => {
+  const { host, guest } = await gather();
+  for (const name of ['a', 'b', 'c']) await addLink(host, `https://films.invalid/${name}.mp4`);
+  await settle(host, guest);
+  host.player.end();
+  guest.player.end();
+  await settle(host, guest);
+  expect([host, guest].map(({ status }) => status().summary?.trackTitle)).toEqual(['b.mp4', 'b.mp4']);
+});
+
+test('a guest without control who paused for a call stays paused until the record changes', async () => {
+  const { host, guest } = await gather();
+  host.toggleControlMode();
+  await addLink(host, FILM);
+  await soon(() => guest.player.state().playing).toBe(true);
+
+  guest.call.setState({ roomId: 'kitchen' });
+  guest.clock.skip(10_000);
+  guest.clock.fire(DRIFT_CHECK_MS);
+  guest.togglePlayPause();
+  await soon(() => guest.status().summary?.pauseRequestedCount).toBe(1);
+  expect([record(guest)?.playing, guest.player.state().playing]).toEqual([true, false]);
+
+  host.skip(10);
+  await soon(() => guest.player.state().playing).toBe(true);
+});
+
+test('what was missed in a gap arrives afterwards, and what was written in it is given back', async () => {
+  const { host, guest } = await gather();
+  guest.person.device.goOffline();
+  await guest.person.until('the gap', ({ connected }) => !connected);
+  await say(guest, 'Вы где?');
+  await addLink(guest, FILM);
+  expect(guest.state()).toMatchObject({ chatText: 'Вы где?', linkText: FILM, adding: false, notice: { kind: 'err' } });
+
+  await say(host, 'Начинаю');
+  host.addDemoTrackToParty();
+  await soon(() => titles(host)).toHaveLength(1);
+  guest.person.device.comeBack();
+  await soon(() => guest.state().chat.at(-1)?.text).toBe('Начинаю');
+  expect(guest.player.state().currentTrack?.src).toContain('/demo/ambient.wav?token=');
+});
+
+test('a link whose acknowledgement is lost does not block adding', async () => {
+  const { host } = await gather();
+  const adding = addLink(host, FILM);
+  host.person.device.goOffline();
+  expect(host.state()).toMatchObject({ adding: true, linkText: '' });
+  host.clock.fire(ANSWER_TIMEOUT_MS);
+  await adding;
+  expect(host.state()).toMatchObject({ adding: false, linkText: FILM });
+  expect(host.state().notice?.text).toBe('Не удалось добавить ссылку в очередь');
+});
+
+test('uploads go on after a refused file, and stop when they are cancelled', async () => {
+  const { host, guest } = await gather();
+  await host.uploadFilesToParty([sound('one.wav'), new File(['text'], 'two.mp3'), sound('three.wav')]);
+  await soon(() => titles(guest)).toEqual(['one', 'three']);
+  expect(host.state().notice?.text).toBe('Файл «two.mp3» — не аудио и не видео');
+
+  const uploading = host.uploadFilesToParty([sound('four.wav'), sound('five.wav')]);
+  expect(host.state().upload).toEqual({ fileName: 'four.wav', pct: 0 });
+  host.cancelUpload();
+  await uploading;
+  await settle(host);
+  expect(host.state()).toMatchObject({ adding: false, upload: null, notice: { text: 'Загрузка файла отменена' } });
+  expect(titles(host)).toEqual(['one', 'three']);
+});
+
+test.each<[string, (host: Viewer, guest: Viewer) => unknown, string | undefined]>([
+  ['the host closes it', (host) => host.closeParty(), 'Комната была закрыта хостом'],
+  ['the guest leaves', (_host, guest) => guest.leaveParty(), undefined],
+  ['the guest signs out', (_host, guest) => guest.person.session.logout(), undefined],
+  [
+    'the guest leaves on another device',
+    async (host, guest) => {
+      const other = createViewer(await guest.person.signInElsewhere());
+      people.push(other.person);
+      await other.joinParty(host.state().party?.id ?? '');
+      await other.leaveParty();
+    },
+    undefined,
+  ],
+])('party, player and voice end when %s', async (_name, end, notice) => {
+  const { host, guest } = await gather();
+  await addLink(host, FILM);
+  await guest.joinPartyVoice();
+  await soon(() => guest.player.state().playing).toBe(true);
+  expect(guest.state().voice.joined).toBe(true);
+
+  await end(host, guest);
+  await soon(() => guest.status().summary).toBeNull();
+  expect(guest.state()).toMatchObject({ party: null, chat: [], voice: { joined: false } });
+  expect(guest.state().notice?.text).toBe(notice);
+  expect([guest.player.state().currentTrack, guest.call.getState().roomId]).toEqual([null, null]);
+});
+
+test('a close that fails says so', async () => {
+  const { host } = await gather();
+  host.person.device.goOffline();
+  await host.closeParty();
+  expect(host.state().notice).toEqual({ kind: 'err', text: 'Не удалось закрыть комнату' });
+});
+
+test("YouTube's player tells its title and a person's pause, but not its answers to commands", async () => {
+  const { host, guest } = await gather();
+  await addLink(host, 'https://youtu.be/aaaaaaaaaaa');
+  host.sendPlaybackAction({ action: 'pause', currentTime: 40 });
+  await soon(() => record(guest)?.baseTime).toBe(40);
+  const seq = record(guest)?.seq;
+
+  // The seek starts the player for a moment, against the record.
+  guest.youTube.becomeReady();
+  await settle(guest, host);
+  expect(guest.youTube.status).toMatchObject({ state: PLAYER_STATE.paused, currentTime: 40 });
+  expect(host.state().party).toMatchObject({ playback: { seq }, queue: [{ title: 'Клип', duration: 300 }] });
+
+  guest.clock.skip(2000);
+  guest.youTube.change(PLAYER_STATE.playing);
+  await soon(() => record(host)).toMatchObject({ playing: true, baseTime: 40 });
+});
+
+test("a video that may not be embedded plays from the server's stream, or says why not", async () => {
+  const { host, guest } = await gather();
+  await addLink(host, 'https://youtu.be/bbbbbbbbbbb');
+  host.youTube.fail(150);
+  expect(host.state().youTubeServerLoading).toBe(true);
+  await soon(() => host.state().youTubeError?.message).toMatch(/^Владелец видео запретил .* сайтах\. \S/);
+  host.youTube.fail(150);
+  expect(host.state().youTubeError?.message).toContain('(код 150)');
+
+  await addLink(host, 'https://youtu.be/ccccccccccc');
+  ytDlp.answer('ccccccccccc', { title: 'С сервера', formats: [playableFormat(FILM)] });
+  host.sendPlaybackAction({ action: 'next' });
+  await soon(() => host.state().youTubeVideoId).toBe('ccccccccccc');
+  host.youTube.fail(150);
+  await soon(() => titles(guest)?.[1]).toBe('С сервера');
+  expect(host.player.state().currentTrack?.src).toContain('/api/media/');
+  expect([host.youTube.isShown(), guest.youTube.isShown()]).toEqual([false, true]);
+});

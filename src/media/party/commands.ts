@@ -1,0 +1,33 @@
+import { readText } from '../../../protocol/untrusted';
+import type { PartyContext, PartyEventFields, PartyEventName } from './context';
+import type { PartyRights } from './partyClient';
+
+/** Sends what a person asked for, and shows a refusal. Silence changes nothing: the next state tells what holds. */
+export function sendCommand<Name extends PartyEventName>(
+  { session, store, channel, showError }: PartyContext,
+  name: Name,
+  fields: PartyEventFields<Name>,
+): void {
+  if (!store.getState().party) return;
+  if (!channel.isConnected()) {
+    showError(session.getPolicy().texts.notConnected);
+    return;
+  }
+  channel.emit(name, fields, ({ ok, error }) => {
+    if (ok === false && readText(error)) showError(readText(error));
+  });
+}
+
+export function createRights(context: PartyContext): PartyRights {
+  return {
+    toggleControlMode() {
+      const isRestricted = context.store.getState().party?.controlMode === 'host_only';
+      sendCommand(context, 'wp:mode:set', { controlMode: isRestricted ? 'all' : 'host_only' });
+    },
+    transferHost: (targetUserId) => sendCommand(context, 'wp:transfer-host', { targetUserId }),
+    togglePauseRequest: () => sendCommand(context, 'wp:pause-request:toggle', {}),
+    fulfillPauseRequest: (targetUserId) => sendCommand(context, 'wp:pause-request:fulfill', { targetUserId }),
+    dismissPauseRequest: (targetUserId) =>
+      sendCommand(context, 'wp:pause-request:fulfill', { targetUserId, dismissOnly: true }),
+  };
+}

@@ -1,0 +1,114 @@
+import { createStore, type StoreApi } from 'zustand/vanilla';
+import { normalizePartyInvite, normalizePartyLobby } from '../../../protocol/media/normalizeParty';
+import type { ControlMode, WatchPartyInvite, WatchPartyLobby } from '../../../protocol/media/party';
+import type { Layout } from '../../core/layoutChoice';
+import type { Session } from '../../core/session/session';
+import { showNotice } from '../../widgets/notices/notices';
+
+export interface ActivePartySummary {
+  id: string;
+  name: string;
+  hostUserId: string;
+  controlMode: ControlMode;
+  playing: boolean;
+  trackTitle: string;
+  memberCount: number;
+  voiceCount: number;
+  pauseRequestedCount: number;
+}
+
+export interface WatchPartyControlHandle {
+  leaveParty(): void;
+  /** Without control it asks the host for a pause, or withdraws the request. */
+  togglePlayPause(): void;
+  /** Without control only this device pauses, until the shared record changes. */
+  pauseIfPlaying(): void;
+}
+
+export interface PartyStatusState extends WatchPartyLobby {
+  /** Until the first attempt has ended. */
+  lobbyLoading: boolean;
+  /** Null while no party is open. It keeps its identity until a field changes. */
+  summary: ActivePartySummary | null;
+  /** Null until the party's code is loaded. */
+  handle: WatchPartyControlHandle | null;
+}
+
+/** What the shells know of parties without loading the rest. */
+export interface PartyStatus {
+  readonly store: StoreApi<PartyStatusState>;
+  /** A failure keeps the lists. */
+  loadPartyRooms(): Promise<void>;
+}
+
+export const PARTY_ROOMS_PATH = '/api/watch-party/rooms';
+
+const NOTHING_LOADED = { rooms: [], invites: [], lobbyLoading: true };
+
+const INVITATION_POLICIES = {
+  compact: { notifies: false, toast: (inviter, party) => `🎬 ${inviter} позвал(а) в «${party}»` },
+  wide: {
+    notifies: true,
+    toast: (inviter, party) => `🎬 ${inviter} пригласил(а) в комнату «${party}» (вкладка Приложения)`,
+  },
+} satisfies Record<Layout, { notifies: boolean; toast(inviter: string, party: string): string }>;
+
+const statuses = new WeakMap<Session, PartyStatus>();
+
+/** One for each session. From the first call on it follows the invitations and announces them. */
+export function partyStatusOf(session: Session): PartyStatus {
+  const status = statuses.get(session) ?? createPartyStatus(session);
+  statuses.set(session, status);
+  return status;
+}
+
+function createPartyStatus(session: Session): PartyStatus {
+  const store = createStore<PartyStatusState>(() => ({ ...NOTHING_LOADED, summary: null, handle: null }));
+  let loading: Promise<void> | null = null;
+  let isOutdated = false;
+
+  /** One request at a time, so that a burst of events costs two and no old answer replaces a newer one. */
+  function loadPartyRooms(): Promise<void> {
+    isOutdated = true;
+    loading ??= loadUntilCurrent();
+    return loading;
+  }
+
+  async function loadUntilCurrent(): Promise<void> {
+    const { server } = session.surroundings;
+    while (isOutdated) {
+      isOutdated = false;
+      const token = server.getAuthToken();
+      const answer = await (token ? server.apiFetch(PARTY_ROOMS_PATH).catch(() => null) : null);
+      if (!token || token !== server.getAuthToken()) continue;
+      store.setState({ ...(answer && normalizePartyLobby(answer)), lobbyLoading: false });
+    }
+    loading = null;
+  }
+
+  session.registerAbility({
+    onChannel(channel) {
+      const reload = () => void loadPartyRooms();
+      const receiveInvite = (invite: unknown) => {
+        reload();
+        announceInvite(session, normalizePartyInvite(invite));
+      };
+      channel.on('connect', reload).on('wp:closed', reload).on('wp:invite', receiveInvite);
+      if (channel.connected) reload();
+      return () => channel.off('connect', reload).off('wp:closed', reload).off('wp:invite', receiveInvite);
+    },
+    onEnd: () => store.setState(NOTHING_LOADED),
+  });
+
+  return { store, loadPartyRooms };
+}
+
+function announceInvite(session: Session, { inviterId, inviterName, hostName, partyName }: WatchPartyInvite): void {
+  const { visibility, notify } = session.surroundings;
+  const policy = INVITATION_POLICIES[session.getPolicy().layout];
+  const name = partyName || 'Кинозал';
+  showNotice(policy.toast(inviterName || 'Друг', name));
+  if (!policy.notifies || visibility.isFocused() || inviterId === session.store.getState().user?.id) return;
+  const body = `${inviterName || hostName || 'Друг'} зовёт в «${name}»`;
+  notify({ title: '🎬 Приглашение в Кинозал', body, type: 'message' });
+}

@@ -1,0 +1,186 @@
+import type { PlaybackAction } from '../../../protocol/media/partyEvents';
+import { resolveYouTubeViaServer, type YouTubeStream } from '../links/youTubeStream';
+import { sendCommand } from './commands';
+import type { PartyContext } from './context';
+import type { PartyPlayback } from './partyClient';
+import { toMediaTrack } from './partyTracks';
+import { computePartyPosition, skipTarget } from './position';
+import { selectCanControl } from './state';
+import { YouTubeSync } from './YouTubeSync';
+import { describeFallbackFailure, describePlayerError, lacksTitle, SERVER_FALLBACK_CODES } from './youTubeRules';
+
+const DRIFT_CHECK_MS = 2500;
+const DRIFT_TOLERANCE_SEC = 1.5;
+const RESYNC_TOLERANCE_SEC = 0.5;
+const HAVE_CURRENT_DATA = 2;
+
+/** Makes this device's players follow the open party's record. Nothing here changes that record but by asking the server. */
+export function createPlayback(context: PartyContext): PartyPlayback {
+  const { session, store, channel, engine, access, showError } = context;
+  const { clock } = session.surroundings;
+  /** By video id, for as long as the party is open. */
+  const streams = new Map<string, YouTubeStream>();
+  const triedVideoIds = new Set<string>();
+  /** The record during which this device alone is paused. */
+  let heldSeq: number | null = null;
+  let cancelDriftCheck: (() => void) | null = null;
+
+  const getRecord = () => store.getState().party?.playback;
+  const isHeld = () => heldSeq === getRecord()?.seq;
+  const expected = (cap = 0) => computePartyPosition(store.getState(), clock.now(), cap);
+  const youTube = new YouTubeSync(context, { isHeld, onEnded: requestAutoNext, onError: handleYouTubeError });
+
+  store.subscribe(({ party }, before) => {
+    if (party === before.party) return;
+    if (party?.id !== before.party?.id) forgetParty();
+    applyPartyToPlayer();
+  });
+  engine.setExternalSyncMode(true, {
+    onEnded: requestAutoNext,
+    onAutoplayBlocked: () => store.setState({ autoplayBlocked: true }),
+  });
+  engine.setExternalTransportHandler((action) => {
+    if (!selectCanControl(store.getState())) return;
+    sendPlaybackAction(
+      action === 'play' || action === 'pause' ? { action, currentTime: getPartyCurrentTime() } : { action },
+    );
+  });
+
+  function forgetParty(): void {
+    heldSeq = null;
+    streams.clear();
+    triedVideoIds.clear();
+    // This also gives back the media keys.
+    engine.clearQueue();
+    youTube.follow();
+  }
+
+  function applyPartyToPlayer(): void {
+    const { party } = store.getState();
+    scheduleDriftCheck();
+    if (!party) return;
+    const { playing, currentIndex, playbackRate, repeat } = party.playback;
+    const queue = party.queue.map((entry) =>
+      toMediaTrack(entry, access.server, streams.get(entry.youtubeVideoId ?? '')),
+    );
+    const targetTime = isHeld() ? engine.getCurrentTime() : expected(queue[currentIndex]?.duration);
+    engine.syncRemoteState(queue, currentIndex, { playing: playing && !isHeld(), targetTime, playbackRate, repeat });
+    youTube.follow();
+  }
+
+  function scheduleDriftCheck(): void {
+    if (!getRecord()?.playing) {
+      cancelDriftCheck?.();
+      cancelDriftCheck = null;
+      return;
+    }
+    cancelDriftCheck ??= clock.after(DRIFT_CHECK_MS, () => {
+      cancelDriftCheck = null;
+      scheduleDriftCheck();
+      if (!isHeld() && !store.getState().seekBarHeld) correctDrift();
+    });
+  }
+
+  function correctDrift(): void {
+    const { readyState, currentTime, duration } = engine.getMediaElement();
+    if (store.getState().youTubeVideoId) {
+      youTube.correctDrift();
+    } else if (readyState >= HAVE_CURRENT_DATA) {
+      const cap = Number.isFinite(duration) ? duration : engine.getState().duration;
+      if (Math.abs(currentTime - expected(cap)) > DRIFT_TOLERANCE_SEC) applyPartyToPlayer();
+    }
+  }
+
+  function getPartyCurrentTime(): number {
+    if (store.getState().youTubeVideoId) return youTube.getCurrentTime();
+    // The other services' players don't tell their position.
+    return engine.getState().currentTrack?.embedUrl ? expected() : engine.getCurrentTime();
+  }
+
+  function sendPlaybackAction(action: PlaybackAction): void {
+    if (!store.getState().party) return;
+    if (selectCanControl(store.getState())) {
+      store.setState({ autoplayBlocked: false });
+      sendCommand(context, 'wp:playback:action', action);
+    } else {
+      showError('В режиме «Только хост» управлять может только хост (запросите паузу)');
+    }
+  }
+
+  /** Every member with control reports the end; the server tells repeats by the record that they name. */
+  function requestAutoNext(): void {
+    const record = getRecord();
+    if (!record || !selectCanControl(store.getState())) return;
+    channel.emit('wp:playback:action', {
+      action: 'next',
+      fromEnded: true,
+      expectedSeq: record.seq,
+      expectedIndex: record.currentIndex,
+      expectedTrackId: record.currentTrackId,
+    });
+  }
+
+  function handleYouTubeError(videoId: string, code: number): void {
+    if (SERVER_FALLBACK_CODES.includes(code) && !triedVideoIds.has(videoId)) {
+      triedVideoIds.add(videoId);
+      void fallBackToServerStream(videoId, code);
+    } else {
+      store.setState({ youTubeError: { code, videoId, message: describePlayerError(code) } });
+    }
+  }
+
+  async function fallBackToServerStream(videoId: string, code = 0): Promise<void> {
+    const isShown = () => store.getState().youTubeVideoId === videoId;
+    if (!isShown() || store.getState().youTubeServerLoading) return;
+    store.setState({ youTubeServerLoading: true, youTubeError: null });
+    const stream = await resolveYouTubeViaServer(videoId, access);
+
+    const { party } = store.getState();
+    if (!party) return;
+    if (isShown()) {
+      const youTubeError = stream.ok ? null : { code, videoId, message: describeFallbackFailure(code, stream.error) };
+      store.setState({ youTubeServerLoading: false, youTubeError });
+    }
+    if (!stream.ok) return;
+    streams.set(videoId, stream);
+    const entry = party.queue.find((track) => track.youtubeVideoId === videoId && lacksTitle(track));
+    if (entry && stream.title) {
+      const { title, artist, duration } = stream;
+      channel.emit('wp:track:update-title', { trackId: entry.id, title, artist: artist || 'YouTube', duration });
+    }
+    applyPartyToPlayer();
+  }
+
+  return {
+    sendPlaybackAction,
+    getPartyCurrentTime,
+    fallBackToServerStream,
+    mountYouTube: youTube.mount,
+    skip(seconds) {
+      const duration = store.getState().youTubeDuration || engine.getState().duration;
+      sendPlaybackAction({ action: 'seek', currentTime: skipTarget(getPartyCurrentTime(), seconds, duration) });
+    },
+    togglePlayPause() {
+      if (!selectCanControl(store.getState())) sendCommand(context, 'wp:pause-request:toggle', {});
+      else sendPlaybackAction({ action: getRecord()?.playing ? 'pause' : 'play', currentTime: getPartyCurrentTime() });
+    },
+    pauseIfPlaying() {
+      const record = getRecord();
+      if (record?.playing) {
+        heldSeq = record.seq;
+        if (selectCanControl(store.getState()))
+          sendPlaybackAction({ action: 'pause', currentTime: getPartyCurrentTime() });
+      }
+      engine.pause();
+      youTube.pause();
+    },
+    resyncAfterAutoplayBlock() {
+      heldSeq = null;
+      store.setState({ autoplayBlocked: false });
+      const target = expected(engine.getState().duration);
+      if (Math.abs(engine.getCurrentTime() - target) > RESYNC_TOLERANCE_SEC) engine.seek(target);
+      // The party may have paused since the notice appeared. The tap allows later starts all the same.
+      if (getRecord()?.playing) void engine.play();
+    },
+  };
+}

@@ -1,0 +1,123 @@
+import { normalizePartyTrack, normalizePartyUpload } from '../../../protocol/media/normalizeParty';
+import { DEMO_TRACK_PATH, DEMO_TRACK_SECONDS, type WatchPartyTrack } from '../../../protocol/media/party';
+import type { NewPartyTrack } from '../../../protocol/media/partyEvents';
+import { isPlaceholderTitle } from '../../../protocol/media/titles';
+import { readText } from '../../../protocol/untrusted';
+import { extractErrorMessage, readBody, withToken } from '../../core/transfer/answers';
+import { fetchResolvedMediaMeta } from '../links/mediaMeta';
+import { sendCommand } from './commands';
+import type { PartyContext } from './context';
+import type { PartyQueue } from './partyClient';
+import { PARTY_ROOMS_PATH } from './partyStatus';
+import { selectCanControl } from './state';
+
+const DEMO_TRACK: NewPartyTrack = {
+  url: DEMO_TRACK_PATH,
+  title: 'Ambient Synth (демо)',
+  artist: 'Аудио',
+  kind: 'audio',
+  duration: DEMO_TRACK_SECONDS,
+};
+
+export function createQueue(context: PartyContext): PartyQueue {
+  const { session, store, channel, access, showError } = context;
+  const { server, clock } = session.surroundings;
+  const send = withToken(server, context.send);
+  /** The link or the files that are being added. Leaving the party forgets them. */
+  let running: AbortController | null = null;
+
+  store.subscribe(({ party }, before) => {
+    if (party?.id === before.party?.id) return;
+    running?.abort();
+    running = null;
+  });
+
+  const mayAdd = () => !running && selectCanControl(store.getState());
+
+  function begin(): AbortController {
+    running = new AbortController();
+    store.setState({ adding: true, notice: null });
+    return running;
+  }
+
+  /** False when the party has been left meanwhile. */
+  function finish(work: AbortController): boolean {
+    if (running !== work) return false;
+    running = null;
+    store.setState({ adding: false, upload: null });
+    return true;
+  }
+
+  async function addLinkToPartyQueue(): Promise<void> {
+    const url = store.getState().linkText.trim();
+    if (!url || !mayAdd()) return;
+    const work = begin();
+    store.setState({ linkText: '' });
+    const answer = await channel.request('wp:queue:add', { track: { url }, autoPlay: true });
+    if (!finish(work)) return;
+    if (answer?.ok && answer.track) {
+      void resolveTitle(normalizePartyTrack(answer.track), url);
+    } else {
+      store.setState(({ linkText }) => ({ linkText: linkText || url }));
+      showError(readText(answer?.error) || 'Не удалось добавить ссылку в очередь');
+    }
+  }
+
+  async function resolveTitle(track: WatchPartyTrack, link: string): Promise<void> {
+    if (!track.titleResolving && !isPlaceholderTitle(track.title)) return;
+    const meta = await fetchResolvedMediaMeta(link, access);
+    if (!meta || !store.getState().party?.queue.some(({ id }) => id === track.id)) return;
+    const { title, artist, duration } = meta;
+    channel.emit('wp:track:update-title', { trackId: track.id, title, artist, duration });
+  }
+
+  async function uploadFilesToParty(files: readonly File[]): Promise<void> {
+    const { party } = store.getState();
+    if (!party || files.length === 0 || !mayAdd()) return;
+    const work = begin();
+    // A copy: a picker empties its own list right after the choice.
+    for (const file of [...files]) {
+      if (!work.signal.aborted) await uploadFile(party.id, file, work.signal);
+    }
+    if (finish(work) && work.signal.aborted) showError('Загрузка файла отменена');
+  }
+
+  async function uploadFile(partyId: string, file: File, signal: AbortSignal): Promise<void> {
+    const failed = `Ошибка загрузки файла ${file.name}`;
+    const onUploadProgress = (share: number) => {
+      if (!signal.aborted) store.setState({ upload: { fileName: file.name, pct: Math.round(share * 100) } });
+    };
+    const body = new FormData();
+    body.append('file', file, file.name);
+    const url = `${PARTY_ROOMS_PATH}/${encodeURIComponent(partyId)}/upload`;
+
+    onUploadProgress(0);
+    const reply = await send({ method: 'POST', url, headers: {}, body, signal, onUploadProgress }, clock).catch(
+      () => null,
+    );
+    if (signal.aborted) return;
+    if (!reply) return showError(failed);
+    const upload = reply.status >= 200 && reply.status < 300 && normalizePartyUpload(readBody(reply));
+    if (!upload) return showError(extractErrorMessage(reply, failed));
+
+    const { fileName: uploadedFileName, ...described } = upload;
+    const track = { ...described, artist: file.type || 'Загружено в комнату', uploadedFileName };
+    // Unlike a command, this waits for the connection: the file is on the server already.
+    channel.emit('wp:queue:add', { track, autoPlay: true }, ({ ok, error }) => {
+      if (ok === false) showError(readText(error) || 'Ошибка загрузки файла в комнату');
+    });
+  }
+
+  return {
+    addLinkToPartyQueue,
+    uploadFilesToParty,
+    cancelUpload: () => running?.abort(),
+    addDemoTrackToParty() {
+      if (selectCanControl(store.getState()))
+        sendCommand(context, 'wp:queue:add', { track: DEMO_TRACK, autoPlay: true });
+    },
+    moveTrack: (from, to) => sendCommand(context, 'wp:queue:move', { from, to }),
+    removeTrack: (trackId) => sendCommand(context, 'wp:queue:remove', { trackId }),
+    clearQueue: () => sendCommand(context, 'wp:queue:clear', {}),
+  };
+}

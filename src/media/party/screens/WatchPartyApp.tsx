@@ -1,0 +1,35 @@
+import { useLayoutEffect, useRef } from 'react';
+import { useParty } from '../useParty';
+import { watchParty } from '../watchParty';
+import { PartyLobby } from './lobby/PartyLobby';
+import { PartyRoom } from './room/PartyRoom';
+import css from './WatchPartyApp.module.css';
+
+const MIN_WIDE_WIDTH = 760;
+
+interface WatchPartyAppProps {
+  /** Forces the compact arrangement. Without it the view's own width decides. */
+  compact?: boolean;
+  onBackToChat?: () => void;
+}
+
+export default function WatchPartyApp({ compact = false, onBackToChat }: WatchPartyAppProps) {
+  const root = useRef<HTMLDivElement>(null);
+  const partyId = useParty(({ party }) => party?.id);
+
+  useLayoutEffect(() => {
+    const view = root.current;
+    if (!view) return;
+    const measure = () => watchParty.setView({ isCompactLayout: compact || view.clientWidth < MIN_WIDE_WIDTH });
+    const observer = new ResizeObserver(measure);
+    observer.observe(view);
+    measure();
+    return () => observer.disconnect();
+  }, [compact]);
+
+  return (
+    <div ref={root} className={css.app}>
+      {partyId ? <PartyRoom key={partyId} onBackToChat={onBackToChat} /> : <PartyLobby onBackToChat={onBackToChat} />}
+    </div>
+  );
+}

@@ -1,0 +1,93 @@
+import { Link, Music, Plus, Upload } from 'lucide-react';
+import { type ChangeEvent, type FormEvent, useRef } from 'react';
+import { OneLine } from '../../../../widgets/format/OneLine';
+import { Button } from '../../../../widgets/kit/Button';
+import { Icon } from '../../../../widgets/kit/Icon';
+import { ProgressBar } from '../../../../widgets/kit/ProgressBar';
+import { TextField } from '../../../../widgets/kit/TextField';
+import { QuietButton } from '../../../ui/Quiet';
+import { useParty } from '../../useParty';
+import { watchParty } from '../../watchParty';
+import css from './AddToQueue.module.css';
+
+export function AddToQueue({ compact }: { compact: boolean }) {
+  const link = useParty((state) => state.linkText);
+  const isBusy = useParty((state) => state.adding);
+  const picker = useRef<HTMLInputElement>(null);
+  const submitLabel = compact ? <Icon of={Plus} size={16} /> : 'Добавить';
+
+  const addLink = (event: FormEvent) => {
+    event.preventDefault();
+    void watchParty.addLinkToPartyQueue();
+  };
+  const pickFiles = () => picker.current?.click();
+  const upload = ({ target }: ChangeEvent<HTMLInputElement>) => {
+    void watchParty.uploadFilesToParty([...(target.files ?? [])]);
+    target.value = ''; // or the same file couldn't be chosen again
+  };
+
+  return (
+    <>
+      <form className={compact ? css.compact : css.wide} onSubmit={addLink}>
+        <TextField
+          className={css.field}
+          value={link}
+          onChange={(linkText) => watchParty.setView({ linkText })}
+          inputMode="url"
+          enterKeyHint="go"
+          placeholder={compact ? 'Ссылка...' : 'Вставьте ссылку...'}
+          aria-label="Ссылка на аудио или видео"
+          data-qel-wp-url-input="true"
+          prefix={<Icon of={Link} size={20} />}
+          suffix={
+            <Button
+              type="submit"
+              size="small"
+              look={link.trim() ? 'primary' : 'plain'}
+              title="Добавить"
+              aria-label="Добавить"
+              disabled={isBusy}
+              data-qel-wp-url-submit="true"
+            >
+              {isBusy ? '...' : submitLabel}
+            </Button>
+          }
+        />
+        {compact ? (
+          <Button disabled={isBusy} onClick={pickFiles}>
+            Файл
+          </Button>
+        ) : (
+          <>
+            <QuietButton disabled={isBusy} onClick={pickFiles}>
+              <Icon of={Upload} size={16} />
+              Загрузить аудио/видео
+            </QuietButton>
+            <QuietButton data-qel-wp-add-demo="true" onClick={watchParty.addDemoTrackToParty}>
+              <Icon of={Music} size={16} />
+              Тестовый трек
+            </QuietButton>
+          </>
+        )}
+        <input ref={picker} type="file" accept="audio/*,video/*" multiple hidden onChange={upload} />
+      </form>
+      <UploadProgress />
+    </>
+  );
+}
+
+function UploadProgress() {
+  const upload = useParty((state) => state.upload);
+  if (!upload) return null;
+  return (
+    <div className={css.upload} data-qel-wp-upload-progress="true">
+      <p>
+        <span>Загрузка: </span>
+        <OneLine text={upload.fileName} />
+        <span> ({upload.pct}%)</span>
+      </p>
+      <QuietButton onClick={watchParty.cancelUpload}>Отмена</QuietButton>
+      <ProgressBar percent={upload.pct} label="Загрузка файла" />
+    </div>
+  );
+}

@@ -1,0 +1,100 @@
+import { Check, Search, X } from 'lucide-react';
+import { useId, useState } from 'react';
+import type { User } from '../../../../../protocol/records';
+import { FramedAvatar } from '../../../../widgets/avatar/FramedAvatar';
+import { OneLine } from '../../../../widgets/format/OneLine';
+import { Button } from '../../../../widgets/kit/Button';
+import { Icon } from '../../../../widgets/kit/Icon';
+import { IconButton } from '../../../../widgets/kit/IconButton';
+import { Overlay } from '../../../../widgets/kit/Overlay';
+import { Panel } from '../../../../widgets/kit/Panel';
+import { TextField } from '../../../../widgets/kit/TextField';
+import { useSessionState } from '../../../../widgets/session/SessionProvider';
+import { useParty } from '../../useParty';
+import { watchParty } from '../../watchParty';
+import css from './InvitePanel.module.css';
+
+/** Stays mounted while closed, which keeps the search. */
+export function InvitePanel({ open, onClose }: { open: boolean; onClose: () => void }) {
+  const friendships = useSessionState((state) => state.friends);
+  const [search, setSearch] = useState('');
+  const titleId = useId();
+  if (!open) return null;
+
+  const friends = friendships.filter(({ status }) => status === 'accepted').map(({ user }) => user);
+  const query = search.trim().toLowerCase();
+  const found = friends.filter(({ displayName, username }) =>
+    [displayName, username].some((name) => name.toLowerCase().includes(query)),
+  );
+
+  return (
+    <Overlay layer="sheet" className={css.backdrop} onDismiss={onClose}>
+      <Panel className={css.panel} aria-labelledby={titleId} data-qel-wp-invite-panel="true">
+        <header>
+          <h2 id={titleId}>Пригласить друга в комнату</h2>
+          <IconButton icon={X} label="Закрыть" onClick={onClose} />
+        </header>
+        {friends.length === 0 ? (
+          <p>У вас пока нет друзей. Добавьте друзей во вкладке «Друзья».</p>
+        ) : (
+          <>
+            <TextField
+              value={search}
+              onChange={setSearch}
+              placeholder="Поиск друга..."
+              aria-label="Поиск друга"
+              data-qel-wp-invite-search="true"
+              prefix={<Icon of={Search} size={20} />}
+              suffix={
+                search && <IconButton size="small" icon={X} label="Очистить поиск" onClick={() => setSearch('')} />
+              }
+            />
+            {found.length === 0 && <p>Друзей по запросу «{search.trim()}» не найдено.</p>}
+            <ul>
+              {found.map((friend) => (
+                <FriendRow key={friend.id} friend={friend} />
+              ))}
+            </ul>
+          </>
+        )}
+      </Panel>
+    </Overlay>
+  );
+}
+
+function FriendRow({ friend }: { friend: User }) {
+  return (
+    <li>
+      <FramedAvatar name={friend.displayName} url={friend.avatarUrl} size={30} />
+      <span className={css.names}>
+        <b>
+          <OneLine text={friend.displayName} />
+        </b>
+        <small>
+          <OneLine text={`@${friend.username}`} />
+        </small>
+      </span>
+      <InviteButton userId={friend.id} />
+    </li>
+  );
+}
+
+function InviteButton({ userId }: { userId: string }) {
+  const isMember = useParty(({ party }) => party?.members.some((member) => member.userId === userId));
+  const isInvited = useParty(({ party }) => party?.invitedUserIds.includes(userId));
+
+  if (isMember) {
+    return (
+      <span className={css.inside}>
+        <Icon of={Check} size={16} />
+        Внутри
+      </span>
+    );
+  }
+  if (isInvited) return <span className={css.invited}>Приглашён</span>;
+  return (
+    <Button size="small" data-qel-wp-invite-user={userId} onClick={() => watchParty.inviteFriendToParty(userId)}>
+      Звать
+    </Button>
+  );
+}

@@ -1,0 +1,99 @@
+import { Pause, Play } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { exitVideoFullscreen } from '../../../core/native/fullscreen';
+import { Button } from '../../../widgets/kit/Button';
+import { Slider } from '../../../widgets/kit/Slider';
+import { useMediaPlayerEngine } from '../../engine/useMediaPlayerEngine';
+import { fmtTime } from '../../ui/fmtTime';
+import { MuteButton } from '../../ui/localControls';
+import { QuietButton } from '../../ui/Quiet';
+import { partyEngine, watchParty } from '../watchParty';
+import css from './FullscreenControls.module.css';
+import { holdSeekBar, seekParty, useOtherEmbedUrl, usePlayback, useShownTime } from './usePlayback';
+
+const UNKNOWN_DURATION_MAX = 100;
+
+export function FullscreenControls() {
+  const { canControl, playing, pauseRequested } = usePlayback();
+  const isMuted = useMediaPlayerEngine(partyEngine, (state) => state.muted);
+  const isOtherEmbed = useOtherEmbedUrl() !== null;
+
+  return (
+    <div className={css.controls} data-qel-wp-fullscreen-controls="true">
+      {!isOtherEmbed && (
+        <div className={css.line}>
+          <Time />
+          <Range disabled={!canControl} />
+        </div>
+      )}
+      <div className={css.keys}>
+        <Button
+          size="small"
+          icon={playing ? Pause : Play}
+          aria-label={playing ? 'Пауза' : 'Воспроизвести'}
+          disabled={!canControl}
+          onClick={watchParty.togglePlayPause}
+        >
+          {playing ? 'Пауза' : 'Пуск'}
+        </Button>
+        <QuietButton disabled={!canControl} onClick={() => watchParty.skip(-10)}>
+          -10с
+        </QuietButton>
+        <QuietButton disabled={!canControl} onClick={() => watchParty.skip(10)}>
+          +10с
+        </QuietButton>
+        {isOtherEmbed && <Time />}
+        <span className={css.gap} />
+        {!canControl && (
+          <QuietButton pressed={pauseRequested} onClick={watchParty.togglePauseRequest}>
+            {pauseRequested ? 'Отменить паузу' : 'Попросить паузу'}
+          </QuietButton>
+        )}
+        <MuteButton engine={partyEngine} label={isMuted ? 'Включить звук' : 'Выключить звук'} />
+        <QuietButton onClick={() => void exitVideoFullscreen()}>Свернуть</QuietButton>
+      </div>
+    </div>
+  );
+}
+
+function Time() {
+  const { position, duration } = useShownTime();
+  return <span className={css.time}>{`${fmtTime(position)} / ${fmtTime(duration)}`}</span>;
+}
+
+/** A drag seeks once, on release: every step on the way would move all the members' players. */
+function Range({ disabled }: { disabled: boolean }) {
+  const { position, duration } = useShownTime();
+  const [isHeld, setHeld] = useState(false);
+  const [dragged, setDragged] = useState<number | null>(null);
+  const max = duration > 0 ? duration : UNKNOWN_DURATION_MAX;
+  const value = Math.min(dragged ?? position, max);
+
+  useEffect(() => {
+    holdSeekBar(isHeld);
+    return () => holdSeekBar(false);
+  }, [isHeld]);
+
+  const release = () => {
+    if (dragged !== null) seekParty(dragged);
+    setDragged(null);
+    setHeld(false);
+  };
+
+  return (
+    <Slider
+      label="Перемотка в полноэкранном режиме"
+      min={0}
+      max={max}
+      step={0.5}
+      value={value}
+      valueText={fmtTime(value)}
+      disabled={disabled || duration <= 0}
+      onChange={isHeld ? setDragged : seekParty}
+      onPointerDown={(event) => setHeld(!event.currentTarget.disabled)}
+      onPointerUp={release}
+      onPointerCancel={release}
+      onPointerLeave={release}
+    />
+  );
+}

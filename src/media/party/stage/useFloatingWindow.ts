@@ -1,0 +1,108 @@
+import { type PointerEvent as PressEvent, useEffect, useEffectEvent, useRef, useState } from 'react';
+import { browserStorage } from '../../../core/native/storage';
+import {
+  clampPipCorner,
+  clampPipWidth,
+  getPipSafeBounds,
+  nextPipWidth,
+  type Point,
+  pipSizeLabel,
+  readInitialPipWidth,
+  resizedPipWidth,
+} from './floatingGeometry';
+
+const PIP_WIDTH_STORAGE_KEY = 'qel_wp_pip_width';
+const AT_REST: Point = { x: 0, y: 0 };
+
+export type FloatingWindow = ReturnType<typeof useFloatingWindow>;
+
+function measureBounds() {
+  const inset = Number.parseFloat(getComputedStyle(document.documentElement).getPropertyValue('--safe-area-inset-top'));
+  return getPipSafeBounds(innerWidth, innerHeight, Math.max(0, inset || 0));
+}
+
+/** The offset after a move of the window, which now has this rectangle and this offset. */
+function offsetAfter(moved: Point, rect: DOMRect, offset: Point): Point {
+  const corner = clampPipCorner({ x: rect.x + moved.x, y: rect.y + moved.y }, rect, measureBounds());
+  return { x: Math.round(offset.x + corner.x - rect.x), y: Math.round(offset.y + corner.y - rect.y) };
+}
+
+function storeWidth(width: number): void {
+  try {
+    browserStorage.setItem(PIP_WIDTH_STORAGE_KEY, String(width));
+  } catch {
+    // The window begins at its default width next time.
+  }
+}
+
+/** Size and place of the floating player. The width is remembered; the place ends with the floating. */
+export function useFloatingWindow(isFloating: boolean) {
+  const ref = useRef<HTMLDivElement>(null);
+  const [viewport, setViewport] = useState(innerWidth);
+  const [pipWidth, setPipWidth] = useState(() =>
+    readInitialPipWidth(browserStorage.getItem(PIP_WIDTH_STORAGE_KEY), innerWidth),
+  );
+  const [offset, setOffset] = useState(AT_REST);
+  const [gesture, setGesture] = useState<{ pointerId: number; start: Point; follow(moved: Point): void } | null>(null);
+  const width = clampPipWidth(pipWidth, viewport);
+
+  const keepOnScreen = useEffectEvent(() => {
+    setViewport(innerWidth);
+    const rect = ref.current?.getBoundingClientRect();
+    if (!rect?.width) return;
+    const kept = offsetAfter(AT_REST, rect, offset);
+    if (Math.abs(kept.x - offset.x) > 1 || Math.abs(kept.y - offset.y) > 1) setOffset(kept);
+  });
+
+  useEffect(() => {
+    if (!isFloating || !ref.current) return undefined;
+    const check = () => keepOnScreen();
+    // It also reports every step of the width's transition.
+    const observer = new ResizeObserver(check);
+    observer.observe(ref.current);
+    window.addEventListener('resize', check);
+    return () => {
+      observer.disconnect();
+      window.removeEventListener('resize', check);
+      setOffset(AT_REST);
+      setGesture(null);
+    };
+  }, [isFloating]);
+
+  useEffect(() => {
+    if (isFloating) storeWidth(width);
+  }, [isFloating, width]);
+
+  useEffect(() => {
+    if (!gesture) return undefined;
+    const { pointerId, start, follow } = gesture;
+    const listening = new AbortController();
+    const listen = (type: 'pointermove' | 'pointerup' | 'pointercancel', handle: (event: PointerEvent) => void) =>
+      window.addEventListener(type, (event) => event.pointerId === pointerId && handle(event), listening);
+    listen('pointermove', ({ clientX, clientY }) => follow({ x: clientX - start.x, y: clientY - start.y }));
+    listen('pointerup', () => setGesture(null));
+    listen('pointercancel', () => setGesture(null));
+    return () => listening.abort();
+  }, [gesture]);
+
+  function begin(event: PressEvent, follow: (moved: Point) => void): void {
+    if (event.button !== 0 || (event.target as Element).closest('button')) return;
+    event.preventDefault();
+    setGesture({ pointerId: event.pointerId, start: { x: event.clientX, y: event.clientY }, follow });
+  }
+
+  return {
+    ref,
+    style: { width, translate: `${offset.x}px ${offset.y}px` },
+    isDragging: gesture !== null,
+    sizeLabel: pipSizeLabel(width, viewport),
+    cyclePipSize: () => setPipWidth(nextPipWidth(width, viewport)),
+    dragFloatingPlayer(event: PressEvent) {
+      const rect = ref.current?.getBoundingClientRect();
+      if (rect) begin(event, (moved) => setOffset(offsetAfter(moved, rect, offset)));
+    },
+    resizeFloatingPlayer(event: PressEvent) {
+      begin(event, (moved) => setPipWidth(resizedPipWidth(width, moved, measureBounds())));
+    },
+  };
+}

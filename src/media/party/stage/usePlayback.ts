@@ -1,0 +1,35 @@
+import { useMediaPlayerEngine } from '../../engine/useMediaPlayerEngine';
+import { youTubeVideoOf } from '../partyTracks';
+import { selectCanControl, selectOwnMember } from '../state';
+import { useParty } from '../useParty';
+import { partyEngine, watchParty } from '../watchParty';
+
+/** What the keys show. The party's record decides, not this device's player. */
+export function usePlayback() {
+  return {
+    canControl: useParty(selectCanControl),
+    playing: useParty(({ party }) => party?.playback.playing ?? false),
+    pauseRequested: useParty((state) => selectOwnMember(state)?.pauseRequested ?? false),
+  };
+}
+
+/** Changes several times a second: only for the smallest components. */
+export function useShownTime(): { position: number; duration: number } {
+  const youTubeTime = useParty((state) => (state.youTubeVideoId ? state.youTubeTime : null));
+  const youTubeDuration = useParty((state) => state.youTubeDuration);
+  const currentTime = useMediaPlayerEngine(partyEngine, (state) => state.currentTime);
+  const duration = useMediaPlayerEngine(partyEngine, (state) => state.duration);
+  return { position: youTubeTime ?? currentTime, duration: youTubeDuration || duration };
+}
+
+/** The frame of a service other than YouTube. Only its own controls drive it. */
+export function useOtherEmbedUrl(): string | null {
+  return useMediaPlayerEngine(
+    partyEngine,
+    ({ currentTrack: track }) => (!youTubeVideoOf(track) && track?.embedUrl) || null,
+  );
+}
+
+export const seekParty = (currentTime: number) => watchParty.sendPlaybackAction({ action: 'seek', currentTime });
+
+export const holdSeekBar = (seekBarHeld: boolean) => watchParty.setView({ seekBarHeld });

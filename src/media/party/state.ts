@@ -1,0 +1,149 @@
+import type { VoiceParticipant } from '../../../protocol/calls';
+import {
+  type ControlMode,
+  canControl,
+  type WatchParty,
+  type WatchPartyChatMessage,
+  type WatchPartyMember,
+} from '../../../protocol/media/party';
+
+/** The one status line. It never times out. */
+export interface PartyNotice {
+  kind: 'ok' | 'err';
+  text: string;
+}
+
+export interface PartyUploadProgress {
+  fileName: string;
+  /** 0 to 100. */
+  pct: number;
+}
+
+export interface PartyYouTubeError {
+  code: number;
+  videoId: string;
+  message: string;
+}
+
+export interface PartyVoiceState {
+  joined: boolean;
+  /** Also while a lost connection is on its way back: nobody hears this device then. */
+  connecting: boolean;
+  muted: boolean;
+  deafened: boolean;
+  noiseSuppression: boolean;
+  /** Percent by user id; 100 when absent. */
+  peerVolumes: Record<string, number>;
+  error: string | null;
+  /** Only while this device is in the channel. Screens take `selectVoiceList`. */
+  liveParticipants: VoiceParticipant[];
+}
+
+/** What screens write with `setView`. It lives here so that it survives a change of layout. */
+export interface PartyView {
+  isCompactLayout: boolean;
+  compactTab: 'player' | 'voice' | 'chat';
+  newPartyName: string;
+  newPartyMode: ControlMode;
+  chatText: string;
+  linkText: string;
+  confirmation: 'close' | 'clear' | null;
+  floatingCollapsed: boolean;
+  /** The drift correction waits while it is set. */
+  seekBarHeld: boolean;
+}
+
+export interface PartyState extends PartyView {
+  userId: string;
+  /** Without its chat. */
+  party: WatchParty | null;
+  chat: WatchPartyChatMessage[];
+  hasNewChat: boolean;
+  notice: PartyNotice | null;
+  /** The server's clock minus the local one, in milliseconds. */
+  serverClockOffset: number;
+  creating: boolean;
+  /** A link waits for its acknowledgement, or files are being uploaded. */
+  adding: boolean;
+  upload: PartyUploadProgress | null;
+  autoplayBlocked: boolean;
+  /** The video that YouTube's player shows; null for any other track. */
+  youTubeVideoId: string | null;
+  youTubeTime: number;
+  /** 0 until known. */
+  youTubeDuration: number;
+  youTubeError: PartyYouTubeError | null;
+  youTubeServerLoading: boolean;
+  voice: PartyVoiceState;
+}
+
+/** What ends with the open party. */
+export const NO_PARTY = {
+  party: null,
+  chat: [],
+  hasNewChat: false,
+  adding: false,
+  upload: null,
+  autoplayBlocked: false,
+  compactTab: 'player',
+  chatText: '',
+  linkText: '',
+  confirmation: null,
+  floatingCollapsed: false,
+  seekBarHeld: false,
+} satisfies Partial<PartyState>;
+
+export const NO_YOUTUBE = {
+  youTubeVideoId: null,
+  youTubeTime: 0,
+  youTubeDuration: 0,
+  youTubeError: null,
+  youTubeServerLoading: false,
+} satisfies Partial<PartyState>;
+
+export const INITIAL_PARTY_STATE: PartyState = {
+  ...NO_PARTY,
+  ...NO_YOUTUBE,
+  userId: '',
+  notice: null,
+  serverClockOffset: 0,
+  creating: false,
+  isCompactLayout: false,
+  newPartyName: '',
+  newPartyMode: 'all',
+  voice: {
+    joined: false,
+    connecting: false,
+    muted: false,
+    deafened: false,
+    noiseSuppression: true,
+    peerVolumes: {},
+    error: null,
+    liveParticipants: [],
+  },
+};
+
+export const selectIsHost = ({ party, userId }: PartyState): boolean => party !== null && party.hostUserId === userId;
+
+export const selectCanControl = ({ party, userId }: PartyState): boolean => party !== null && canControl(party, userId);
+
+export const selectOwnMember = ({ party, userId }: PartyState): WatchPartyMember | undefined =>
+  party?.members.find((member) => member.userId === userId);
+
+export const selectPauseRequestCount = ({ party }: PartyState): number =>
+  party?.members.filter(({ pauseRequested }) => pauseRequested).length ?? 0;
+
+export const selectVoiceList = ({ party, voice }: PartyState): VoiceParticipant[] =>
+  party && voice.liveParticipants.length === 0 ? party.voiceParticipants : voice.liveParticipants;
+
+/** What the list of members shows of somebody's voice. */
+export function voiceOfMember(member: WatchPartyMember, voiceList: VoiceParticipant[]) {
+  const entry = voiceList.find(({ userId }) => userId === member.userId);
+  return {
+    inVoice: entry !== undefined || member.inVoice,
+    // The member's own flags are only as new as the last party state.
+    speaking: entry?.speaking ?? member.voiceSpeaking,
+    muted: entry?.muted ?? member.voiceMuted,
+    deafened: entry?.deafened ?? member.voiceDeafened,
+  };
+}

@@ -1,0 +1,21 @@
+import { voice } from '../../calls/session/voice';
+import { nativeSetWatchPartyActive } from '../../core/native/shellWindow';
+import { browserSession } from '../../core/session/browserSession';
+import { sendXhrOnce } from '../../core/transfer/send';
+import { MediaPlayerEngine } from '../engine/MediaPlayerEngine';
+import { browserMediaAccess } from '../links/browserMediaAccess';
+import { createYouTubeDriver } from '../youtube/createYouTubeDriver';
+import { createPartyClient } from './createPartyClient';
+
+/** For the picture and for what only this device hears or sees. Shared playback goes through `watchParty`. */
+export const partyEngine = new MediaPlayerEngine(browserMediaAccess);
+
+/** The page's one party. It outlives screens and layouts, and is emptied with the session. */
+export const watchParty = createPartyClient(browserSession, {
+  engine: partyEngine,
+  access: browserMediaAccess,
+  voice,
+  createYouTubeDriver,
+  send: sendXhrOnce,
+  reportToShell: nativeSetWatchPartyActive,
+});

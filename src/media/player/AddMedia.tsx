@@ -1,0 +1,77 @@
+import { FolderOpen, Link } from 'lucide-react';
+import { type ChangeEvent, type FormEvent, useRef, useState } from 'react';
+import { Button } from '../../widgets/kit/Button';
+import { classes } from '../../widgets/kit/classes';
+import { Icon } from '../../widgets/kit/Icon';
+import { Spinner } from '../../widgets/kit/Spinner';
+import { TextField } from '../../widgets/kit/TextField';
+import type { MediaPlayerEngine } from '../engine/MediaPlayerEngine';
+import { useMediaPlayerEngine } from '../engine/useMediaPlayerEngine';
+import { QuietButton } from '../ui/Quiet';
+import css from './AddMedia.module.css';
+
+/** The three ways into the queue: a link, files, the demos. */
+export function AddMedia({ engine, compact }: { engine: MediaPlayerEngine; compact: boolean }) {
+  const isEmpty = useMediaPlayerEngine(engine, (state) => state.queue.length === 0);
+  const [link, setLink] = useState('');
+  const [isRecording, setIsRecording] = useState(false);
+  const picker = useRef<HTMLInputElement>(null);
+
+  const addLink = (event: FormEvent) => {
+    event.preventDefault();
+    if (!link.trim()) return;
+    engine.addUrl(link.trim());
+    setLink('');
+  };
+  const addFiles = ({ target }: ChangeEvent<HTMLInputElement>) => {
+    engine.addFiles(target.files ?? []);
+    target.value = ''; // or the same file couldn't be chosen again
+  };
+  const addDemoVideo = async () => {
+    if (isRecording) return;
+    setIsRecording(true);
+    await engine.loadDemoVideo();
+    setIsRecording(false);
+  };
+
+  return (
+    <>
+      <form className={classes(css.form, !compact && css.wide)} onSubmit={addLink}>
+        <TextField
+          value={link}
+          onChange={setLink}
+          inputMode="url"
+          enterKeyHint="go"
+          placeholder="Вставьте ссылку..."
+          aria-label="Ссылка на аудио или видео"
+          data-qel-dev-player-url-input="true"
+          prefix={<Icon of={Link} size={20} />}
+          suffix={
+            <Button
+              type="submit"
+              size="small"
+              look={link.trim() ? 'primary' : 'plain'}
+              data-qel-dev-player-url-submit="true"
+            >
+              Открыть
+            </Button>
+          }
+        />
+        <Button icon={FolderOpen} look={isEmpty ? 'primary' : 'raised'} onClick={() => picker.current?.click()}>
+          Открыть файлы
+        </Button>
+        <input ref={picker} type="file" accept="audio/*,video/*" multiple hidden onChange={addFiles} />
+      </form>
+      <p className={css.demos}>
+        Тест:
+        <QuietButton data-qel-dev-player-load-demo="true" onClick={() => engine.loadDemoTracks()}>
+          Демо-треки
+        </QuietButton>
+        <QuietButton data-qel-dev-player-load-demo-video="true" aria-busy={isRecording} onClick={addDemoVideo}>
+          {isRecording && <Spinner size={16} tone="text" />}
+          Демо-видео
+        </QuietButton>
+      </p>
+    </>
+  );
+}

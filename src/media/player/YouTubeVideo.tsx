@@ -1,0 +1,83 @@
+import { useEffect, useEffectEvent, useRef } from 'react';
+import { Button } from '../../widgets/kit/Button';
+import type { MediaPlayerEngine } from '../engine/MediaPlayerEngine';
+import type { MediaTrack } from '../engine/state';
+import { useMediaPlayerEngine } from '../engine/useMediaPlayerEngine';
+import { FilmLayer, ON_FILM } from '../ui/Film';
+import { QuietButton } from '../ui/Quiet';
+import { YouTubeOverlay } from '../ui/YouTubeOverlay';
+import { createBridgeDriver } from '../youtube/bridgeDriver';
+import type { YouTubeEvent, YouTubeStatus } from '../youtube/driver';
+import type { ServerStream } from './useServerStream';
+
+interface ServerStreamProps {
+  videoId: string;
+  stream: ServerStream;
+}
+
+interface YouTubeVideoProps extends ServerStreamProps {
+  engine: MediaPlayerEngine;
+  track: MediaTrack;
+}
+
+/** YouTube's player with its own controls. Another quality loads it anew. */
+export function YouTubeVideo({ engine, track, videoId, stream }: YouTubeVideoProps) {
+  const quality = useMediaPlayerEngine(engine, (state) => state.selectedQuality);
+  const host = useRef<HTMLDivElement>(null);
+  const { attempt } = stream;
+
+  const getTitle = useEffectEvent(() => track.title || 'Видео');
+  const onEvent = useEffectEvent((event: YouTubeEvent) => {
+    if (event.event === 'error') stream.handlePlayerError(videoId, event.code);
+    else if (event.event !== 'timeupdate' && event.title) {
+      engine.updateTrackById(track.id, (entry) => withStatus(entry, event));
+    }
+  });
+
+  useEffect(() => {
+    if (!host.current) return undefined;
+    const driver = createBridgeDriver(host.current, { videoId, quality, autoplay: true, title: getTitle(), onEvent });
+    return () => driver.destroy();
+  }, [videoId, quality]);
+
+  return (
+    <>
+      <FilmLayer ref={host} />
+      {attempt && (
+        <YouTubeOverlay videoId={videoId} message={attempt.message} data-qel-player-yt-overlay="true">
+          <Button
+            size="small"
+            look="primary"
+            data-qel-player-yt-retry="true"
+            onClick={() => stream.resolve(videoId, attempt.code)}
+          >
+            Повторить через сервер
+          </Button>
+        </YouTubeOverlay>
+      )}
+    </>
+  );
+}
+
+export function ServerStreamButton({ videoId, stream }: ServerStreamProps) {
+  return (
+    <QuietButton
+      className={ON_FILM}
+      title="Загрузить поток YouTube через сервер (если встроенный плеер заблокирован)"
+      disabled={stream.attempt?.message === null}
+      data-qel-player-yt-server-btn="true"
+      onClick={() => stream.resolve(videoId)}
+    >
+      Через сервер
+    </QuietButton>
+  );
+}
+
+function withStatus(track: MediaTrack, { title, author, duration }: YouTubeStatus): MediaTrack {
+  return {
+    ...track,
+    title: track.title.startsWith('YouTube (') ? title : track.title,
+    artist: author || track.artist,
+    duration: duration > 0 ? duration : (track.duration ?? 0),
+  };
+}

@@ -1,0 +1,44 @@
+import { ChevronDown } from 'lucide-react';
+import type { ComponentProps } from 'react';
+import { classes } from '../../widgets/kit/classes';
+import css from './Quiet.module.css';
+
+interface QuietButtonProps extends ComponentProps<'button'> {
+  danger?: boolean;
+  /** For toggles. */
+  pressed?: boolean;
+}
+
+/** Only words until it is pointed at, and raised while it is on. */
+export function QuietButton({ danger, pressed, className, ...attributes }: QuietButtonProps) {
+  return (
+    <button
+      type="button"
+      aria-pressed={pressed}
+      {...attributes}
+      className={classes(css.quiet, danger && css.danger, className)}
+    />
+  );
+}
+
+interface ChoiceProps extends Omit<ComponentProps<'select'>, 'onChange' | 'children'> {
+  label: string;
+  options: readonly { id: string; label: string }[];
+  onChange: (id: string) => void;
+}
+
+/** A short list to choose from, as wide as its value. */
+export function Choice({ label, options, onChange, className, ...attributes }: ChoiceProps) {
+  return (
+    <span className={classes(css.quiet, css.choice, className)}>
+      <select {...attributes} aria-label={label} title={label} onChange={(event) => onChange(event.target.value)}>
+        {options.map((option) => (
+          <option key={option.id} value={option.id}>
+            {option.label}
+          </option>
+        ))}
+      </select>
+      <ChevronDown size={14} aria-hidden="true" />
+    </span>
+  );
+}

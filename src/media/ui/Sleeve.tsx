@@ -1,0 +1,39 @@
+import { Music } from 'lucide-react';
+import type { ReactNode } from 'react';
+import { classes } from '../../widgets/kit/classes';
+import { Icon } from '../../widgets/kit/Icon';
+import css from './Sleeve.module.css';
+
+interface SleeveProps {
+  title: ReactNode;
+  subtitle: ReactNode;
+  compact?: boolean;
+  className?: string;
+  /** The visualiser. */
+  children?: ReactNode;
+}
+
+/** Music has no picture, so it gets a record in the theme's colours. */
+export function Sleeve({ title, subtitle, compact, className, children }: SleeveProps) {
+  return (
+    <section className={classes(css.sleeve, compact && css.compact, className)}>
+      <span className={css.disc}>
+        <Icon of={Music} size={compact ? 20 : 36} />
+      </span>
+      <h2 dir="auto">{title}</h2>
+      <p dir="auto">{subtitle}</p>
+      <div className={css.sound}>{children}</div>
+    </section>
+  );
+}
+
+/** Nothing to show yet: a dark screen of a film's size. */
+export function EmptyStage({ title, subtitle, compact, className }: Omit<SleeveProps, 'children'>) {
+  return (
+    <section className={classes(css.empty, compact && css.compact, className)}>
+      <Icon of={Music} size={compact ? 24 : 36} />
+      <h2>{title}</h2>
+      <p>{subtitle}</p>
+    </section>
+  );
+}
