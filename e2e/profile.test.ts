@@ -1,5 +1,5 @@
 import type { Locator, Page } from 'playwright';
-import { afterAll, beforeAll, describe, expect, test } from 'vitest';
+import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
 import { buildGif } from '../src/profile/gif/testing/buildGif';
 import * as compact from './testing/compact';
 import { button, sees, seesToast } from './testing/page';
@@ -229,6 +229,24 @@ test('the wide dialog asks before it drops a change, and each answer does what i
   await close(anna);
 });
 
+test('a click on the status in the card does not drop a panorama that is being cut', async () => {
+  const picture = await paintSquares(8, [RED, GREEN, BLUE]);
+  let startCutting = () => {};
+  const clicked = new Promise<void>((resolve) => (startCutting = resolve));
+  await anna.route(/panorama\.worker/, (route) => clicked.then(() => route.continue()), { times: 1 });
+  await openCustomiser(anna, 'Фото');
+  await pick(preset(anna, '3x1'), 'lake.png', picture);
+  await sees(anna, 'Нарезка...');
+  await button(dialog(anna), /^(Дома|Добавить статус)/).click();
+  await statusField(anna).waitFor();
+  startCutting();
+
+  await expectSeamlessPanorama(dialog(anna));
+  await chooseTab(anna, 'Фото');
+  await deletePanorama(anna);
+  await close(anna);
+});
+
 test('the sheet asks before it drops a change, and each answer does what it says', async () => {
   await openCustomiser(vera);
   await statusField(vera).fill('Черновик');
@@ -239,6 +257,53 @@ test('the sheet asks before it drops a change, and each answer does what it says
   await button(vera, 'Сбросить и закрыть').click();
   await dialog(vera).waitFor({ state: 'detached' });
   await sees(vera, 'У причала');
+});
+
+test('a photo goes up without the place where it was taken, and unsaved edits outlast a narrowed window', async () => {
+  const gleb = await town.arrive({ viewport: { width: 1280, height: 800 } }, '/');
+  await register(gleb, 'fotograf');
+  const dataUrl = await gleb.evaluate(() => document.createElement('canvas').toDataURL('image/jpeg'));
+  const jpeg = Buffer.from(dataUrl.split(',')[1] ?? '', 'base64');
+  const exif = Buffer.from('\xff\xe1\0\x13Exif\0\0GPS 60N 31E', 'latin1');
+  const photo = Buffer.concat([jpeg.subarray(0, 2), exif, jpeg.subarray(2)]);
+
+  await gleb.locator('[data-qel-sidebar-profile]').click();
+  await button(gleb, 'Кастомизация профиля').click();
+  await statusField(gleb).fill('Черновик');
+  await gleb.setViewportSize({ width: 700, height: 800 });
+  await pick(button(gleb, 'Аватарка (Фото / GIF)'), 'home.jpg', photo);
+  await button(gleb, 'Применить').click();
+  await dialog(gleb).locator('[data-qel-avatar-position] img').waitFor();
+  expect(await statusField(gleb).inputValue()).toBe('Черновик');
+
+  await chooseTab(gleb, 'Фото');
+  const answer = gleb.waitForResponse(/\/gallery/);
+  await pick(gleb.locator('[data-qel-gallery-upload-btn]'), 'home.jpg', photo);
+  const { user } = await (await answer).json();
+  expect(user.avatarOriginalUrl).not.toBe(user.avatarUrl);
+  for (const path of [user.avatarOriginalUrl, user.profileMedia[0]]) {
+    const stored = await gleb.request.get(path);
+    expect([stored.headers()['content-type'], (await stored.body()).includes('GPS')]).toEqual(['image/jpeg', false]);
+  }
+  await gleb.close();
+});
+
+test('the late answer to an upload does not undo what was saved meanwhile', async () => {
+  const person = await registerSession(town.server, 'pozdno');
+  const { session } = person;
+  const { server } = session.surroundings;
+  const { fetch } = server;
+  vi.spyOn(server, 'fetch').mockImplementationOnce(async (...request) => {
+    const answer = await fetch(...request);
+    await session.updateProfile({ statusText: 'Новый' });
+    return answer;
+  });
+  await session.uploadBanner(new Blob([new Uint8Array(await paintSquares(8, [BLUE]))]));
+  expect(session.store.getState().user).toMatchObject({
+    statusText: 'Новый',
+    bannerUrl: expect.stringMatching(/png$/),
+  });
+  person.close();
 });
 
 test('with 26 pictures no panorama has room, and the server refuses a 28th', async () => {

@@ -6,7 +6,7 @@ import { animation, fill, group, layer, square } from '../src/stickers/element/t
 import * as compact from './testing/compact';
 import { button, sees } from './testing/page';
 import { openTown, register, type Town } from './testing/people';
-import * as wide from './testing/wide';
+import { createPack, openStudio } from './testing/stickers';
 
 const PATIENCE = { timeout: 20_000 };
 
@@ -20,11 +20,6 @@ const answers: Promise<string>[] = [];
 const openTab = (page: Page, tab: string) => page.locator(`[data-qel-studio-tab=${tab}]`).click();
 const tiles = (page: Page) => page.getByRole('list', { name: 'Стикеры пака' }).getByRole('listitem');
 const selectedPack = (page: Page) => page.getByRole('list', { name: 'Стикерпаки' }).locator('[aria-current]');
-
-async function openStudio(page: Page): Promise<void> {
-  await (page === pages.anna ? wide.section(page, 'apps') : compact.tab(page, 'Приложения')).click();
-  await page.locator('[data-qel-apps-hub] [data-qel-app-card=stickers]').click();
-}
 
 /** A still picture, a film and a vector animation, all real and tiny. */
 async function makeMedia(page: Page): Promise<typeof media> {
@@ -93,8 +88,7 @@ describe.each([
   it('stores the good files of a batch, and tells of the broken one', async () => {
     const page = pages[name];
     await openTab(page, 'mine');
-    await page.getByPlaceholder('Название нового пака...').fill(packName);
-    await button(page, 'Создать пак').click();
+    await createPack(page, packName);
     await selectedPack(page).getByText(packName).waitFor();
 
     const picker = page.waitForEvent('filechooser');

@@ -150,6 +150,7 @@ test('a refused invitation says why and keeps its dialog', async () => {
   await vera.session.friendRequest({ targetUsername: 'anna' });
   await section(anna, 'friends').filter({ hasText: 'Друзья1' }).waitFor();
   await acceptFriendship(anna, 'vera');
+  await sidebar(anna).and(anna.locator(':focus')).waitFor();
 
   const invite = button(dialog('Пригласить @vera в беседу'), /Пригласить$/);
   await button(friend('vera'), 'В беседу').click();

@@ -74,6 +74,14 @@ describe('messages from outside', () => {
   });
 
   it.each([
+    [8.64e15, 8.64e15],
+    [8.64e15 + 1, 0],
+    [-1, 0],
+  ])('take the time %d as %d, which a date can hold', (createdAt, taken) => {
+    expect(normalizeMessage({ createdAt }).createdAt).toBe(taken);
+  });
+
+  it.each([
     ['/uploads/x', '/uploads/x'],
     ['https://media.example/a.png', 'https://media.example/a.png'],
     ['javascript:alert(1)', ''],

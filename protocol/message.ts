@@ -1,6 +1,6 @@
 import { normalizePoll } from './poll';
 import type { Message, MessageType, Reaction, ReplyRef } from './records';
-import { readCount, readList, readNumber, readRecord, readText, readTexts } from './untrusted';
+import { readCount, readList, readNumber, readRecord, readText, readTexts, readTime } from './untrusted';
 
 const TYPES = ['text', 'file', 'voice', 'video_note', 'poll', 'system'] satisfies MessageType[];
 const MAX_DURATION_SECONDS = 24 * 3600;
@@ -30,7 +30,7 @@ export function normalizeMessage(input: unknown): Message {
     fileSize: readCount(message.fileSize) ?? 0,
     fileMime: readText(message.fileMime),
     duration: readDuration(message.duration),
-    createdAt: readNumber(message.createdAt) ?? 0,
+    createdAt: readTime(message.createdAt) ?? 0,
     editedAt: readNumber(message.editedAt) ?? null,
     isRead: message.isRead === true,
     readAt: readNumber(message.readAt) ?? null,

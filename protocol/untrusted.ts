@@ -32,6 +32,12 @@ export function readNumber(input: unknown): number | undefined {
   return typeof input === 'number' && input >= 0 && input <= Number.MAX_SAFE_INTEGER ? input : undefined;
 }
 
+/** A moment that `Date` can hold. */
+export function readTime(input: unknown): number | undefined {
+  const time = readNumber(input);
+  return time === undefined || Number.isNaN(new Date(time).getTime()) ? undefined : time;
+}
+
 export function readCount(input: unknown): number | undefined {
   const number = readNumber(input);
   return number === undefined ? undefined : Math.floor(number);

@@ -176,6 +176,26 @@ describe('the stored list', () => {
   });
 });
 
+test('a replaced sticker leaves only after its copy is stored, also on a server that does not swap them', async () => {
+  const { stickers, answerNext } = await arrive('lev');
+  await stickers.fetchStickerPacks();
+  const pack = await stickers.createStickerPack('Коты');
+  const old = await stickers.uploadStickerToPack(pack.id, gif, true, '🐈');
+  const stored = async () => (await stickers.fetchStickerPackById(pack.id))?.stickers;
+
+  answerNext('{}');
+  await expect(stickers.replaceSticker(old, gif, true)).rejects.toThrow('Не удалось загрузить стикер');
+  expect(await stored()).toEqual([old]);
+
+  const copy = await stickers.replaceSticker(old, gif, true);
+  expect(await stored()).toEqual([{ ...copy, emoji: '🐈' }]);
+  expect(stickers.getCachedStickerPacks()?.[0]?.stickers).toEqual([copy]);
+
+  answerNext(JSON.stringify({ sticker: { ...copy, id: 'appended' } }));
+  await stickers.replaceSticker(copy, gif, true);
+  expect(await stored()).toEqual([]);
+});
+
 test('a failure is a sentence and changes nothing; an answer without its record is one', async () => {
   const { person, stickers, updated, answerNext } = await arrive('zoya');
   await expect(stickers.createStickerPack(' ')).rejects.toThrow('Введите название стикерпака');

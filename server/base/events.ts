@@ -6,6 +6,7 @@ import type { Caller } from './context';
 import type { Database } from './database';
 import { Fields } from './fields';
 import { runGuarded } from './guarded';
+import { hasTooManyValues } from './json';
 import { Refusal } from './refusal';
 import { findCaller } from './sessions';
 
@@ -16,6 +17,10 @@ interface SocketData {
 export type ClientSocket = Socket<EventsFromClient, EventsToClient, DefaultEventsMap, SocketData>;
 type Payload<Event extends keyof EventsToClient> = Parameters<EventsToClient[Event]>;
 type Answer = object | undefined;
+type Connection = ClientSocket['conn'];
+
+/** Far more than any event holds. Packets are parsed before the token is known, and nothing else runs meanwhile. */
+const MAX_PACKET_VALUES = 10_000;
 
 /** The event channel: events go to people, that is to all their devices. */
 export class Events {
@@ -33,6 +38,7 @@ export class Events {
       pingInterval: 5000,
       pingTimeout: 8000,
     });
+    this.#sockets.engine.on('connection', cutOnCostlyPacket);
     this.#sockets.use((socket, next) => {
       try {
         const caller = findCaller(database, socket.handshake.auth.token);
@@ -136,6 +142,15 @@ export class Events {
   close(): Promise<void> {
     return this.#sockets.close();
   }
+}
+
+function cutOnCostlyPacket(connection: Connection): void {
+  connection.on('packet', ({ data }: { data?: unknown }) => {
+    if (typeof data !== 'string' || !hasTooManyValues(data, MAX_PACKET_VALUES)) return;
+    // The parser listens there, and would still get this packet.
+    connection.removeAllListeners('data');
+    connection.close(true);
+  });
 }
 
 function answerOf(event: string, work: () => Answer): object {

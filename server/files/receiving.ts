@@ -16,7 +16,7 @@ export interface ReceivedFile {
   size: number;
 }
 
-/** Fields are held in memory. No form of a client has more than three parts. */
+/** Fields are held in memory. No form of a client has more than four parts. */
 const FORM_LIMITS = { files: 4, fields: 8, parts: 12, fieldSize: 1024, headerPairs: 16 };
 
 /**

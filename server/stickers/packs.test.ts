@@ -96,6 +96,25 @@ it('keeps the limits, also when requests overlap', async () => {
   expect((await anna.call('POST', PACKS, { name: 'Лишний' })).status).toBe(400);
 }, 30_000);
 
+it('lets an edited copy into a full pack, in place of a sticker of that pack alone', async () => {
+  const foreign = (await upload(boris, await emptyPack(boris, 'Псы'))).body.sticker;
+  const id = await emptyPack(anna, 'Коты');
+  const old = (await upload(anna, id)).body.sticker;
+  await Promise.all(Array.from({ length: 119 }, () => upload(anna, id)));
+  const replace = (replaces: string, bytes: Uint8Array | string = STICKER_FILES.webp) =>
+    anna.call('POST', `${PACKS}/${id}/stickers`, fileForm('sticker', bytes, { replaces }));
+  const stored = async () => (await anna.get(`${PACKS}/${id}`)).pack.stickers;
+
+  expect((await replace(foreign.id)).status).toBe(400);
+  expect((await replace(old.id, 'no picture')).status).toBe(415);
+  expect(await stored()).toContainEqual(old);
+
+  const { sticker } = (await replace(old.id)).body;
+  expect((await stored()).at(-1)).toEqual(sticker);
+  expect(await stored()).not.toContainEqual(old);
+  expect(server.rows('SELECT * FROM files')).toHaveLength(121);
+}, 30_000);
+
 it('finds public packs that have stickers, newest first, in any letter case', async () => {
   await filledPack(anna, 'Рыжие КОТЫ', true);
   await filledPack(anna, 'Тайные коты');

@@ -8,10 +8,11 @@ import { Fields } from '../base/fields';
 import { badRequest, notFound, Refusal, tooLarge } from '../base/refusal';
 import { addFile, dropPicture, newFileName, uploadFolder } from '../files/files';
 import { discard, receiveForm } from '../files/receiving';
-import { isPackFull, LIMITS, requireOwnPack, requirePack } from './packRecords';
+import { isPackFull, LIMITS, requireOwnPack, requirePack, stickersIn } from './packRecords';
 import { findStickerKind, type StickerKind } from './stickerKinds';
 
 export const MAX_EMOJI_LENGTH = 32;
+const MAX_ID_LENGTH = 64;
 
 type RequestWithId = FastifyRequest<{ Params: { id: string } }>;
 
@@ -19,6 +20,8 @@ interface NewSticker {
   bytes: Buffer;
   kind: StickerKind;
   emoji: string;
+  /** The id of a sticker in the same pack that makes way for this one, so that a full pack can still be edited. */
+  replaces?: string;
 }
 
 /** The stickers inside a pack, and their files. */
@@ -37,18 +40,20 @@ export function stickers(server: Server): void {
     const sticker = database.get<Sticker>('SELECT * FROM stickers WHERE id = ?', params.id);
     if (!sticker) throw notFound('Стикер не найден');
     requireOwnPack(server, sticker.packId, caller);
-    database.transaction(() => {
-      database.run('DELETE FROM stickers WHERE id = ?', sticker.id);
-      dropPicture(server, sticker.imageUrl);
-    });
+    database.transaction(() => deleteSticker(server, sticker));
     return {};
   });
+}
+
+function deleteSticker(server: Server, { id, imageUrl }: Sticker): void {
+  server.database.run('DELETE FROM stickers WHERE id = ?', id);
+  dropPicture(server, imageUrl);
 }
 
 /** `choosePack` runs in the transaction that stores the sticker, so a pack made there is never left empty. */
 export async function addSticker(server: Server, file: NewSticker, choosePack: () => string): Promise<Sticker> {
   const { database, settings } = server;
-  const { bytes, kind, emoji } = file;
+  const { bytes, kind, emoji, replaces } = file;
   const name = newFileName('stk-', kind.ending);
   const path = join(uploadFolder(settings), name);
   try {
@@ -56,11 +61,13 @@ export async function addSticker(server: Server, file: NewSticker, choosePack: (
     return database.transaction(() => {
       // The pack may have been filled or deleted while the file was written.
       const { id: packId, ownerId } = requirePack(server, choosePack());
-      if (isPackFull(server, packId))
+      const replaced = stickersIn(server, packId).find(({ id }) => id === replaces);
+      if (!replaced && isPackFull(server, packId))
         throw badRequest(`В паке может быть не больше ${LIMITS.maxStickersPerPack} стикеров`);
       const id = randomUUID();
       const imageUrl = addFile(server, { name, ownerId, mime: kind.mime, isOpen: 1 });
       database.run('INSERT INTO stickers VALUES (?, ?, ?, ?, ?)', id, packId, imageUrl, kind.mime, emoji);
+      if (replaced) deleteSticker(server, replaced);
       return { id, packId, imageUrl, mimeType: kind.mime, emoji };
     });
   } catch (error) {
@@ -76,8 +83,10 @@ async function receiveSticker(server: Server, request: FastifyRequest): Promise<
   try {
     const file = received.get('sticker');
     if (!file) throw badRequest('Выберите файл стикера');
-    const emoji = new Fields(Object.fromEntries(texts)).text('emoji', MAX_EMOJI_LENGTH).trim();
-    return { bytes: await readFile(join(uploadFolder(server.settings), file.name)), emoji };
+    const fields = new Fields(Object.fromEntries(texts));
+    const emoji = fields.text('emoji', MAX_EMOJI_LENGTH).trim();
+    const replaces = fields.text('replaces', MAX_ID_LENGTH);
+    return { bytes: await readFile(join(uploadFolder(server.settings), file.name)), emoji, replaces };
   } finally {
     await discard(server, received);
   }

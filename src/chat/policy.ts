@@ -41,6 +41,8 @@ export interface ChatPolicy {
   /** Saving a file that doesn't load by itself also shows it in its message. */
   saveAlsoShows: boolean;
   typingNames: 'count' | 'list';
+  /** Others see the user typing during an edit too. */
+  editCountsAsTyping: boolean;
   /** Where the media lists of a room come from. */
   mediaFrom: 'latest' | 'loaded';
   /** A notice says where a saved file went. */
@@ -119,6 +121,7 @@ export const compactChat: ChatPolicy = {
   detailsSaveVideo: false,
   saveAlsoShows: false,
   typingNames: 'count',
+  editCountsAsTyping: false,
   mediaFrom: 'latest',
   announcesSavedFile: true,
   unnamedPhoto: () => 'photo.png',
@@ -181,6 +184,7 @@ export const wideChat: ChatPolicy = {
   detailsSaveVideo: true,
   saveAlsoShows: true,
   typingNames: 'list',
+  editCountsAsTyping: true,
   mediaFrom: 'loaded',
   announcesSavedFile: false,
   unnamedPhoto: (now) => `qel_photo_${now}.png`,

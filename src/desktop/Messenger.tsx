@@ -1,10 +1,13 @@
 import { useEffect, useState } from 'react';
 import { prepareCalls, voice } from '../calls/session/voice';
+import { usePartyInvitations } from '../media/party/usePartyStatus';
 import { lazyComponent, useLazyComponent } from '../widgets/kit/lazyComponent';
 import { useSession } from '../widgets/session/SessionProvider';
 import { Columns } from './Columns';
 import { Confirmation } from './Confirmation';
+import { FocusRescue } from './FocusRescue';
 import { createFrame, FrameProvider, useFrame, useNavigation } from './frame';
+import { MiniBanners } from './MiniBanners';
 import { useWindowEvents } from './useWindowEvents';
 
 const profileModal = lazyComponent(
@@ -18,13 +21,17 @@ export default function Messenger() {
 
   useEffect(() => frame.follow(), [frame]);
   useEffect(prepareCalls, []);
+  usePartyInvitations();
   useWindowEvents(frame);
 
   return (
     <FrameProvider frame={frame}>
-      <Columns />
+      <MiniBanners>
+        <Columns />
+      </MiniBanners>
       <UserProfile />
       <Confirmation />
+      <FocusRescue />
     </FrameProvider>
   );
 }

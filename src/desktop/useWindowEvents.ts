@@ -1,8 +1,8 @@
 import { useEffect } from 'react';
 import { triggerDesktopFlashFrame } from '../core/native/desktopBridge';
 import { initNotifications } from '../core/native/notifications';
+import { carriesFiles } from '../widgets/kit/useFileDrop';
 import type { Frame } from './frame';
-import { carriesFiles } from './pane/useFileDrop';
 
 /** What reaches the window from outside: clicks on notifications, the focus, and files dropped beside the chat. */
 export function useWindowEvents({ openNotification }: Frame): void {

@@ -1,11 +1,17 @@
 import { useEffect } from 'react';
+import { isInRoomCall } from '../calls/session/callKind';
 import { useVoice } from '../calls/session/useVoice';
 import { prepareCalls } from '../calls/session/voice';
 import { haptic } from '../core/native/haptic';
+import { useSharedStandalonePlayerState } from '../media/engine/sharedPlayerState';
+import { WatchPartyMiniBanner } from '../media/party/stage/WatchPartyMiniBanner';
+import { usePartyInvitations } from '../media/party/usePartyStatus';
+import { PlayerMiniBanner } from '../media/player/PlayerMiniBanner';
 import { useRoom } from '../rooms/useRoom';
 import { lazyComponent, useLazyComponent } from '../widgets/kit/lazyComponent';
 import { GlobalVoiceMiniPlayer } from '../widgets/voice/GlobalVoiceMiniPlayer';
 import { useGlobalVoicePlayer } from '../widgets/voice/globalVoicePlayer';
+import { usePartyInFrame } from './apps/usePartyInFrame';
 import { ActiveCallBanner } from './calls/ActiveCallBanner';
 import VoiceCallScreen from './calls/VoiceCallScreen';
 import { VoiceLobbySheet } from './calls/VoiceLobbySheet';
@@ -24,17 +30,19 @@ export default function Messenger() {
   const openRoomId = useNavigation((state) => state.openRoomId);
   const roomDetailsShown = useNavigation((state) => state.roomDetailsShown);
   const callShown = useNavigation((state) => state.callShown);
-  const isInCall = useVoice(({ roomId }) => roomId !== null);
+  const isInCall = useVoice(isInRoomCall);
+  const party = usePartyInFrame();
   const banner = isInCall && !callShown && <ActiveCallBanner onOpen={() => go({ kind: 'showCall' })} />;
 
   useEffect(prepareCalls, []);
+  usePartyInvitations();
 
   return (
     <div className={css.messenger}>
       {isInCall && callShown && (
         <VoiceCallScreen onMinimize={() => go({ kind: 'hideCall' })} onOpenUser={openUserProfile} />
       )}
-      <TopBanners />
+      <TopBanners showsParty={party.isInBackground} onOpenParty={party.open} />
       {openRoomId ? (
         <>
           <div key={openRoomId} className={css.room}>
@@ -50,7 +58,7 @@ export default function Messenger() {
         <>
           <TabScreen />
           {banner}
-          <TabBar />
+          {!party.fillsScreen && <TabBar />}
         </>
       )}
       {openRoomId && roomDetailsShown && (
@@ -83,13 +91,17 @@ function Lobby() {
 }
 
 /** What goes on while the person looks elsewhere. */
-function TopBanners() {
-  const { openRoomById } = useFrame();
+function TopBanners({ showsParty, onOpenParty }: { showsParty: boolean; onOpenParty: () => void }) {
+  const { go, openRoomById } = useFrame();
   const isPlaying = useGlobalVoicePlayer().track !== null;
-  if (!isPlaying) return null;
+  const isInPlayer = useNavigation((now) => !now.openRoomId && now.activeTab === 'apps' && now.appsView === 'player');
+  const showsPlayer = useSharedStandalonePlayerState().currentTrack !== null && !isInPlayer;
+  if (!isPlaying && !showsParty && !showsPlayer) return null;
   return (
     <div className={css.banners} data-qel-mobile-top-banners="true">
       <GlobalVoiceMiniPlayer compact applyTopSafeArea={false} onJumpToRoom={openRoomById} />
+      {showsParty && <WatchPartyMiniBanner compact onOpen={onOpenParty} />}
+      {showsPlayer && <PlayerMiniBanner compact onOpen={() => go({ kind: 'openMiniApp', app: 'player' })} />}
     </div>
   );
 }

@@ -1,5 +1,6 @@
 import { CodeXml, LayoutGrid, type LucideIcon, MessageCircle, Phone, UserRound, Users } from 'lucide-react';
 import { haptic } from '../core/native/haptic';
+import { usePartyStatus } from '../media/party/usePartyStatus';
 import { type NounForms, pluralForm } from '../widgets/format/plural';
 import { Count } from '../widgets/kit/Count';
 import { Icon } from '../widgets/kit/Icon';
@@ -20,6 +21,7 @@ const TABS: { id: Tab; label: string; icon: LucideIcon }[] = [
 
 const REQUESTS: NounForms = ['новая заявка', 'новые заявки', 'новых заявок'];
 const CALLS: NounForms = ['идущий звонок', 'идущих звонка', 'идущих звонков'];
+const INVITATIONS: NounForms = ['приглашение', 'приглашения', 'приглашений'];
 
 export function TabBar() {
   const { go } = useFrame();
@@ -27,6 +29,7 @@ export function TabBar() {
   const isDev = useSessionState(({ user }) => user?.isDev === true);
   const requests = useSessionState(({ incoming }) => incoming.length);
   const calls = useSessionState(({ rooms }) => rooms.filter((room) => room.voiceParticipants.length > 0).length);
+  const invitations = usePartyStatus(({ invites }) => invites.length);
 
   const open = (tab: Tab) => {
     haptic();
@@ -48,6 +51,7 @@ export function TabBar() {
           {label}
           {id === 'friends' && <TabCount value={requests} noun={REQUESTS} />}
           {id === 'calls' && <TabCount value={calls} noun={CALLS} />}
+          {id === 'apps' && <TabCount value={invitations} noun={INVITATIONS} />}
         </button>
       ))}
     </nav>

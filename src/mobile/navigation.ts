@@ -11,6 +11,8 @@ export interface Navigation {
   appsView: MiniAppId | null;
   /** The chat that a mini-app was opened from. */
   appsReturnRoomId: string | null;
+  /** A party to join as soon as somebody is signed in. */
+  pendingWatchPartyId: string | null;
   devSubTab: DevSubTab;
   openRoomId: string | null;
   roomDetailsShown: boolean;
@@ -25,7 +27,8 @@ export type Step =
   | { kind: 'openTab'; tab: Tab }
   /** An open chat closes, and is where the way back leads. */
   | { kind: 'openMiniApp'; app: MiniAppId }
-  | { kind: 'backFromMiniApp' }
+  | { kind: 'backFromMiniApp' | 'partyHandled' }
+  | { kind: 'openParty'; partyId: string }
   | { kind: 'openDevSubTab'; tab: DevSubTab }
   | { kind: 'openRoom' | 'openLobby'; roomId: string }
   | { kind: 'closeRoom' | 'showDetails' | 'hideDetails' | 'hideUser' | 'showCall' | 'hideCall' | 'closeLobby' }
@@ -39,6 +42,7 @@ export const atStart: Navigation = {
   activeTab: 'chats',
   appsView: null,
   appsReturnRoomId: null,
+  pendingWatchPartyId: null,
   devSubTab: 'telegram',
   openRoomId: null,
   roomDetailsShown: false,
@@ -59,6 +63,10 @@ export function navigate(state: Navigation, step: Step, isListed: (roomId: strin
     }
     case 'backFromMiniApp':
       return backFromMiniApp(state, isListed);
+    case 'openParty':
+      return { ...closeRoom(state), activeTab: 'apps', appsView: 'watch_party', pendingWatchPartyId: step.partyId };
+    case 'partyHandled':
+      return state.pendingWatchPartyId ? { ...state, pendingWatchPartyId: null } : state;
     case 'openDevSubTab':
       return { ...state, devSubTab: step.tab };
     case 'openRoom':

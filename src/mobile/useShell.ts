@@ -6,8 +6,8 @@ import { nativeClearRoomNotifications, nativeEnsurePushService, nativeSetAppStat
 import { useSession, useSessionState } from '../widgets/session/SessionProvider';
 import type { Frame } from './frame';
 
-/** Reports the open chat to the Android shell and opens the chats it asks for, also before sign-in. */
-export function useShell({ openRoomById, navigation }: Frame): void {
+/** Reports the open chat to the Android shell and opens the chats and parties it asks for, also before sign-in. */
+export function useShell({ go, openRoomById, navigation }: Frame): void {
   const { visibility } = useSession().surroundings;
   const openRoomId = useStore(navigation, (state) => state.openRoomId);
   const isSignedIn = useSessionState((state) => state.user !== null);
@@ -22,14 +22,20 @@ export function useShell({ openRoomById, navigation }: Frame): void {
     const onOpenRoom = ({ detail }: Event & { detail?: { roomId?: unknown; joinVoice?: unknown } }) => {
       if (typeof detail?.roomId === 'string' && detail.roomId) openRoomById(detail.roomId, Boolean(detail.joinVoice));
     };
+    const onOpenParty = ({ detail }: Event & { detail?: { watchPartyId?: unknown } }) => {
+      const partyId = typeof detail?.watchPartyId === 'string' && detail.watchPartyId.trim();
+      if (partyId) go({ kind: 'openParty', partyId });
+    };
     void listenForNotificationClicks((roomId) => roomId && openRoomById(roomId));
     page.__qelMobileMounted = true;
     window.addEventListener('qel:open_room', onOpenRoom);
+    window.addEventListener('qel:open_watch_party', onOpenParty);
     return () => {
       delete page.__qelMobileMounted;
       window.removeEventListener('qel:open_room', onOpenRoom);
+      window.removeEventListener('qel:open_watch_party', onOpenParty);
     };
-  }, [openRoomById]);
+  }, [go, openRoomById]);
 
   useEffect(() => {
     const report = () => void nativeSetAppState(visibility.isForeground(), openRoomId);

@@ -9,7 +9,7 @@ import { createAudioPreferences } from '../preferences';
 import type { CallManager } from './call';
 import { compactCalls, wideCalls } from './callPolicy';
 import { outsideOfCall, problemInRoom } from './callState';
-import { VoiceEngine } from './VoiceEngine';
+import { type CallTerms, VoiceEngine } from './VoiceEngine';
 
 const user = { id: 'anna', displayName: 'Анна' };
 const rooms = [{ id: 'kitchen', displayName: 'Кухня: окно' }];
@@ -83,8 +83,8 @@ function createScene(policy = compactCalls) {
     state: call.store.getState,
     tell: (event: string) => handlers.get(event)?.(),
     /** Gives the machinery of the call. */
-    async join(roomId = 'kitchen') {
-      const joining = call.join(roomId);
+    async join(roomId = 'kitchen', terms?: CallTerms) {
+      const joining = call.join(roomId, terms);
       const manager = await until(() => managers.find(({ config }) => config.roomId === roomId));
       manager.config.onJoined?.();
       await joining;
@@ -97,6 +97,30 @@ let scene: ReturnType<typeof createScene>;
 beforeEach(() => {
   vi.spyOn(console, 'warn').mockReturnValue();
   scene = createScene();
+});
+
+describe('a call with terms of its own', () => {
+  it("takes their choices and policy, and leaves nothing of them to a room's call", async () => {
+    const { preferences, toasts, call } = scene;
+    preferences.set({ noiseSuppression: true });
+    const choices = createStore(() => ({ noiseSuppression: false, peerVolumes: { boris: 50 } }));
+    const party = await scene.join('wp:one', { policy: wideCalls, choices });
+    choices.setState({ peerVolumes: { boris: 150 } });
+    party.config.onLocalStateChange?.(listening);
+    call.toggleMute();
+    expect(party.config.noiseSuppression).toBe(false);
+    expect(party.setPeerVolume.mock.calls).toEqual([
+      ['boris', 50],
+      ['boris', 150],
+    ]);
+    expect(toasts).toEqual([]);
+
+    const room = await scene.join('kitchen');
+    choices.setState({ peerVolumes: { boris: 0 } });
+    expect(party.leave).toHaveBeenCalledOnce();
+    expect(room.config.noiseSuppression).toBe(true);
+    expect(room.setPeerVolume).not.toHaveBeenCalled();
+  });
 });
 
 describe('joining', () => {

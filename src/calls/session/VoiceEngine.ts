@@ -30,6 +30,16 @@ export interface CallParts {
   showNotice(text: string, tone: NoticeTone): void;
 }
 
+/** For a call that isn't a room's, such as a party's voice channel. */
+export interface CallTerms {
+  policy: CallPolicy;
+  /** They take the place of the stored ones, also when they change during the call. */
+  choices: Pick<
+    StoreApi<Partial<Pick<AudioPreferences, 'noiseSuppression' | 'peerVolumes'>>>,
+    'getState' | 'subscribe'
+  >;
+}
+
 /** The one call that this device can be in, whichever screen is shown. */
 export class VoiceEngine {
   readonly store: StoreApi<VoiceEngineState>;
@@ -41,13 +51,16 @@ export class VoiceEngine {
   readonly #savedFiles = new WeakSet<Blob>();
   #channel: EventChannel | null = null;
   #call: Call | null = null;
+  /** Of the latest call. They outlast it, since its failure is shown after its end. */
+  #terms: CallTerms | undefined;
+  #stopFollowingTerms: (() => void) | undefined;
   #problemCount = 0;
 
   constructor(session: Session, parts: CallParts) {
     this.#session = session;
     this.#parts = parts;
     this.store = parts.store;
-    parts.preferences.subscribe((now, before) => this.#follow(now, before));
+    parts.preferences.subscribe((now, before) => this.#follow(this.#withTerms(now), this.#withTerms(before)));
     session.registerAbility({
       onChannel: (channel) => this.#openChannel(channel),
       onRoomGone: (roomId) => this.isInCall(roomId) && this.leave(),
@@ -66,11 +79,16 @@ export class VoiceEngine {
   }
 
   /** The last request wins. Never fails: a failure is shown as a problem. */
-  join(roomId: string): Promise<void> {
+  join(roomId: string, terms?: CallTerms): Promise<void> {
     if (this.#call?.roomId === roomId) return this.#call.joining;
     this.leave();
     const call = new Call(roomId, this.#session.surroundings.clock);
     this.#call = call;
+    this.#terms = terms;
+    this.#stopFollowingTerms = terms?.choices.subscribe((now, before) => {
+      const stored = this.#parts.preferences.getState();
+      this.#follow({ ...stored, ...now }, { ...stored, ...before });
+    });
     this.store.setState({ roomId, connecting: true, micError: null, failedRoomId: null });
     call.joining = this.#connect(call).catch((error) => {
       if (this.#call !== call) return;
@@ -166,8 +184,16 @@ export class VoiceEngine {
     return { muted, deafened, isListenOnly, isMutedByDeafening };
   }
 
+  get #policy(): CallPolicy {
+    return this.#terms?.policy ?? this.#parts.getPolicy();
+  }
+
+  #withTerms(stored: AudioPreferences): AudioPreferences {
+    return { ...stored, ...this.#terms?.choices.getState() };
+  }
+
   get #texts() {
-    return this.#parts.getPolicy().texts;
+    return this.#policy.texts;
   }
 
   /** A failure comes in the same change as the end, so that subscribers can tell it from hanging up. */
@@ -177,12 +203,13 @@ export class VoiceEngine {
     // Nobody chose to have no microphone.
     const choices = this.#muting.isListenOnly ? gainMicrophone(this.#muting) : this.#muting;
     this.#call = null;
+    this.#stopFollowingTerms?.();
     call.end();
     this.#parts.shell?.end();
     // A silent next call would be taken for a broken one.
     if (this.#parts.preferences.getState().volume === 0) this.#parts.preferences.set({ volume: 100 });
     this.micLevel.setState(0, true);
-    this.store.setState({ ...outsideOfCall, ...(this.#parts.getPolicy().keepsChoices && choices), ...failure });
+    this.store.setState({ ...outsideOfCall, ...(this.#policy.keepsChoices && choices), ...failure });
   }
 
   async #connect(call: Call): Promise<void> {
@@ -198,7 +225,7 @@ export class VoiceEngine {
     if (this.#call !== call) return;
     if (outputId) preferences.set({ outputId });
 
-    const chosen = preferences.getState();
+    const chosen = this.#withTerms(preferences.getState());
     const { muted, deafened, isMutedByDeafening } = this.#muting;
     const manager = createManager({
       socket: channel,
@@ -253,7 +280,7 @@ export class VoiceEngine {
         this.#parts.preferences.set({ inputId });
       },
       onRecordingFinished: (file) =>
-        void this.#save(file, this.#parts.getPolicy().namesLastRecording ? this.#nameOfRoom(call) : undefined),
+        void this.#save(file, this.#policy.namesLastRecording ? this.#nameOfRoom(call) : undefined),
     };
   }
 
@@ -321,13 +348,13 @@ export class VoiceEngine {
   }
 
   #toastProblem(text: string): void {
-    if (!this.#parts.getPolicy().keepsProblems) this.#parts.showNotice(text, 'error');
+    if (!this.#policy.keepsProblems) this.#parts.showNotice(text, 'error');
   }
 
   /** What happened once is read once; what lasts stands there again afterwards. */
   #showProblem(text: string): void {
     this.store.setState({ micError: text });
-    if (this.#parts.getPolicy().keepsProblems) return;
+    if (this.#policy.keepsProblems) return;
     this.#session.surroundings.clock.after(READING_MS, () => {
       if (this.store.getState().micError === text) this.clearProblem();
     });

@@ -117,7 +117,10 @@ export function createRoomActions({ session }: ChatContext, roomId: string): Roo
 
     inviteFriendToRoom: (user) => changeMembers(session.inviteToRoom(roomId, user)),
     submitRoomRename: (name) => session.renameRoom(roomId, name.trim()),
-    uploadRoomAvatar: (picture) => session.uploadRoomAvatar(roomId, picture),
+    uploadRoomAvatar: async (picture) => {
+      const { withoutCameraMetadata } = await import('../../widgets/photo/withoutMetadata');
+      await session.uploadRoomAvatar(roomId, await withoutCameraMetadata(picture));
+    },
     kickRoomMember: (memberId) => changeMembers(session.kickMember(roomId, memberId)),
     leaveGroupRoom: () => exitRoom(() => session.leaveRoom(roomId)),
     deleteRoomPermanently: () => exitRoom(() => session.deleteRoom(roomId)),

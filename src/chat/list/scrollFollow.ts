@@ -37,6 +37,8 @@ export function rowElementId(messageId: string): string {
 const AT_END: FollowState = { isAway: false, unseen: 0 };
 const LOAD_OLDER_WITHIN_PX = 80;
 const RING_MS = 1600;
+/** No smooth scroll takes longer. The browser doesn't say when the reader has interrupted one. */
+const MAX_GLIDE_MS = 1000;
 const NOT_LOADED = 'Сообщение находится в более ранней истории чата';
 
 export function createFollow(context: ChatContext, list: MessageList, marks: StoreApi<Marks>): Follow {
@@ -53,7 +55,10 @@ export function createFollow(context: ChatContext, list: MessageList, marks: Sto
   let offsetTop = 0;
   /** A row that must not move while older ones appear above it. */
   let anchor: { row: HTMLElement; top: number } | null = null;
+  /** The smooth scroll under way. */
+  let glide: { top: number; endsBy: number } | null = null;
 
+  const glideTarget = () => (glide && performance.now() < glide.endsBy ? glide.top : null);
   const moveTo = (top: number) => {
     if (!scroller) return;
     scroller.scrollTop = top;
@@ -70,6 +75,14 @@ export function createFollow(context: ChatContext, list: MessageList, marks: Sto
     if (Math.abs(distance) > 2 * clientHeight) moveTo(top - Math.sign(distance) * clientHeight);
     const reducesMotion = matchMedia('(prefers-reduced-motion: reduce)').matches;
     scroller.scrollTo({ top, behavior: reducesMotion ? 'instant' : 'smooth' });
+    glide = Math.abs(top - scroller.scrollTop) < 1 ? null : { top, endsBy: performance.now() + MAX_GLIDE_MS };
+  };
+  /** Makes up for a change of the layout. Any move cancels a smooth scroll, so that is started again. */
+  const shiftBy = (distance: number) => {
+    if (!scroller) return;
+    const target = glideTarget();
+    moveTo(scroller.scrollTop + distance);
+    if (target !== null) glideTo(target + distance);
   };
   const setAtEnd = (next: boolean) => {
     if (next === !store.getState().isAway) return;
@@ -80,7 +93,11 @@ export function createFollow(context: ChatContext, list: MessageList, marks: Sto
   const onMessageListScroll = () => {
     if (!scroller) return;
     const before = { scrollTop, ...heights, isAtEnd: !store.getState().isAway };
-    setAtEnd(isAtEnd(scroller, before, getPolicy().nearBottomPx));
+    const target = glideTarget() ?? scroller.scrollTop;
+    const remaining = Math.abs(target - scroller.scrollTop);
+    if (remaining < 1 || remaining > Math.abs(target - scrollTop)) glide = null;
+    // The first steps of a smooth scroll away from the end are still near it.
+    if (!glide) setAtEnd(isAtEnd(scroller, before, getPolicy().nearBottomPx));
     scrollTop = scroller.scrollTop;
     const { phase, hasMore, isLoadingOlder } = list.store.getState();
     if (scrollTop < LOAD_OLDER_WITHIN_PX && phase === 'ready' && hasMore && !isLoadingOlder)
@@ -91,11 +108,11 @@ export function createFollow(context: ChatContext, list: MessageList, marks: Sto
   const onResize = () => {
     // A hidden list has no size and no position to keep.
     if (!scroller?.clientHeight) return;
-    if (anchor?.row.isConnected) moveTo(scroller.scrollTop + anchor.row.getBoundingClientRect().top - anchor.top);
+    if (anchor?.row.isConnected) shiftBy(anchor.row.getBoundingClientRect().top - anchor.top);
     anchor = null;
     const top = offsetInPage(scroller);
     if (!store.getState().isAway) moveTo(scroller.scrollHeight);
-    else if (top !== offsetTop) moveTo(scroller.scrollTop + top - offsetTop);
+    else if (top !== offsetTop) shiftBy(top - offsetTop);
     offsetTop = top;
     heights = { scrollHeight: scroller.scrollHeight, clientHeight: scroller.clientHeight };
   };
@@ -156,6 +173,7 @@ export function createFollow(context: ChatContext, list: MessageList, marks: Sto
     attach: (element) => {
       if (!element) return undefined;
       scroller = element;
+      glide = null;
       store.setState(AT_END);
       moveTo(element.scrollHeight);
       const detachNearness = nearness.attach(element);

@@ -1,6 +1,6 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { openConversation, write } from '../testing/testConversation';
-import { describePosition, splitMatches } from './search';
+import { createSearch, describePosition, splitMatches } from './search';
 
 test.each([
   ['Кот и КОТ', 'кот', ['', 'Кот', ' и ', 'КОТ', '']],
@@ -43,4 +43,16 @@ test('steps through the hits, from the newest on and round', () => {
   expect(position()).toBe('0/0');
   search.close();
   expect([position(), marks.getState().query]).toEqual(['', '']);
+});
+
+test('a step or a new query leads back to the only hit; a new message leaves the reader in place', () => {
+  const { conversation, show } = openConversation();
+  const reveal = vi.fn();
+  const search = createSearch(conversation.list, conversation.marks, reveal);
+  show([write('Дача')]);
+  search.setQuery('Да');
+  search.setQuery('Дач');
+  search.nextSearchMatch(1);
+  show([write('Дача'), write('Море')]);
+  expect(reveal.mock.calls).toEqual([['Дача'], ['Дача'], ['Дача']]);
 });

@@ -28,17 +28,19 @@ const CLOSED: SearchState = { isOpen: false, query: '', hits: [], currentId: nul
 export function createSearch(list: MessageList, marks: StoreApi<Marks>, reveal: (messageId: string) => void): Search {
   const store = createStore<SearchState>(() => CLOSED);
 
-  const change = (next: SearchState) => {
+  /** `isRequested`: the user asked for the hit, and may have scrolled away from it since it was last shown. */
+  const change = (next: SearchState, isRequested = false) => {
     const { currentId } = store.getState();
     store.setState(next);
     const query = next.query.trim();
     marks.setState(query ? { query, hits: new Set(next.hits), currentHitId: next.currentId } : NO_HITS);
-    if (next.currentId && next.currentId !== currentId) reveal(next.currentId);
+    if (next.currentId && (isRequested || next.currentId !== currentId)) reveal(next.currentId);
   };
   const setQuery = (query: string) => {
     const hits = findHits(list.store.getState().messages, query);
     const before = store.getState();
-    change({ isOpen: true, query, hits, currentId: chooseHit(hits, query === before.query ? before : null) });
+    const isNew = query !== before.query;
+    change({ isOpen: true, query, hits, currentId: chooseHit(hits, isNew ? null : before) }, isNew);
   };
 
   list.store.subscribe(({ messages }, before) => {
@@ -55,7 +57,7 @@ export function createSearch(list: MessageList, marks: StoreApi<Marks>, reveal: 
       const state = store.getState();
       const { hits, currentId } = state;
       const next = (hits.indexOf(currentId ?? '') + step + hits.length) % hits.length;
-      change({ ...state, currentId: hits[next] ?? null });
+      change({ ...state, currentId: hits[next] ?? null }, true);
     },
   };
 }

@@ -137,3 +137,12 @@ test('a far message is brought into the middle and ringed for a moment', async (
   conversation.follow.jumpToMessage('gone', 'pin');
   expect(notices).toEqual(['Сообщение находится в более ранней истории чата']);
 });
+
+test.each([0, 2])('a banner that appears %i frames into a jump does not cancel it', async (frames) => {
+  const { list, follow, topOf } = await openList(history(0, 60));
+  follow.jumpToMessage('45', 'quote');
+  for (let frame = 0; frame < frames; frame += 1) await new Promise(requestAnimationFrame);
+  list.style.top = '40px';
+  list.style.height = '360px';
+  await vi.waitFor(() => expect(Math.abs(topOf('45') - 200)).toBeLessThan(60), 5000);
+});

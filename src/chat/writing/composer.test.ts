@@ -1,6 +1,6 @@
 import { describe, expect, test, vi } from 'vitest';
 import { Failure, Unreachable } from '../../core/failure';
-import { wide } from '../../core/session/policy';
+import { compact, wide } from '../../core/session/policy';
 import type { Session } from '../../core/session/session';
 import { openConversation, write } from '../testing/testConversation';
 
@@ -49,6 +49,17 @@ test('others see somebody typing until he pauses, sends or clears the text', () 
 });
 
 describe('an edit', () => {
+  test.each([
+    { layout: 'wide', policy: wide, times: 1 },
+    { layout: 'compact', policy: compact, times: 0 },
+  ])('in the $layout layout is announced as typing $times times', ({ policy, times }) => {
+    const startTyping = vi.fn();
+    const { composer } = openConversation({ startTyping }, { policy }).conversation;
+    composer.startEdit(write('Привет'));
+    composer.setText('Привет!');
+    expect(startTyping).toHaveBeenCalledTimes(times);
+  });
+
   test('ends unsaved when nothing changed, and keeps the draft', async () => {
     const editMessage = vi.fn<Session['editMessage']>(async () => null);
     const { conversation, notices, settle } = openConversation({ editMessage });

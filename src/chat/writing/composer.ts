@@ -129,7 +129,7 @@ export function createComposer(
     store,
     setText: (text) => {
       writeText(text);
-      if (!edit) typing.changed(text);
+      if (!edit || getPolicy().editCountsAsTyping) typing.changed(text);
     },
     insertEmoji: (emoji) => {
       writeText(store.getState().text + emoji);

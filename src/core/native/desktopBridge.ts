@@ -13,6 +13,8 @@ export interface DesktopBridge {
   showNotification?(notification: DesktopNotification): Promise<{ ok?: boolean } | undefined>;
   onNotificationClicked?(listener: (clicked?: { roomId?: unknown; type?: unknown }) => void): void;
   flashFrame?(isOn: boolean): unknown;
+  /** Returns the unsubscribe. */
+  onWindowMinimized?(listener: () => void): () => void;
 }
 
 export function getDesktopBridge(): DesktopBridge | null {

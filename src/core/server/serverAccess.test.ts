@@ -117,6 +117,7 @@ describe('apiFetch', () => {
   it.each<[string, RequestListener, string, number?]>([
     ['its own reason', (_, r) => r.writeHead(404).end('{"error":"Беседа не найдена"}'), 'Беседа не найдена', 404],
     ['no reason', (_, r) => r.writeHead(500).end('<h1>Oops</h1>'), 'Ошибка сервера (500)', 500],
+    ['a web page instead of an answer', (_, r) => r.end('\n<!doctype html><h1>Wi-Fi</h1>'), noConnection],
     ['nothing', (request) => request.socket.destroy(), noConnection],
     ['half an answer', (request, r) => r.write('{"rooms":[', () => request.socket.destroy()), noConnection],
   ])('fails with a sentence when the server gives %s', async (_, answer, message, status) => {
@@ -188,5 +189,37 @@ describe('changing the server', () => {
     [{ isInShell: false, protocol: 'file:', origin: 'null' }, home],
   ])('starts %j at %s', (page, address) => {
     expect(findHomeServer(page, home)).toBe(address);
+  });
+});
+
+describe('a request that fails after its session has ended', () => {
+  function holdRequest() {
+    let answer = (_: Response | Promise<Response>) => {};
+    const access = createServerAccess({
+      storage: createMemoryStorage({ qel_auth_token: 'anna' }),
+      homeUrl: 'http://server',
+      fetch: () => new Promise((resolve) => (answer = resolve)),
+    });
+    access.onUnauthorized(() => access.setAuthToken(null));
+    return { access, request: access.apiFetch('/api/friends'), answer };
+  }
+  const refuse = (status: number) => async () => Response.json({ error: 'Отказ' }, { status });
+
+  it.each([
+    ['401', 'boris', refuse(401)],
+    ['401', null, refuse(401)],
+    ['500', 'boris', refuse(500)],
+    ['no answer', 'boris', () => Promise.reject(new TypeError('fetch failed'))],
+  ])('counts as cancelled: %s, with %s signed in', async (_, nextToken, respond) => {
+    const { access, request, answer } = holdRequest();
+    access.setAuthToken(nextToken);
+    answer(respond());
+    await expect(request).rejects.toMatchObject({ name: 'AbortError' });
+  });
+
+  it('still says why when its own refusal ended the session', async () => {
+    const { request, answer } = holdRequest();
+    answer(refuse(401)());
+    await expect(request).rejects.toMatchObject({ message: 'Отказ', status: 401 });
   });
 });

@@ -17,7 +17,9 @@ export interface ServerAccess {
   normalizeUrlInput(target: unknown): { path: string; isRelativeApi: boolean };
   /** Sends "/api/" and "/uploads/" paths to the server, with the token; everything else as it is. */
   fetch: typeof fetch;
-  /** A JSON request: throws a `ServerRefusal` with the server's own text, or `Unreachable` without an answer. */
+  /** A failure after the session has ended counts as cancelling: the next person must not see it. */
+  withinSession<Result>(request: () => Promise<Result>): Promise<Result>;
+  /** A JSON request `withinSession`: throws a `ServerRefusal` with the server's own text, or `Unreachable`. */
   apiFetch<Reply = Record<string, unknown>>(
     path: string,
     body?: object,
@@ -47,6 +49,8 @@ const pathsWithoutToken = ['/api/auth/login', '/api/auth/register', '/api/health
 export function createServerAccess(options: ServerAccessOptions): ServerAccess {
   const { storage, fetch: platformFetch, events = new EventTarget() } = options;
   const homeUrl = trimAddress(options.homeUrl);
+  /** The token whose session the server has ended. */
+  let expiredToken = '';
 
   function read(name: string): string {
     try {
@@ -123,7 +127,19 @@ export function createServerAccess(options: ServerAccessOptions): ServerAccess {
     return response;
   };
 
-  async function apiFetch<Reply>(
+  async function withinSession<Result>(request: () => Promise<Result>): Promise<Result> {
+    const token = getAuthToken();
+    try {
+      return await request();
+    } catch (error) {
+      const current = getAuthToken();
+      // The refusal that has just signed the person out tells them why.
+      const explainsSignOut = !current && token === expiredToken;
+      throw token && token !== current && !explainsSignOut ? createAbortError() : error;
+    }
+  }
+
+  async function requestJson<Reply>(
     path: string,
     body?: object,
     method = body ? 'POST' : 'GET',
@@ -134,7 +150,9 @@ export function createServerAccess(options: ServerAccessOptions): ServerAccess {
       request.headers = { 'Content-Type': 'application/json' };
       request.body = JSON.stringify(body);
     }
-    const { response, record } = await fetchRecord(authorisingFetch, resolveUrl(path), request);
+    const { response, record, isWebPage } = await fetchRecord(authorisingFetch, resolveUrl(path), request);
+    // A Wi-Fi login or a proxy answers any request with its page and 200: the server has done nothing.
+    if (response.ok && isWebPage) throw new Unreachable();
     if (response.ok) return (record ?? {}) as Reply;
     const reason = readText(record?.error);
     throw new ServerRefusal(reason || `Ошибка сервера (${response.status})`, response.status, Boolean(reason));
@@ -148,7 +166,9 @@ export function createServerAccess(options: ServerAccessOptions): ServerAccess {
     // A late answer to a request of the last session says nothing about this one.
     const onRefusal = (event: Event) => {
       const refused = (event as CustomEvent<unknown>).detail;
-      if (refused && refused === getAuthToken()) listener();
+      if (!refused || refused !== getAuthToken()) return;
+      expiredToken = getAuthToken();
+      listener();
     };
     events.addEventListener('qel:unauthorized', onRefusal);
     return () => events.removeEventListener('qel:unauthorized', onRefusal);
@@ -163,7 +183,8 @@ export function createServerAccess(options: ServerAccessOptions): ServerAccess {
     setAuthToken,
     normalizeUrlInput,
     fetch: authorisingFetch,
-    apiFetch,
+    withinSession,
+    apiFetch: (path, body, method, signal) => withinSession(() => requestJson(path, body, method, signal)),
     onUnauthorized,
     reportUnauthorized,
   };
@@ -207,13 +228,14 @@ async function fetchRecord(
   send: typeof fetch,
   address: string,
   request: RequestInit,
-): Promise<{ response: Response; record: UntrustedRecord | null }> {
+): Promise<{ response: Response; record: UntrustedRecord | null; isWebPage: boolean }> {
   const limit = new AbortController();
   const timer = setTimeout(() => limit.abort(), TIME_LIMIT_MS);
   request.signal?.addEventListener('abort', () => limit.abort(), { once: true });
   try {
     const response = await send(address, { ...request, signal: limit.signal });
-    return { response, record: readRecord(await response.text()) };
+    const text = await response.text();
+    return { response, record: readRecord(text), isWebPage: text.trimStart().startsWith('<') };
   } catch {
     if (request.signal?.aborted) throw createAbortError();
     // The platform's own message differs by browser and is not meant for people.

@@ -80,6 +80,12 @@ it('whoever falls silent in the middle of a word stops typing after six seconds'
   expect(state().typing).toEqual({});
 });
 
+it('a page shows its messages, whatever else stands among them', async () => {
+  place.answers.set(MESSAGES, () => ({ messages: [null, makeMessage('m1'), 5, {}, makeMessage('m2')] }));
+  session.setOpenRoom('group');
+  await vi.waitFor(() => expect(texts()).toEqual(['Текст m1', 'Текст m2']));
+});
+
 describe('a refused connection', () => {
   it.each([
     ['Unauthorized', null],
@@ -172,6 +178,23 @@ describe('records from a server that leaves fields out', () => {
     await restored.start();
     expect(restored.store.getState().user).toMatchObject(complete);
     restored.dispose();
+  });
+
+  it.each([
+    ['profile', () => session.updateProfile({ statusText: 'Дома' })],
+    ['gallery', () => session.uploadGalleryMedia(new Blob())],
+  ])('are not set back by the late answer to a change of the %s', async (part, change) => {
+    const answered = { ...anna, statusText: 'Дома', profileMedia: ['a'] };
+    const later = { ...anna, statusText: 'В пути', profileMedia: ['a', 'b'], bannerUrl: 'new' };
+    place.answers.set(`/api/users/anna/${part}`, async () => {
+      await place.settle();
+      place.receive('user:updated', answered);
+      place.receive('user:updated', later);
+      await place.settle();
+      return { user: answered };
+    });
+    await change();
+    expect(state().user).toEqual(later);
   });
 
   it('keep what is known, and never erase the own keys', async () => {

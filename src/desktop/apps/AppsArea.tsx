@@ -1,4 +1,8 @@
+import { ArrowLeft } from 'lucide-react';
 import { MINI_APP_IDS, MINI_APPS } from '../../apps/miniApps';
+import { usePartyStatus } from '../../media/party/usePartyStatus';
+import { QuietButton } from '../../media/ui/Quiet';
+import { Count } from '../../widgets/kit/Count';
 import { Icon } from '../../widgets/kit/Icon';
 import { OnDemand } from '../../widgets/kit/OnDemand';
 import { useFrame, useNavigation } from '../frame';
@@ -12,6 +16,7 @@ export function AppsArea() {
 
   return (
     <div key={miniApp} className={css.area}>
+      {miniApp === 'player' && <PlayerHeader />}
       {View ? (
         <OnDemand>
           <View onBackToChat={() => go({ kind: 'backFromMiniApp' })} />
@@ -23,8 +28,24 @@ export function AppsArea() {
   );
 }
 
+function PlayerHeader() {
+  const { go } = useFrame();
+  const hasReturnRoom = useNavigation((state) => state.returnRoomId !== null);
+
+  return (
+    <header className={css.header}>
+      <QuietButton data-qel-apps-back="true" onClick={() => go({ kind: 'backFromMiniApp' })}>
+        <Icon of={ArrowLeft} size={16} />
+        {hasReturnRoom ? 'Назад к чатам' : 'Все приложения'}
+      </QuietButton>
+      <h2>{MINI_APPS.player.title}</h2>
+    </header>
+  );
+}
+
 function AppsHub() {
   const { go } = useFrame();
+  const invitations = usePartyStatus(({ invites }) => invites.length);
 
   return (
     <div className={css.hub} data-qel-apps-hub="true">
@@ -42,7 +63,10 @@ function AppsHub() {
             <span className={css.picture}>
               <Icon of={MINI_APPS[app].icon} size={36} />
             </span>
-            <b>{MINI_APPS[app].title}</b>
+            <b>
+              {MINI_APPS[app].title}
+              {app === 'watch_party' && <Count size="small" value={invitations} />}
+            </b>
             <small>{MINI_APPS[app].about.wide}</small>
           </button>
         ))}

@@ -7,6 +7,7 @@ import { useConversation } from '../../chat/ui/useChat';
 import { ChatBackgroundLayer } from '../../settings/chatBackground/ChatBackgroundLayer';
 import { useChatBackground } from '../../settings/chatBackground/useChatBackground';
 import { lazyComponent, useLazyComponent } from '../../widgets/kit/lazyComponent';
+import { useFileDrop } from '../../widgets/kit/useFileDrop';
 import { useSession } from '../../widgets/session/SessionProvider';
 import { CallBanners } from '../call/CallBanners';
 import { SwitchCallPrompt } from '../call/SwitchCallPrompt';
@@ -20,7 +21,6 @@ import { DropOverlay } from './DropOverlay';
 import { RoomHeader } from './RoomHeader';
 import { RoomSearch } from './RoomSearch';
 import css from './RoomView.module.css';
-import { useFileDrop } from './useFileDrop';
 
 const roomInfoDrawer = lazyComponent(async () => (await import('../info/RoomInfoDrawer')).RoomInfoDrawer);
 

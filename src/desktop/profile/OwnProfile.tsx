@@ -1,7 +1,7 @@
 import { Sparkles } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import type { OwnUser } from '../../../protocol/records';
-import type { CustomizerTab } from '../../profile/customiser/customiserProps';
+import type { CustomizerHandle, CustomizerTab } from '../../profile/customiser/customiserProps';
 import { wideEditorPolicy } from '../../profile/editor/policy';
 import { useProfileEditor } from '../../profile/editor/useProfileEditor';
 import { Button } from '../../widgets/kit/Button';
@@ -20,7 +20,7 @@ export function OwnProfile({ user, onClose }: { user: OwnUser; onClose: () => vo
   const online = useSessionState(({ connected }) => connected);
   const bothFit = useMediaQuery('(min-width: 1120px)');
   const [tab, setTab] = useState<CustomizerTab>('status');
-  const [panelKey, setPanelKey] = useState(0);
+  const panel = useRef<CustomizerHandle>(null);
   const [isSaved, showSaved] = useBriefFlag();
   const customizeButton = useFocusAfterEditing(Customizer !== null);
 
@@ -28,22 +28,18 @@ export function OwnProfile({ user, onClose }: { user: OwnUser; onClose: () => vo
     setTab('status');
     editor.openProfileCustomizer();
   };
-  const showStatusTab = () => {
-    // A new panel would drop a panorama that is being cut, so only for a real change of tab.
-    if (tab !== 'status') setPanelKey(panelKey + 1);
-    setTab('status');
-  };
   const save = async () => {
     if (await editor.saveProfileCustomization()) showSaved();
   };
-  const saveAndClose = async () => {
-    if (await editor.saveProfileCustomization()) onClose();
+  const discardAndClose = () => {
+    editor.discardCustomizerDrafts();
+    onClose();
   };
 
   const customizer = Customizer && (
     <Customizer
-      key={panelKey}
       {...editing.customizerProps}
+      handle={panel}
       initialTab={tab}
       onTabChange={setTab}
       onSave={save}
@@ -53,7 +49,7 @@ export function OwnProfile({ user, onClose }: { user: OwnUser; onClose: () => vo
   const editMode = {
     ...editing.cardProps,
     showGallery: bothFit || tab === 'gallery',
-    onQuickEditStatus: showStatusTab,
+    onQuickEditStatus: () => panel.current?.switchTab('status'),
     ...(bothFit ? { beside: customizer } : { children: customizer }),
   };
   const viewMode = {
@@ -91,8 +87,8 @@ export function OwnProfile({ user, onClose }: { user: OwnUser; onClose: () => vo
       {editing.mode === 'confirming' && (
         <UnsavedPrompt
           saving={editing.saving}
-          onSave={saveAndClose}
-          onDiscard={onClose}
+          onSave={() => editor.saveAndClose(onClose)}
+          onDiscard={discardAndClose}
           onCancel={editor.keepEditing}
         />
       )}

@@ -1,4 +1,4 @@
-import { type FocusEvent, type KeyboardEvent, type ReactNode, useRef } from 'react';
+import { type FocusEvent, type KeyboardEvent, type ReactNode, type RefObject, useRef } from 'react';
 
 const ROOM = '[data-qel-room-row]';
 
@@ -6,8 +6,7 @@ const ROOM = '[data-qel-room-row]';
  * The room list by keyboard. Up and down go from room to room. Tab enters at the open room, passes that row's buttons
  * and leaves the list, however long it is: it does both through the two empty elements around the rows.
  */
-export function RoomKeys({ children }: { children: ReactNode }) {
-  const list = useRef<HTMLDivElement>(null);
+export function RoomKeys({ list, children }: { list: RefObject<HTMLDivElement | null>; children: ReactNode }) {
   const before = useRef<HTMLDivElement>(null);
   const after = useRef<HTMLDivElement>(null);
   const findRooms = () => [...(list.current?.querySelectorAll<HTMLElement>(ROOM) ?? [])];

@@ -1,4 +1,5 @@
 import { Hash, type LucideIcon, MessageCircle, Users, Volume2 } from 'lucide-react';
+import { useEffect, useRef } from 'react';
 import type { Room } from '../../../protocol/records';
 import { filterRooms, type RoomFilter } from '../../rooms/findRooms';
 import type { GroupType } from '../../rooms/useCreateRoomForm';
@@ -53,11 +54,12 @@ export function RoomList({ filter, onCreate }: RoomListProps) {
   const meId = useSessionState(({ user }) => user?.id ?? '');
   const openRoomId = useNavigation((state) => state.openRoomId);
   const shown = filterRooms(rooms, filter);
+  const list = useRevealedRow(openRoomId, shown);
   const renderRow = (room: Room) => <RoomRow key={room.id} room={room} meId={meId} isOpen={room.id === openRoomId} />;
 
   if (shown.length > 0) {
     return (
-      <RoomKeys>
+      <RoomKeys list={list}>
         <WindowedRooms rooms={shown} rowHeight={ROOM_ROW_HEIGHT} renderRow={renderRow} />
       </RoomKeys>
     );
@@ -65,6 +67,25 @@ export function RoomList({ filter, onCreate }: RoomListProps) {
   if (phase === 'loading') return <LoadingRows />;
   if (phase === 'ready') return <EmptyList filter={filter} onCreate={onCreate} />;
   return <ErrorLine onRetry={refresh}>Не удалось загрузить чаты</ErrorLine>;
+}
+
+/** Scrolls to a room once, when it is opened. By its index, because a row far from the viewport isn't rendered. */
+function useRevealedRow(roomId: string | null, rooms: readonly Room[]) {
+  const list = useRef<HTMLDivElement>(null);
+  const revealedId = useRef(roomId);
+  const index = rooms.findIndex(({ id }) => id === roomId);
+
+  useEffect(() => {
+    const scroller = list.current?.parentElement;
+    if (roomId === revealedId.current || !scroller || index < 0) return;
+    revealedId.current = roomId;
+    const top = index * ROOM_ROW_HEIGHT;
+    // A partly visible row stays where it is: it may be under the pointer.
+    const isVisible = top + ROOM_ROW_HEIGHT > scroller.scrollTop && top < scroller.scrollTop + scroller.clientHeight;
+    if (!isVisible) scroller.scrollTop = top - (scroller.clientHeight - ROOM_ROW_HEIGHT) / 2;
+  }, [roomId, index]);
+
+  return list;
 }
 
 function EmptyList({ filter, onCreate }: RoomListProps) {

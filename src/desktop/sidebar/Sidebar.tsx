@@ -19,7 +19,7 @@ export function Sidebar() {
   const [friendsFields, setFriendsFields] = useState({ username: '', filter: '' });
 
   return (
-    <aside className={css.sidebar} aria-label="Чаты и друзья">
+    <aside className={css.sidebar} aria-label="Чаты и друзья" tabIndex={-1}>
       <SidebarHeader onCreate={() => createDialog.open(filter === 'voice' ? 'voice' : 'text')} />
       <SearchResults />
       {/* The key makes each list start at its top. */}

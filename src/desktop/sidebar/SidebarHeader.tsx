@@ -1,5 +1,6 @@
 import { Bookmark, Plus } from 'lucide-react';
 import { useStore } from 'zustand';
+import { usePartyStatus } from '../../media/party/usePartyStatus';
 import type { RoomFilter } from '../../rooms/findRooms';
 import { Button } from '../../widgets/kit/Button';
 import { Count } from '../../widgets/kit/Count';
@@ -78,10 +79,11 @@ function SectionTabs() {
   const current = useNavigation((state) => state.section);
   const unread = useSessionState(({ rooms }) => rooms.reduce((sum, room) => sum + room.unreadCount, 0));
   const requests = useSessionState(({ incoming }) => incoming.length);
+  const invitations = usePartyStatus(({ invites }) => invites.length);
   const sections: Segment<Section>[] = [
     { value: 'chats', label: 'Чаты', extra: <Count size="small" value={unread} max={99} /> },
     { value: 'friends', label: 'Друзья', extra: <Count size="small" value={requests} /> },
-    { value: 'apps', label: 'Приложения' },
+    { value: 'apps', label: 'Приложения', extra: <Count size="small" value={invitations} /> },
   ];
 
   return (

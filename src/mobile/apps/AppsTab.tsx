@@ -2,6 +2,7 @@ import { ArrowLeft } from 'lucide-react';
 import { AppRows } from '../../apps/AppRows';
 import { MINI_APPS, type MiniAppId } from '../../apps/miniApps';
 import { haptic } from '../../core/native/haptic';
+import { usePartyStatus } from '../../media/party/usePartyStatus';
 import { IconButton } from '../../widgets/kit/IconButton';
 import { OnDemand } from '../../widgets/kit/OnDemand';
 import { useFrame, useNavigation } from '../frame';
@@ -33,7 +34,14 @@ function MiniAppScreen({ app }: { app: MiniAppId }) {
   const { go } = useFrame();
   const { title, View } = MINI_APPS[app];
   const backFromMiniApp = () => go({ kind: 'backFromMiniApp' });
+  const fillsScreen = usePartyStatus(({ summary }) => app === 'watch_party' && summary !== null);
+  const view = (
+    <OnDemand>
+      <View compact onBackToChat={backFromMiniApp} />
+    </OnDemand>
+  );
 
+  if (fillsScreen) return <main className={css.whole}>{view}</main>;
   return (
     <Screen
       title={
@@ -43,9 +51,7 @@ function MiniAppScreen({ app }: { app: MiniAppId }) {
         </div>
       }
     >
-      <OnDemand>
-        <View compact onBackToChat={backFromMiniApp} />
-      </OnDemand>
+      {view}
     </Screen>
   );
 }

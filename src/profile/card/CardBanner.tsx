@@ -1,5 +1,6 @@
 import { Camera, Image, Trash2 } from 'lucide-react';
 import type { KnownUser } from '../../people/completeUser';
+import { BoundedImage } from '../../widgets/kit/BoundedImage';
 import { classes } from '../../widgets/kit/classes';
 import { getBannerPreset } from '../style/lookups';
 import type { ProfileStyle } from '../style/profileStyle';
@@ -20,7 +21,7 @@ export function CardBanner({ user, style, editable, actions }: CardBannerProps) 
   const { uploadingBanner, uploadingBg, onBannerClick, onPickBanner, onClearBanner, onPickBg, onClearBg } = actions;
   const src = usePictureUrl()(user.bannerUrl);
   const preset = getBannerPreset(style.bannerPresetId);
-  const picture = src && <img src={src} alt="Шапка профиля" className={css.picture} draggable={false} />;
+  const picture = src && <BoundedImage src={src} alt="Шапка профиля" className={css.picture} draggable={false} />;
 
   return (
     <div className={css.banner} style={src ? undefined : preset.style}>

@@ -1,6 +1,7 @@
 import { Sparkles } from 'lucide-react';
-import { LongText } from '../../widgets/format/LongText';
+import { excerpt } from '../../core/excerpt';
 import { Icon } from '../../widgets/kit/Icon';
+import { MAX_STATUS_LENGTH } from '../customiser/statusText';
 import { getStatusColor, getStatusFont } from '../style/lookups';
 import type { ProfileStyle } from '../style/profileStyle';
 import css from './CardStatus.module.css';
@@ -13,9 +14,10 @@ interface CardStatusProps {
 }
 
 export function CardStatus({ text, style, onEdit }: CardStatusProps) {
-  const styled = (shown: string) => (
+  // The server takes longer ones than the customiser lets anybody write.
+  const status = (
     <StatusText
-      text={shown}
+      text={excerpt(text, MAX_STATUS_LENGTH)}
       font={getStatusFont(style.statusFontId)}
       color={getStatusColor(style.statusColorId)}
       data-qel-status="true"
@@ -25,7 +27,7 @@ export function CardStatus({ text, style, onEdit }: CardStatusProps) {
   if (onEdit)
     return text ? (
       <button type="button" className={css.status} onClick={onEdit}>
-        {styled(text)}
+        {status}
       </button>
     ) : (
       <button type="button" className={css.add} onClick={onEdit}>
@@ -34,9 +36,5 @@ export function CardStatus({ text, style, onEdit }: CardStatusProps) {
       </button>
     );
   if (!text) return null;
-  return (
-    <p className={css.status}>
-      <LongText text={text} render={(whole, { start, end }) => styled(whole.slice(start, end))} />
-    </p>
-  );
+  return <p className={css.status}>{status}</p>;
 }

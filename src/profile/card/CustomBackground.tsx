@@ -1,3 +1,5 @@
+import { useState } from 'react';
+import { BoundedImage } from '../../widgets/kit/BoundedImage';
 import { getCustomBgBlurPreset, getCustomBgDimPreset, getCustomBgFitPreset } from '../style/lookups';
 import type { ProfileStyle } from '../style/profileStyle';
 import css from './CustomBackground.module.css';
@@ -6,6 +8,7 @@ import { usePictureUrl } from './usePictureUrl';
 /** The user's own picture behind the whole card, and the layer that dims it. */
 export function CustomBackground({ url, style }: { url: string | undefined; style: ProfileStyle }) {
   const src = usePictureUrl()(url);
+  const [measuredSrc, setMeasuredSrc] = useState('');
   if (!src) return null;
 
   const fit = getCustomBgFitPreset(style.customBgFit);
@@ -19,11 +22,14 @@ export function CustomBackground({ url, style }: { url: string | undefined; styl
       {fit.id === 'repeat' ? (
         <div
           className={css.layer}
-          style={{ ...look, backgroundImage: `url(${JSON.stringify(src)})` }}
+          style={{ ...look, backgroundImage: measuredSrc === src ? `url(${JSON.stringify(src)})` : undefined }}
           data-qel-custom-bg="true"
-        />
+        >
+          {/* A CSS background can't tell its size. */}
+          <BoundedImage src={src} alt="" hidden onLoad={() => setMeasuredSrc(src)} />
+        </div>
       ) : (
-        <img src={src} alt="" className={css.layer} style={look} data-qel-custom-bg="true" />
+        <BoundedImage src={src} alt="" className={css.layer} style={look} data-qel-custom-bg="true" />
       )}
       <div className={css.layer} style={dim.style} data-qel-custom-bg-dim={dim.id} />
     </>

@@ -44,6 +44,11 @@ describe('the card', () => {
     expect(one('article').textContent).toContain(presence);
   });
 
+  it('keeps an overlong status to a few lines', async () => {
+    await show({ user: { statusText: 'Ш'.repeat(900) } });
+    expect(box(one('[data-qel-status]')).height).toBeLessThan(100);
+  });
+
   it('shows empty drafts instead of the stored values', async () => {
     const user = { statusText: 'В пути', profileMedia: [A] };
     await show({ user, previewDisplayName: '', previewStatusText: '', previewMedia: [] });

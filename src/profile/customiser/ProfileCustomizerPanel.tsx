@@ -1,5 +1,5 @@
 import { Frame, Image, LayoutGrid, Palette, RotateCcw, Save, Type } from 'lucide-react';
-import { useState } from 'react';
+import { useImperativeHandle, useState } from 'react';
 import { Button } from '../../widgets/kit/Button';
 import { classes } from '../../widgets/kit/classes';
 import { IconButton } from '../../widgets/kit/IconButton';
@@ -51,6 +51,7 @@ export function ProfileCustomizerPanel(props: ProfileCustomizerPanelProps) {
     board.setDecorationOpen(false);
     props.onTabChange?.(next);
   };
+  useImperativeHandle(props.handle, () => ({ switchTab }));
 
   const reset = () => {
     onChangeStyle(resolveProfileStyle());

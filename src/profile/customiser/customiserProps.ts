@@ -1,3 +1,4 @@
+import type { Ref } from 'react';
 import type { User } from '../../../protocol/records';
 import type { PanoramaApplyMeta } from '../gallery/workflows';
 import type { GalleryGapId, GalleryLayoutId } from '../presets/gallery';
@@ -5,6 +6,10 @@ import type { ProfileStyle } from '../style/profileStyle';
 import type { ProfileMedia } from '../style/slots';
 
 export type CustomizerTab = 'status' | 'bg' | 'frame' | 'banner' | 'gallery';
+
+export interface CustomizerHandle {
+  switchTab(tab: CustomizerTab): void;
+}
 
 /** A whole style, or a function of the latest draft, so that several changes in one event compose. */
 export type StyleChange = ProfileStyle | ((latest: ProfileStyle) => ProfileStyle);
@@ -30,8 +35,9 @@ export interface ProfileCustomizerPanelProps {
   locked?: boolean;
   error?: string | null;
 
-  /** Read once: give the panel a new key to open it at another tab. */
+  /** Read once. Switch later through `handle`: a new panel would drop a panorama that is being cut. */
   initialTab?: CustomizerTab;
+  handle?: Ref<CustomizerHandle>;
   /** The banner list grows with its content instead of scrolling in a box. */
   unboundedScroll?: boolean;
   /** For a sheet of the compact layout: no surface of its own, larger touch targets. */

@@ -46,7 +46,7 @@ export interface EditorContext {
   /** Holds the operation's busy flags and shows its outcome. Resolves to whether it succeeded; never rejects. */
   run(operation: EditorOperation, work: Work): Promise<boolean>;
   /** `run` for whatever changes the slots: each request builds on the answer to the one before. */
-  enqueue(operation: EditorOperation, work: Work): Promise<boolean>;
+  enqueue(operation: EditorOperation, work: Work, cancelWaiting?: AbortSignal): Promise<boolean>;
   /** Keeps the drafts in step with the stored record while a screen shows them. Returns the unsubscribe. */
   follow(): () => void;
 }
@@ -61,6 +61,7 @@ export function createEditorContext(session: Session, owner: OwnUser, policy: Pr
   const running: EditorOperation[] = [];
   let queue: Promise<unknown> = Promise.resolve();
   let isShown = false;
+  let failureCount = 0;
   let stopRebasing: (() => void) | undefined;
 
   const isSignedIn = () => session.store.getState().user?.id === owner.id;
@@ -79,6 +80,7 @@ export function createEditorContext(session: Session, owner: OwnUser, policy: Pr
   };
 
   const showFailure = (operation: EditorOperation, error: unknown) => {
+    failureCount += 1;
     const text = context.describeFailure(error, policy.failureTexts[operation]);
     if (policy.inlineFailures === 'all' || policy.inlineFailures.includes(operation)) store.setState({ error: text });
     if (!isShown || (policy.showsNotices && operation !== 'save')) showNotice(text, 'error');
@@ -99,12 +101,15 @@ export function createEditorContext(session: Session, owner: OwnUser, policy: Pr
       return policy.showsStatusCodes ? failureText(error, text) : text;
     },
     run: async (operation, work) => {
+      const failuresBefore = failureCount;
       running.push(operation);
       updateSubscription();
       store.setState({ error: '', ...readBusyFlags(running) });
       try {
         const success = await work();
-        if (success && policy.showsNotices && isSignedIn()) showNotice(success, 'success');
+        // The notice would replace that of an upload which has just failed.
+        const hidesFailure = failureCount > failuresBefore;
+        if (success && policy.showsNotices && isSignedIn() && !hidesFailure) showNotice(success, 'success');
         return true;
       } catch (error) {
         if (!isAbortError(error) && isSignedIn()) showFailure(operation, error);
@@ -115,10 +120,14 @@ export function createEditorContext(session: Session, owner: OwnUser, policy: Pr
         store.setState(readBusyFlags(running));
       }
     },
-    enqueue: (operation, work) => {
+    enqueue: (operation, work, cancelWaiting) => {
       const previous = queue;
-      const outcome = context.run(operation, () => previous.then(context.requireUser).then(work));
-      queue = outcome;
+      const turn = new Promise((resolve, reject) => {
+        void previous.then(resolve);
+        cancelWaiting?.addEventListener('abort', () => reject(createAbortError()));
+      });
+      const outcome = context.run(operation, () => turn.then(context.requireUser).then(work));
+      queue = previous.then(() => outcome);
       return outcome;
     },
     follow: () => {

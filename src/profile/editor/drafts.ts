@@ -68,6 +68,6 @@ function followUnedited<Fields extends object>(draft: Fields, base: Fields, stor
   return result;
 }
 
-function isEqual(one: unknown, other: unknown): boolean {
+export function isEqual(one: unknown, other: unknown): boolean {
   return JSON.stringify(one) === JSON.stringify(other);
 }

@@ -1,5 +1,6 @@
 import { Failure, ServerRefusal } from '../../core/failure';
 import { detectImageFormatFromBlob } from '../../widgets/photo/imageFormat';
+import { withoutCameraMetadata } from '../../widgets/photo/withoutMetadata';
 import type { PanoramaRecommendations } from '../gallery/appendPlan';
 import { applyGalleryTileDeletionStyle } from '../gallery/blockEdits';
 import { findEmptySlots } from '../gallery/freeSlots';
@@ -11,8 +12,11 @@ import {
 import { ensureCanonicalImageFile, isImageFileLike } from '../pictures/canonicalFile';
 import { PROFILE_GALLERY_MAX } from '../presets/gallery';
 import type { BlockPlacement } from '../style/blocks';
+import { clearTiles, rearrangeTiles } from '../style/moveTiles';
+import { resolveProfileStyle } from '../style/profileStyle';
 import { trimGallerySlots } from '../style/slots';
 import type { EditorContext } from './context';
+import { isEqual } from './drafts';
 
 const GALLERY_IS_FULL = `Максимум ${PROFILE_GALLERY_MAX} фото в профиле`;
 
@@ -31,18 +35,39 @@ export function createGalleryActions(context: EditorContext) {
     }
   }
 
-  const syncSlots = (profileMedia: string[]) =>
-    runStep(() => session.updateProfileStyle({ profileMedia }), 'Не удалось синхронизировать ячейки галереи');
+  /** Stores the draft's arrangement. The stored captions and badges move with their pictures: the draft may be discarded. */
+  function syncSlots(profileMedia: string[]) {
+    const stored = requireUser();
+    const sources = profileMedia.map((url) => (url ? stored.profileMedia.indexOf(url) : -1));
+    const profileStyle = rearrangeTiles(resolveProfileStyle(stored), sources);
+    return runStep(
+      () => session.updateProfileStyle({ profileStyle, profileMedia }),
+      'Не удалось синхронизировать ячейки галереи',
+    );
+  }
+
+  /** A picture that was removed without a save leaves its caption, badge and block behind. The next must not get them. */
+  async function clearEmptySlots() {
+    const stored = requireUser();
+    const storedStyle = resolveProfileStyle(stored);
+    if (!isEqual(clearTiles(storedStyle, findEmptySlots(stored.profileMedia)), storedStyle)) {
+      await syncSlots(trimGallerySlots(stored.profileMedia));
+    }
+    const { style, slots } = getDrafts();
+    patchDrafts({ style: clearTiles(style, findEmptySlots(slots)) });
+  }
 
   async function uploadPicture(picked: File, slot: number | undefined): Promise<string> {
     const { file, isGif } = await ensureCanonicalImageFile(picked, 'media');
     if (isGif && file.size > policy.maxGifMegabytes * 1024 * 1024) {
       throw new Failure(`GIF файл слишком большой (максимум ${policy.maxGifMegabytes} МБ)`);
     }
+    const picture = await withoutCameraMetadata(file);
+    await clearEmptySlots();
     const { profileMedia } = requireUser();
     context.targetSlot = slot;
     try {
-      await session.uploadGalleryMedia(file, slot === undefined || profileMedia[slot] ? undefined : slot);
+      await session.uploadGalleryMedia(picture, slot === undefined || profileMedia[slot] ? undefined : slot);
     } finally {
       context.targetSlot = undefined;
     }
@@ -91,8 +116,12 @@ export function createGalleryActions(context: EditorContext) {
 
     removeGalleryMediaItem: (url: string) =>
       enqueue('removeMedia', async () => {
-        const slot = getDrafts().slots.indexOf(url);
-        await session.removeGalleryMedia(url, true);
+        let slot = getDrafts().slots.indexOf(url);
+        // The tile can still be moved while the request is under way.
+        const stopTracking = store.subscribe(({ drafts }) => {
+          if (drafts.slots.includes(url)) slot = drafts.slots.indexOf(url);
+        });
+        await session.removeGalleryMedia(url, true).finally(stopTracking);
         const { slots, style } = getDrafts();
         patchDrafts({
           slots: slots.map((picture) => (picture === url ? '' : picture)),

@@ -1,3 +1,4 @@
+import { redrawWithoutMetadata, withoutCameraMetadata } from '../../widgets/photo/withoutMetadata';
 import { ensureCanonicalImageFile } from '../pictures/canonicalFile';
 import type { EditorContext } from './context';
 
@@ -19,7 +20,11 @@ export function createPictureActions({ session, run, requireUser }: EditorContex
         });
       }
       return run('uploadAvatar', async () => {
-        await session.uploadAvatar(file, original);
+        // Without an uncropped picture the server shows the cropped one in its place.
+        const uncropped =
+          original && extension === 'png' ? await redrawWithoutMetadata(original).catch(() => undefined) : original;
+        requireUser();
+        await session.uploadAvatar(file, uncropped);
         return isGif ? 'GIF-аватар обновлён' : 'Аватар обновлён';
       });
     },
@@ -33,8 +38,9 @@ export function createPictureActions({ session, run, requireUser }: EditorContex
     uploadCustomProfileBackground: (picked: File) =>
       run('uploadBg', async () => {
         const { file } = await ensureCanonicalImageFile(picked, 'bg');
+        const picture = await withoutCameraMetadata(file);
         requireUser();
-        await session.uploadCustomBg(file);
+        await session.uploadCustomBg(picture);
         return 'Фон профиля обновлён';
       }),
 

@@ -5,7 +5,9 @@ import type { Session } from '../../core/session/session';
 import { anna } from '../../core/session/testing/testRecords';
 import { clearNotice, noticeStore } from '../../widgets/notices/notices';
 import { standInSession } from '../../widgets/testing/standInSession';
+import { moveOrSwapProfileStyleSlots } from '../style/moveTiles';
 import { moveOrSwapGallerySlot, padGallerySlots, trimGallerySlots } from '../style/slots';
+import { blockOf, styleOf } from '../style/testing/samples';
 import { compactEditorPolicy as compact, type ProfileEditorPolicy, wideEditorPolicy as wide } from './policy';
 import { createProfileEditor, type ProfileEditor } from './profileEditor';
 
@@ -67,6 +69,12 @@ function addPanorama(editor: ProfileEditor, startSlot?: number) {
 const chooseFrame = (editor: ProfileEditor, frameId: string) =>
   editor.edit(({ style }) => ({ style: { ...style, frameId } }));
 
+const moveTile = (editor: ProfileEditor, from: number, to: number) =>
+  editor.edit(({ slots, style }) => ({
+    slots: moveOrSwapGallerySlot(slots, from, to),
+    style: moveOrSwapProfileStyleSlots(style, from, to),
+  }));
+
 describe('drafts', () => {
   it('keep what was edited and follow the stored record in the rest', async () => {
     const { editor, state, storeFields, draftSlots } = openEditor(wide, { profileMedia: ['a', 'b'] });
@@ -108,10 +116,10 @@ describe('saving', () => {
   });
 
   it.each([
-    ['wide', wide, ' @anya', 1],
-    ['compact', compact, ' @anya', 2],
-    ['compact', compact, '@anna', 1],
-  ])('%s, username "%s"', async (_, policy, username, requests) => {
+    ['wide', ' @anya', wide, 1],
+    ['compact', ' @anya', compact, 2],
+    ['compact', '@anna', compact, 1],
+  ])('%s, username "%s"', async (_, username, policy, requests) => {
     const { editor, server, state, stored } = openEditor(policy);
     editor.edit(() => ({ username, statusText: ' В пути ' }));
     expect(await editor.saveProfileCustomization()).toBe(true);
@@ -130,6 +138,37 @@ describe('saving', () => {
     editor.requestClose(vi.fn());
     expect(await editor.saveProfileCustomization()).toBe(false);
     expect(state()).toMatchObject({ mode: 'editing', saving: false, error, drafts: { statusText: 'В пути' } });
+  });
+
+  it.each([
+    ['wide', wide, 'Файл слишком большой', undefined],
+    ['compact', compact, '', 'Файл слишком большой'],
+  ])('%s: behind a failed upload it leaves the failure in sight', async (_, policy, inline, asNotice) => {
+    const { editor, server, state, stored } = openEditor(policy);
+    const close = vi.fn();
+    server.uploadGalleryMedia.mockRejectedValue(new Failure('Файл слишком большой'));
+    editor.edit(() => ({ statusText: 'В пути' }));
+    void editor.addGalleryMediaFiles([picture('new')]);
+    await editor.saveAndClose(close);
+    expect([stored().statusText, state().error, notice()]).toEqual(['В пути', inline, asNotice]);
+    expect(close).toHaveBeenCalledTimes(inline ? 0 : 1);
+  });
+
+  it('behind a hanging upload lets the sheet close, and is cancelled with the drafts', async () => {
+    const { editor, server, state, stored, holdUpload } = openEditor(compact);
+    const release = holdUpload();
+    editor.edit(() => ({ statusText: 'В пути' }));
+    void editor.addGalleryMediaFiles([picture('first')]);
+    const saving = editor.saveProfileCustomization();
+    editor.requestClose(vi.fn());
+    expect(state().mode).toBe('confirming');
+    editor.discardCustomizerDrafts();
+    expect([await saving, state().saving]).toEqual([false, false]);
+
+    const next = editor.addGalleryMediaFiles([picture('second')]);
+    release();
+    await next;
+    expect([stored().profileMedia, server.updateProfile.mock.calls]).toEqual([['first', 'second'], []]);
   });
 
   it('waits for an upload, so that the saved slots hold its picture', async () => {
@@ -171,6 +210,32 @@ describe('pictures', () => {
     expect([notice(), draftSlots()]).toEqual([text, slots]);
   });
 
+  it('a move that an upload has stored keeps its caption after cancelling, and nothing else is stored', async () => {
+    const profileStyle = { galleryTileCaptions: ['Утро'] };
+    const { editor, state, draftSlots } = openEditor(wide, { profileMedia: ['a'], profileStyle });
+    moveTile(editor, 0, 2);
+    chooseFrame(editor, 'soft-pink');
+    await editor.addGalleryMediaFiles([picture('new')], 0);
+    editor.discardCustomizerDrafts();
+    const { galleryTileCaptions, frameId } = state().drafts.style;
+    expect([draftSlots(), galleryTileCaptions.slice(0, 3), frameId]).toEqual([
+      ['new', '', 'a'],
+      ['', '', 'Утро'],
+      'none',
+    ]);
+  });
+
+  it('one that is moved while it is being removed leaves the caption of its neighbour alone', async () => {
+    const profileStyle = { galleryTileCaptions: ['Утро', 'Вечер'] };
+    const { editor, server, state, storeFields } = openEditor(wide, { profileMedia: ['a', 'b'], profileStyle });
+    server.removeGalleryMedia.mockImplementationOnce(async () => {
+      moveTile(editor, 0, 1);
+      return storeFields({ profileMedia: ['', 'b'] });
+    });
+    await editor.removeGalleryMediaItem('a');
+    expect(state().drafts.style.galleryTileCaptions.slice(0, 2)).toEqual(['Вечер', '']);
+  });
+
   it('a removed one takes its caption along', async () => {
     const profileStyle = { galleryTileCaptions: ['Утро', 'Вечер'] };
     const { editor, state, draftSlots } = openEditor(wide, { profileMedia: ['a', 'b'], profileStyle });
@@ -179,6 +244,26 @@ describe('pictures', () => {
       ['', 'b'],
       ['', 'Вечер'],
     ]);
+  });
+
+  it.each([
+    ['wide', wide],
+    ['compact', compact],
+  ])('%s: a new one inherits nothing from one that was removed without a save', async (_, policy) => {
+    const profileStyle = { galleryTileCaptions: ['Утро', 'Вечер'], galleryBlocks: [blockOf('a', '2x1', [0, 1])] };
+    const { editor, state, stored } = openEditor(policy, { profileMedia: ['a', 'b'], profileStyle });
+    await editor.removeGalleryMediaItem('a');
+    editor.discardCustomizerDrafts();
+    editor.openProfileCustomizer();
+    editor.edit(({ style }) => ({
+      style: { ...style, galleryTileCaptions: style.galleryTileCaptions.with(1, 'Ночь') },
+    }));
+    await editor.addGalleryMediaFiles([picture('new')]);
+
+    const galleryBlocks = [blockOf('a', '2x1', [1])];
+    expect(stored().profileMedia).toEqual(['new', 'b']);
+    expect(stored().profileStyle).toEqual(styleOf({ galleryTileCaptions: ['', 'Вечер'], galleryBlocks }));
+    expect(state().drafts.style).toEqual(styleOf({ galleryTileCaptions: ['', 'Ночь'], galleryBlocks }));
   });
 
   it.each([

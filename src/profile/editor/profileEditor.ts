@@ -14,6 +14,8 @@ export type ProfileEditor = ReturnType<typeof createProfileEditor>;
 export function createProfileEditor(session: Session, owner: OwnUser, policy: ProfileEditorPolicy) {
   const context = createEditorContext(session, owner, policy);
   const { store, requireUser } = context;
+  /** A save that still waits for the gallery's uploads. It has sent nothing, so discarding the drafts cancels it. */
+  let pendingSave: AbortController | null = null;
 
   const hasUnsavedCustomization = () => {
     const { mode, drafts } = store.getState();
@@ -29,6 +31,7 @@ export function createProfileEditor(session: Session, owner: OwnUser, policy: Pr
   });
 
   async function saveDrafts(): Promise<string> {
+    pendingSave = null;
     const drafts = cleanDrafts(store.getState().drafts);
     const mistake = findMistake(drafts);
     if (mistake) throw new Failure(mistake);
@@ -47,6 +50,16 @@ export function createProfileEditor(session: Session, owner: OwnUser, policy: Pr
     return 'Оформление профиля сохранено';
   }
 
+  /** Waits for the gallery's uploads: its list of slots would lack their pictures. Resolves to whether it saved. */
+  async function saveProfileCustomization(): Promise<boolean> {
+    if (store.getState().saving) return false;
+    pendingSave = new AbortController();
+    const isSaved = await context.enqueue('save', saveDrafts, pendingSave.signal);
+    // The reason stands in the customiser, under the question.
+    if (!isSaved) keepEditing();
+    return isSaved;
+  }
+
   return {
     store,
     policy,
@@ -62,24 +75,25 @@ export function createProfileEditor(session: Session, owner: OwnUser, policy: Pr
       if (!locked && !saving) context.patchDrafts(change(drafts));
     },
 
-    /** Waits for the gallery's uploads: its list of slots would lack their pictures. Resolves to whether it saved. */
-    saveProfileCustomization: async () => {
-      if (store.getState().saving) return false;
-      const isSaved = await context.enqueue('save', saveDrafts);
-      // The reason stands in the customiser, under the question.
-      if (!isSaved) keepEditing();
-      return isSaved;
+    saveProfileCustomization,
+
+    /** Stays open when an upload that the save waited for has failed: its error shows only in the editor. */
+    saveAndClose: async (close: () => void) => {
+      if ((await saveProfileCustomization()) && !store.getState().error) close();
     },
 
     /** Calls `close`, or asks first when something would be lost. */
     requestClose: (close: () => void) => {
-      if (store.getState().saving && !policy.closesWhileSaving) return;
+      if (store.getState().saving && !pendingSave && !policy.closesWhileSaving) return;
       if (hasUnsavedCustomization()) store.setState({ mode: 'confirming' });
       else close();
     },
     keepEditing,
 
     /** Pictures that were uploaded stay, and so does the error. */
-    discardCustomizerDrafts: () => store.setState({ mode: 'viewing', drafts: draftsOf(requireUser()) }),
+    discardCustomizerDrafts: () => {
+      pendingSave?.abort();
+      store.setState({ mode: 'viewing', drafts: draftsOf(requireUser()) });
+    },
   };
 }

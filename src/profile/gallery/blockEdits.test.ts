@@ -1,11 +1,6 @@
 import { expect, test } from 'vitest';
 import { blockOf, styleOf } from '../style/testing/samples';
-import {
-  applyGalleryTileDeletionStyle,
-  removeSlotFromGalleryBlocks,
-  reorderGalleryBlocks,
-  toggleGalleryBlockPlacement,
-} from './blockEdits';
+import { applyGalleryTileDeletionStyle, reorderGalleryBlocks, toggleGalleryBlockPlacement } from './blockEdits';
 
 test.each([
   [true, ['a', 'c'], [0, 1]],
@@ -14,7 +9,6 @@ test.each([
   const style = styleOf({ galleryTileCaptions: ['a', 'b', 'c'], galleryBlocks: [blockOf('a', '3x1', [0, 1, 2])] });
   const galleryBlocks = [blockOf('a', '3x1', slots)];
   expect(applyGalleryTileDeletionStyle(style, 1, compact)).toEqual(styleOf({ galleryTileCaptions, galleryBlocks }));
-  expect(removeSlotFromGalleryBlocks(style.galleryBlocks, 1, compact)).toEqual(galleryBlocks);
   expect(applyGalleryTileDeletionStyle(style, -1, compact)).toEqual(style);
 });
 
@@ -25,5 +19,5 @@ test('whichever block comes first stands below', () => {
   expect(reorderGalleryBlocks([a, b], 0, 2)).toEqual([a, b]);
   expect(toggleGalleryBlockPlacement([a, b], 'a')).toEqual([a, b]);
   expect(toggleGalleryBlockPlacement([a, b], 'b')).toEqual([a, below]);
-  expect(removeSlotFromGalleryBlocks([a, b], 0)).toEqual([below]);
+  expect(applyGalleryTileDeletionStyle(styleOf({ galleryBlocks: [a, b] }), 0, false).galleryBlocks).toEqual([below]);
 });

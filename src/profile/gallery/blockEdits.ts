@@ -19,17 +19,6 @@ export function applyGalleryTileDeletionStyle(style: ProfileStyle, slot: number,
   return compact ? rearrangeTiles(resolved, ALL_SLOTS.toSpliced(slot, 1)) : clearTiles(resolved, [slot]);
 }
 
-export function removeSlotFromGalleryBlocks(
-  blocks: readonly GalleryBlock[],
-  removed: number,
-  renumber = false,
-): GalleryBlock[] {
-  return renumberBlockSlots(blocks, (slot) => {
-    if (slot === removed) return -1;
-    return renumber && slot > removed ? slot - 1 : slot;
-  });
-}
-
 export function reorderGalleryBlocks(blocks: readonly GalleryBlock[], from: number, to: number): GalleryBlock[] {
   const list = normalizeGalleryBlocks(blocks);
   const moved = list[from];

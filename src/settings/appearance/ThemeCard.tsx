@@ -18,6 +18,7 @@ export function ThemeCard({ theme, isCurrent, onChoose }: ThemeCardProps) {
       type="button"
       className={css.card}
       aria-pressed={isCurrent}
+      title={`${theme.name}\n${theme.description}`}
       onClick={onChoose}
       data-qel-theme-option={theme.id}
     >

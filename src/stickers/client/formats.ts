@@ -1,3 +1,4 @@
+import { UNKNOWN_TYPE } from '../../core/crypto/fileTypes';
 import { getStickerKind, type StickerExtension } from '../../core/session/stickerMessage';
 
 type OptionalText = string | null | undefined;
@@ -26,6 +27,11 @@ export function getStickerExtFromMime(mime: OptionalText, nameOrUrl?: OptionalTe
 
 export function getStickerMimeFromExtOrType(mime: OptionalText, nameOrUrl?: OptionalText): string {
   return MIME_TYPES[getStickerExtFromMime(mime, nameOrUrl)];
+}
+
+/** The file's own type counts, unless it tells nothing: then the one that its record declares. */
+export function getStickerMimeOfFile({ type }: Blob, declared: OptionalText, nameOrUrl: string): string {
+  return getStickerMimeFromExtOrType(type && type !== UNKNOWN_TYPE ? type : declared, nameOrUrl);
 }
 
 /** For a sticker or a message. An animated WebP doesn't count: only its bytes would tell. */

@@ -29,6 +29,7 @@ interface PackActionsContext {
 
 const packPath = (packId: string) => `/api/stickers/packs/${encodeURIComponent(packId)}`;
 const readPack = (answer: UntrustedRecord | null) => normalizeStickerPack(answer?.pack);
+const isNotFound = (error: unknown) => error instanceof ServerRefusal && error.status === 404;
 
 /** Finding and changing packs. A change that fails leaves the stored list as it was. */
 export function createPackActions({ server, cache, rememberFile, onChange }: PackActionsContext) {
@@ -51,6 +52,35 @@ export function createPackActions({ server, cache, rememberFile, onChange }: Pac
   async function remove(path: string, failure: string, change: PackChange): Promise<void> {
     await send({ method: 'DELETE', path, read: () => undefined, failure });
     onChange(change);
+  }
+
+  async function upload(
+    packId: string,
+    file: Blob,
+    hasTransparency: boolean,
+    texts: { emoji: string; replaces?: string },
+  ): Promise<Sticker> {
+    const form = new FormData();
+    form.append('sticker', file);
+    form.append('hasTransparency', hasTransparency ? '1' : '0');
+    for (const [name, text] of Object.entries(texts)) if (text) form.append(name, text);
+    const sticker = await send({
+      method: 'POST',
+      path: `${packPath(packId)}/stickers`,
+      body: form,
+      timeLimitMs: TIME_LIMITS_MS.transfer,
+      read: (answer) => normalizeSticker(answer?.sticker, packId),
+      failure: 'Не удалось загрузить стикер',
+    });
+    // The server has judged the bytes, while a picked file's type only follows its name.
+    rememberFile(sticker.imageUrl, file.slice(0, file.size, sticker.mimeType || file.type));
+    onChange(stickerAdded(packId, sticker));
+    return sticker;
+  }
+
+  function deleteSticker(stickerId: string): Promise<void> {
+    const path = `/api/stickers/${encodeURIComponent(stickerId)}`;
+    return remove(path, 'Не удалось удалить стикер', stickerRemoved(stickerId));
   }
 
   return {
@@ -80,29 +110,22 @@ export function createPackActions({ server, cache, rememberFile, onChange }: Pac
       return remove(`${packPath(packId)}/subscribe`, 'Не удалось убрать стикерпак', packRemoved(packId));
     },
 
-    async uploadStickerToPack(packId: string, file: Blob, hasTransparency: boolean, emoji = ''): Promise<Sticker> {
-      const form = new FormData();
-      form.append('sticker', file);
-      form.append('hasTransparency', hasTransparency ? '1' : '0');
-      if (emoji) form.append('emoji', emoji);
-      const sticker = await send({
-        method: 'POST',
-        path: `${packPath(packId)}/stickers`,
-        body: form,
-        timeLimitMs: TIME_LIMITS_MS.transfer,
-        read: (answer) => normalizeSticker(answer?.sticker, packId),
-        failure: 'Не удалось загрузить стикер',
-      });
-      // The server has judged the bytes, while a picked file's type only follows its name.
-      rememberFile(sticker.imageUrl, file.slice(0, file.size, sticker.mimeType || file.type));
-      onChange(stickerAdded(packId, sticker));
-      return sticker;
+    uploadStickerToPack(packId: string, file: Blob, hasTransparency: boolean, emoji = ''): Promise<Sticker> {
+      return upload(packId, file, hasTransparency, { emoji });
     },
 
-    deleteSticker(stickerId: string): Promise<void> {
-      const path = `/api/stickers/${encodeURIComponent(stickerId)}`;
-      return remove(path, 'Не удалось удалить стикер', stickerRemoved(stickerId));
+    /** The copy goes to the end of the pack, and the old sticker leaves only once the copy is stored. */
+    async replaceSticker({ id, packId, emoji }: Sticker, file: Blob, hasTransparency: boolean): Promise<Sticker> {
+      // Told what it replaces, our server swaps the two, also in a full pack. Another may ignore the field.
+      const copy = await upload(packId, file, hasTransparency, { emoji, replaces: id });
+      await deleteSticker(id).catch((error) => {
+        // After any other failure the old sticker stays beside its copy, where it can be deleted by hand.
+        if (isNotFound(error)) onChange(stickerRemoved(id));
+      });
+      return copy;
     },
+
+    deleteSticker,
 
     /** Null when there is no such pack. Finds private packs too. */
     async fetchStickerPackById(packId: string): Promise<StickerPack | null> {
@@ -112,7 +135,7 @@ export function createPackActions({ server, cache, rememberFile, onChange }: Pac
         const failure = 'Не удалось загрузить стикерпак';
         return readPack(await send({ method: 'GET', path: packPath(id), read: (answer) => answer ?? {}, failure }));
       } catch (error) {
-        if (error instanceof ServerRefusal && error.status === 404) return null;
+        if (isNotFound(error)) return null;
         throw error;
       }
     },

@@ -25,15 +25,17 @@ export function getAuthHeaders(server: ServerAccess, url: string): Record<string
   return token && server.normalizeUrlInput(url).path ? { Authorization: `Bearer ${token}` } : {};
 }
 
-export async function sendRequest<Result>(server: ServerAccess, request: StickerRequest<Result>): Promise<Result> {
-  const { response, answer } = await exchange(server, request).catch(() => {
-    throw new Unreachable(request.unreachable);
+export function sendRequest<Result>(server: ServerAccess, request: StickerRequest<Result>): Promise<Result> {
+  return server.withinSession(async () => {
+    const { response, answer } = await exchange(server, request).catch(() => {
+      throw new Unreachable(request.unreachable);
+    });
+    const reason = readText(answer?.error);
+    if (!response.ok) throw new ServerRefusal(reason || request.failure, response.status, Boolean(reason));
+    const result = request.read(answer);
+    if (result === null) throw new Failure(reason || request.failure);
+    return result;
   });
-  const reason = readText(answer?.error);
-  if (!response.ok) throw new ServerRefusal(reason || request.failure, response.status, Boolean(reason));
-  const result = request.read(answer);
-  if (result === null) throw new Failure(reason || request.failure);
-  return result;
 }
 
 async function exchange(server: ServerAccess, request: StickerRequest<unknown>) {

@@ -48,6 +48,11 @@ export function createStickerClient(session: Session, { signedMedia, events, whe
     /** Screens read it; only the client writes it. */
     store: cache.store,
     getStickerLimits: () => cache.store.getState().limits,
+    /** For work that outlasts its screen: the result tells whether the present account is still signed in. */
+    watchAccount(): () => boolean {
+      const account = cache.current();
+      return () => cache.current() === account;
+    },
     /** This device has changed a pack, and the store already shows it. For lists kept elsewhere, such as a search. */
     onStickersUpdated(listener: () => void): () => void {
       events.addEventListener(STICKERS_UPDATED, listener);

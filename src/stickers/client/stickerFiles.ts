@@ -3,7 +3,8 @@ import { Failure, ServerRefusal, Unreachable } from '../../core/failure';
 import type { ServerAccess } from '../../core/server/serverAccess';
 import type { SendMediaRequest } from '../../core/session/session';
 import { buildStickerFileName } from '../../core/session/stickerMessage';
-import { getStickerExtFromMime, getStickerMimeFromExtOrType } from './formats';
+import { readWithinLimit } from '../readWithinLimit';
+import { getStickerExtFromMime, getStickerMimeOfFile } from './formats';
 import { getAuthHeaders, TIME_LIMITS_MS } from './requests';
 import type { StickerCache } from './stickerCache';
 import { type StickerUrls, withPackId } from './stickerUrls';
@@ -55,8 +56,7 @@ export function createStickerFiles({ server, cache, urls, whenIdle }: StickerFil
   /** The file message that carries this sticker, ready for `sendMedia`. */
   async function buildStickerMessage(sticker: Sticker): Promise<SendMediaRequest> {
     const blob = await getStickerBlob(sticker.imageUrl, sticker.packId);
-    const hasType = blob.type && blob.type !== 'application/octet-stream';
-    const fileMime = getStickerMimeFromExtOrType(hasType ? blob.type : sticker.mimeType, sticker.imageUrl);
+    const fileMime = getStickerMimeOfFile(blob, sticker.mimeType, sticker.imageUrl);
     const fileName = buildStickerFileName(sticker, getStickerExtFromMime(fileMime, sticker.imageUrl));
     return { type: 'file', file: blob.slice(0, blob.size, fileMime), fileName, fileMime };
   }
@@ -69,24 +69,10 @@ async function download(server: ServerAccess, url: string, maxBytes: number): Pr
     const signal = AbortSignal.timeout(TIME_LIMITS_MS.transfer);
     const response = await server.fetch(url, { headers: getAuthHeaders(server, url), signal });
     if (!response.ok || !response.body) throw new ServerRefusal(DOWNLOAD_FAILED, response.status, false);
-    return new Blob(await readChunks(response.body, maxBytes), { type: response.headers.get('Content-Type') ?? '' });
+    const file = await readWithinLimit(response.body, maxBytes, response.headers.get('Content-Type') ?? '');
+    if (!file) throw new Failure(DOWNLOAD_FAILED);
+    return file;
   } catch (error) {
     throw error instanceof Failure ? error : new Unreachable();
   }
-}
-
-/** Prefetching runs without a tap, so a download has to end at the size limit. */
-async function readChunks(body: ReadableStream<Uint8Array<ArrayBuffer>>, maxBytes: number): Promise<BlobPart[]> {
-  const reader = body.getReader();
-  const chunks: BlobPart[] = [];
-  let size = 0;
-  for (let next = await reader.read(); !next.done; next = await reader.read()) {
-    size += next.value.length;
-    if (size > maxBytes) {
-      await reader.cancel();
-      throw new Failure(DOWNLOAD_FAILED);
-    }
-    chunks.push(next.value);
-  }
-  return chunks;
 }

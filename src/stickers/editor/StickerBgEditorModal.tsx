@@ -12,6 +12,7 @@ import { Tag } from '../../widgets/kit/Tag';
 import { useHeldFocus } from '../../widgets/kit/useHeldFocus';
 import { useBackHandler } from '../../widgets/overlays/useBackHandler';
 import { useEscapeHandler } from '../../widgets/overlays/useEscapeHandler';
+import { useLayoutHold } from '../../widgets/overlays/useLayoutHold';
 import { canRedo, canUndo } from '../pixels/history';
 import { type BgEditor, createBgEditor, type SaveSticker } from './bgEditor';
 import { Stage } from './Stage';
@@ -69,6 +70,7 @@ export function StickerBgEditorModal({
   };
   useEscapeHandler(true, close);
   useBackHandler(true, close);
+  useLayoutHold(true);
   useHeldFocus(panel);
   useUndoKeys(editor, blocked);
   const rememberFocus = useFocusAfter(blocked);

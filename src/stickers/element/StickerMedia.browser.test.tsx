@@ -68,6 +68,13 @@ test.each([
   await expect.element(sticker()).toHaveAttribute('src', PIXEL);
 });
 
+test('a small file with a huge picture leaves the placeholder', async () => {
+  const canvas = new OffscreenCanvas(4200, 4200);
+  canvas.getContext('2d');
+  await render(<StickerMedia src={URL.createObjectURL(await canvas.convertToBlob())} style={SIZE} />);
+  await expect.poll(isPlaceholder).toBe(true);
+});
+
 test('a sticker whose plain address is refused follows the signed one', async () => {
   const session = sessionWithPacks({});
   vi.spyOn(stickersOf(session), 'resolveSignedStickerUrl').mockResolvedValue(PIXEL);

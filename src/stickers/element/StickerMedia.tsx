@@ -1,12 +1,15 @@
 import { Sticker } from 'lucide-react';
 import { type CSSProperties, type MouseEventHandler, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { getStickerKind, type StickerKind } from '../../core/session/stickerMessage';
+import { BoundedImage } from '../../widgets/kit/BoundedImage';
 import { classes } from '../../widgets/kit/classes';
 import { Icon } from '../../widgets/kit/Icon';
 import { nextFreeFrame } from './frameQueue';
 import type { StickerAnimation } from './player';
 import css from './StickerMedia.module.css';
 import { usePlayback } from './usePlayback';
+
+const MAX_PICTURE_PIXELS = 4096 * 4096;
 
 export interface StickerMediaProps {
   src?: string | null;
@@ -63,9 +66,8 @@ function StickerFile({
     );
   }
   if (kind === 'image') {
-    return (
-      <img {...box} src={src} alt={alt} loading={loading} decoding="async" draggable={draggable} onError={onError} />
-    );
+    const picture = { src, alt, loading, draggable, onError };
+    return <BoundedImage {...box} {...picture} decoding="async" maxPixels={MAX_PICTURE_PIXELS} onTooLarge={onError} />;
   }
   const Moving = kind === 'tgs' ? VectorSticker : VideoSticker;
   return <Moving {...{ box, src, alt, autoPlay, playOnHover, loading, draggable, onError }} />;

@@ -69,6 +69,13 @@ test.each([
   expect(cleanAnimation(text)).not.toContain(HOST);
 });
 
+test.each([
+  ['dashes', shapes(square, { ty: 'st', d: [{ n: 'd', v: fixed(0.001) }] })],
+  ['the expansion of a mask', animation([layer({ ty: 4, masksProperties: [{ mode: 's', x: fixed(-90.001) }] })])],
+])('drops %s, which can take seconds to paint', (_, text) => {
+  expect(cleanAnimation(text)).not.toContain('.001');
+});
+
 test('keeps an embedded picture', () => {
   const cleaned = JSON.parse(cleanAnimation(animation([], { assets: [{ id: 'a', w: 1, h: 1, p: PICTURE }] })));
   expect(cleaned.assets).toEqual([{ id: 'a', w: 1, h: 1, p: PICTURE, u: '', e: 1 }]);

@@ -64,7 +64,9 @@ function isUnsafe(owner: JsonObject, name: string): boolean {
   const isExpression = name === 'x' && typeof owner.x === 'string';
   // The player caches easing curves by this name for the whole page, so one keyframe could swap another's curve.
   const isEasingName = name === 'n' && 'o' in owner;
-  return UNSAFE_FIELDS.has(name) || name.startsWith('_') || isExpression || isEasingName;
+  // Their number depends on the length of the drawn line, which nothing bounds. The line is drawn solid instead.
+  const isDashes = name === 'd' && (owner.ty === 'st' || owner.ty === 'gs');
+  return UNSAFE_FIELDS.has(name) || name.startsWith('_') || isExpression || isEasingName || isDashes;
 }
 
 /** Built anew: the player would fetch an address that stands beside `layers`, or in front of the picture's data. */
@@ -75,11 +77,15 @@ function cleanAsset({ id, layers, w, h, p }: JsonObject): JsonObject[] {
 
 function cleanLayers(layers: unknown): JsonObject[] {
   // A composition's layers come from its asset alone.
-  return objectsIn(layers).map(({ layers: _inline, sc, ...layer }) => ({
+  return objectsIn(layers).map(({ layers: _inline, sc, masksProperties, ...layer }) => ({
     ...layer,
     // An empty layer still moves its children.
     ty: DRAWN_LAYER_TYPES.includes(layer.ty) ? layer.ty : EMPTY_LAYER_TYPE,
     // A solid's colour becomes a `fill`, which could also be an address.
     ...(typeof sc === 'string' && /^#[\da-f]{3,8}$/i.test(sc) && { sc }),
+    // A mask that shrinks becomes a filter, which takes seconds to paint.
+    ...(masksProperties !== undefined && {
+      masksProperties: objectsIn(masksProperties).map((mask) => ({ ...mask, x: { a: 0, k: 0 } })),
+    }),
   }));
 }

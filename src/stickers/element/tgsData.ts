@@ -1,3 +1,4 @@
+import { readWithinLimit } from '../readWithinLimit';
 import { getAnimationJson } from './animationJsonCache';
 import { ANIMATION_TOO_LARGE, cleanAnimation } from './cleanAnimation';
 
@@ -13,7 +14,7 @@ export async function loadTgsAnimationData(url: string): Promise<object> {
 async function downloadText(url: string): Promise<string> {
   const response = await fetch(url);
   if (!response.ok || !response.body) throw new Error('Failed to load .tgs sticker');
-  const bytes = new Uint8Array(await readWithinLimit(response.body));
+  const bytes = new Uint8Array(await readAnimation(response.body));
   return bytes[0] === 0x1f && bytes[1] === 0x8b ? gunzipToString(bytes) : new TextDecoder().decode(bytes);
 }
 
@@ -26,20 +27,11 @@ async function gunzipToString(bytes: Uint8Array<ArrayBuffer>): Promise<string> {
       if (offset >= bytes.length) output.close();
     },
   });
-  return new TextDecoder().decode(await readWithinLimit(chunks.pipeThrough(new DecompressionStream('gzip'))));
+  return new TextDecoder().decode(await readAnimation(chunks.pipeThrough(new DecompressionStream('gzip'))));
 }
 
-async function readWithinLimit(stream: ReadableStream<Uint8Array<ArrayBuffer>>): Promise<ArrayBuffer> {
-  const reader = stream.getReader();
-  const chunks: BlobPart[] = [];
-  let size = 0;
-  for (let next = await reader.read(); !next.done; next = await reader.read()) {
-    size += next.value.length;
-    if (size > MAX_ANIMATION_BYTES) {
-      await reader.cancel();
-      throw new Error(ANIMATION_TOO_LARGE);
-    }
-    chunks.push(next.value);
-  }
-  return new Blob(chunks).arrayBuffer();
+async function readAnimation(stream: ReadableStream<Uint8Array<ArrayBuffer>>): Promise<ArrayBuffer> {
+  const data = await readWithinLimit(stream, MAX_ANIMATION_BYTES);
+  if (!data) throw new Error(ANIMATION_TOO_LARGE);
+  return data.arrayBuffer();
 }

@@ -1,6 +1,6 @@
 import type { StickerPack } from '../../../protocol/stickers';
 import { Failure } from '../../core/failure';
-import { getStickerExtFromMime, getStickerMimeFromExtOrType } from '../client/formats';
+import { getStickerExtFromMime, getStickerMimeOfFile } from '../client/formats';
 import type { StickerClient } from '../client/stickerClient';
 
 /** A sticker as the chat shows it: the decrypted file, not the server's copy in its pack. */
@@ -16,8 +16,7 @@ export async function downloadSeenSticker({ stickerUrl, fileName, fileMime }: Se
     .catch(() => null);
   if (!blob) throw new Failure('Не удалось прочитать файл стикера');
 
-  const hasType = blob.type && blob.type !== 'application/octet-stream';
-  const type = getStickerMimeFromExtOrType(hasType ? blob.type : fileMime, fileName || stickerUrl);
+  const type = getStickerMimeOfFile(blob, fileMime, fileName || stickerUrl);
   const baseName = (fileName || 'saved_sticker').replace(/\.[^.]*$/, '');
   return new File([blob], `${baseName}.${getStickerExtFromMime(type, fileName || stickerUrl)}`, { type });
 }

@@ -25,22 +25,30 @@ interface EditState {
 export function createEditQueue(frame: StudioFrame) {
   const { client } = frame;
   const store = createStore<EditState>(() => ({ queue: null, saving: false, openingId: null }));
+  const waiting: StickerEditQueue[] = [];
+
+  /** A queue starts after an upload or a download. By then the editor may hold other work, which must not be lost. */
+  function start(queue: StickerEditQueue): void {
+    if (store.getState().queue) waiting.push(queue);
+    else store.setState({ queue });
+  }
 
   /** The editor would keep only the first frame of an animation, so those go up as they are. */
   async function openManualBgQueue(packId: string, picked: File[]): Promise<void> {
     const files: File[] = [];
+    const isSameAccount = client.watchAccount();
     frame.clearError();
     for (const file of picked) {
       try {
         if (await isAnimatedStickerFile(file)) await client.uploadStickerToPack(packId, file, true);
         else files.push(file);
       } catch (error) {
-        if (isAbortError(error)) return;
+        if (isAbortError(error) || !isSameAccount()) return;
         frame.showFailure(error, 'Не удалось загрузить GIF-стикер');
       }
     }
     if (files.length === 0) frame.selectPack(packId);
-    else store.setState({ queue: { files, index: 0, packId, autoCut: frame.store.getState().removeBg } });
+    else start({ files, index: 0, packId, autoCut: frame.store.getState().removeBg });
   }
 
   async function reeditStickerBackground(sticker: Sticker): Promise<void> {
@@ -51,7 +59,7 @@ export function createEditQueue(frame: StudioFrame) {
       const blob = await client.getStickerBlob(sticker.imageUrl, sticker.packId);
       const file = new File([blob], `sticker_${sticker.id}.png`, { type: blob.type || 'image/png' });
       if (await isAnimatedStickerFile(file)) throw new Failure('У анимированного стикера нельзя изменить фон');
-      store.setState({ queue: { files: [file], index: 0, packId: sticker.packId, autoCut: false, replaces: sticker } });
+      start({ files: [file], index: 0, packId: sticker.packId, autoCut: false, replaces: sticker });
     } catch (error) {
       frame.showFailure(error, 'Не удалось открыть стикер для редактирования фона');
     }
@@ -65,9 +73,8 @@ export function createEditQueue(frame: StudioFrame) {
     frame.clearError();
     store.setState({ saving: true });
     try {
-      await client.uploadStickerToPack(queue.packId, file, hasTransparency, queue.replaces?.emoji);
-      // If this fails, the old sticker stays beside its copy, where it can be deleted by hand.
-      if (queue.replaces) await client.deleteSticker(queue.replaces.id).catch(() => undefined);
+      if (queue.replaces) await client.replaceSticker(queue.replaces, file, hasTransparency);
+      else await client.uploadStickerToPack(queue.packId, file, hasTransparency);
       if (store.getState().queue === queue) advance();
     } catch (error) {
       frame.showFailure(error, 'Не удалось сохранить стикер');
@@ -89,7 +96,7 @@ export function createEditQueue(frame: StudioFrame) {
   function close(): void {
     const { queue } = store.getState();
     if (queue) frame.selectPack(queue.packId);
-    store.setState({ queue: null });
+    store.setState({ queue: waiting.shift() ?? null });
   }
 
   return { store, openManualBgQueue, reeditStickerBackground, save, skip, close };

@@ -1,6 +1,7 @@
-import { createStore } from 'zustand/vanilla';
+import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { StickerImportJob, TelegramImportStatus } from '../../../protocol/stickers';
 import { ServerRefusal } from '../../core/failure';
+import type { StickerClient } from '../client/stickerClient';
 import type { StudioFrame } from './studioFrame';
 import { DEFAULT_IMPORT_TITLE } from './uploads';
 
@@ -18,9 +19,12 @@ interface ImportState {
   job: StickerImportJob | null;
 }
 
-/** The import form, and the server's job that it starts. */
-export function createPackImport(frame: StudioFrame) {
-  const { client } = frame;
+const imports = new WeakMap<StickerClient, { store: StoreApi<ImportState>; isSameAccount: () => boolean }>();
+
+/** Lives as long as the sign-in: the server's job outlasts the studio, and the next visit follows it to its end. */
+function importStoreOf(client: StickerClient): StoreApi<ImportState> {
+  const known = imports.get(client);
+  if (known?.isSameAccount()) return known.store;
   const store = createStore<ImportState>(() => ({
     status: null,
     packInput: '',
@@ -32,6 +36,14 @@ export function createPackImport(frame: StudioFrame) {
     starting: false,
     job: null,
   }));
+  imports.set(client, { store, isSameAccount: client.watchAccount() });
+  return store;
+}
+
+/** The import form, and the server's job that it starts. */
+export function createPackImport(frame: StudioFrame) {
+  const { client } = frame;
+  const store = importStoreOf(client);
   /** The job that the button has cancelled ends without a notice, whichever answer tells of its end first. */
   let cancelledJobId: string | null = null;
 
@@ -109,6 +121,7 @@ export function createPackImport(frame: StudioFrame) {
     return () => {
       clearInterval(timer);
       unsubscribe();
+      store.setState({ job: runningJob(), botToken: '' });
     };
   }
 

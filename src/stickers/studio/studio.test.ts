@@ -28,14 +28,19 @@ const FAILURES: Record<string, Error> = {
 
 function openStudio() {
   const uploaded: string[] = [];
+  let account = 0;
   const client = {
+    watchAccount() {
+      const watched = account;
+      return () => account === watched;
+    },
     getStickerLimits: () => ({ ...DEFAULT_STICKER_LIMITS, maxStickersPerPack: 2 }),
     onStickersUpdated: () => () => {},
     fetchStickerPacks: vi.fn(async () => []),
     fetchTelegramImportStatus: async () => ({ configured: true }),
     createStickerPack: async () => pack('new'),
     deleteStickerPack: vi.fn(async () => {}),
-    deleteSticker: vi.fn(async () => {}),
+    replaceSticker: vi.fn(async () => {}),
     getStickerBlob: vi.fn(async () => new Blob(['still'])),
     async uploadStickerToPack(_: string, { name }: File) {
       if (FAILURES[name]) throw FAILURES[name];
@@ -48,7 +53,8 @@ function openStudio() {
     fetchStickerPackById: async (id: string) => pack(id),
   };
   const studio = createStudio(client as unknown as StickerClient, async (file) => ({ file, hasTransparency: true }));
-  return { studio, client, uploaded, close: studio.open(), shown: studio.store.getState };
+  const signOut = () => account++;
+  return { studio, client, uploaded, signOut, close: studio.open(), shown: studio.store.getState };
 }
 
 beforeEach(() => void vi.useFakeTimers());
@@ -66,6 +72,18 @@ describe('a batch of files', () => {
     await studio.addStickersToPack('p', files(...picked));
     expect(uploaded).toEqual(stored);
     expect(shown()).toMatchObject({ error, progress: null });
+  });
+
+  it('sends nothing and says nothing to the next person after a sign-out during preparation', async () => {
+    const { studio, uploaded, close, signOut } = openStudio();
+    const noticeBefore = noticeStore.getState();
+    const batch = studio.addStickersToPack('p', files('a', 'b'));
+    close();
+    signOut();
+    await batch;
+    studio.showError('Поздний отказ');
+    expect(uploaded).toEqual([]);
+    expect(noticeStore.getState()).toBe(noticeBefore);
   });
 
   it('goes on when the studio closes, and still tells of a failure', async () => {
@@ -102,13 +120,26 @@ describe('the editing queue', () => {
     expect(editing.store.getState().queue).toBeNull();
   });
 
-  it('deletes a sticker only after its edited copy is stored', async () => {
-    const { studio, client } = openStudio();
+  it('saves a re-edited sticker in place of the old one', async () => {
+    const { studio, client, uploaded } = openStudio();
+    const cut = new File([], 'cut');
     await studio.editing.reeditStickerBackground(sticker);
-    await studio.editing.save(new File([], 'refused'), true);
-    expect(client.deleteSticker).not.toHaveBeenCalled();
-    await studio.editing.save(new File([], 'cut'), true);
-    expect(client.deleteSticker).toHaveBeenCalledWith('old');
+    await studio.editing.save(cut, true);
+    expect(client.replaceSticker).toHaveBeenCalledWith(sticker, cut, true);
+    expect(uploaded).toEqual([]);
+  });
+
+  it('keeps the picture under the editor when others arrive late, and opens them next', async () => {
+    const { editing } = openStudio().studio;
+    const edited = () => editing.store.getState().queue?.files.map(({ name }) => name);
+    const behindUpload = editing.openManualBgQueue('p', files('slow.gif', 'late.png'));
+    await editing.openManualBgQueue('p', files('first.png'));
+    await behindUpload;
+    expect(edited()).toEqual(['first.png']);
+    await editing.save(new File([], 'cut'), true);
+    expect(edited()).toEqual(['late.png']);
+    editing.close();
+    expect(edited()).toBeUndefined();
   });
 
   it('never opens an animated WebP', async () => {
@@ -124,13 +155,13 @@ describe('an import', () => {
   async function startImport() {
     const opened = openStudio();
     const { packImport, showTab } = opened.studio;
-    packImport.open();
+    const closeImport = packImport.open();
     showTab('telegram');
     packImport.store.setState({ packInput: 'cats', botToken: 'secret' });
     await packImport.startServerStickerImport();
     expect(packImport.store.getState().botToken).toBe('');
     opened.client.fetchStickerPacks.mockClear();
-    return { ...opened, packImport };
+    return { ...opened, packImport, closeImport };
   }
 
   it.each<[Partial<StickerImportJob>, object, reloads: number]>([
@@ -148,6 +179,22 @@ describe('an import', () => {
     await vi.advanceTimersByTimeAsync(10_000);
     expect(shown()).toMatchObject(expected);
     expect(client.fetchStickerPacks).toHaveBeenCalledTimes(reloads);
+  });
+
+  it.each([
+    ['the same person', 'Нет места'],
+    ['the next person', ''],
+  ])('that failed after the studio was left tells %s: "%s"', async (_, error) => {
+    const { client, close, closeImport, signOut } = await startImport();
+    close();
+    closeImport();
+    if (!error) signOut();
+    client.pollTelegramImportJob.mockResolvedValue(job({ status: 'error', error: 'Нет места' }));
+    const reopened = createStudio(client as unknown as StickerClient, vi.fn());
+    reopened.open();
+    reopened.packImport.open();
+    await vi.advanceTimersByTimeAsync(2000);
+    expect(reopened.store.getState().error).toBe(error);
   });
 
   it('loads what did arrive after a cancel, without a notice', async () => {

@@ -40,11 +40,12 @@ export function createStudioFrame(client: StickerClient) {
     removeBg: true,
   }));
   let isOpen = false;
+  const isSameAccount = client.watchAccount();
 
-  /** Uploads go on when the studio closes, and their outcome still has to reach the person. */
+  /** Uploads go on when the studio closes, and their outcome still has to reach the person, but not the next one. */
   function report(banner: Partial<StudioState>, text: string, tone: NoticeTone): void {
     if (isOpen) store.setState(banner);
-    else showNotice(text, tone);
+    else if (isSameAccount()) showNotice(text, tone);
   }
 
   const showError = (error: string) => report({ error }, error, 'error');

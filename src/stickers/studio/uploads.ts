@@ -1,4 +1,4 @@
-import { failureText, isAbortError } from '../../core/failure';
+import { createAbortError, failureText, isAbortError } from '../../core/failure';
 import type { ProcessedSticker, StickerProcessOptions } from '../preparation/processStickerImage';
 import type { StudioFrame } from './studioFrame';
 
@@ -17,12 +17,21 @@ interface BatchOutcome {
 export function createUploads(frame: StudioFrame, prepare: PrepareSticker) {
   const { client, store } = frame;
 
+  /** Preparing takes seconds: by then the upload could go out in the next person's name. */
+  async function prepareForAccount(picked: File, options: StickerProcessOptions): Promise<ProcessedSticker> {
+    const isSameAccount = client.watchAccount();
+    const prepared = await prepare(picked, options);
+    if (!isSameAccount()) throw createAbortError();
+    return prepared;
+  }
+
   /** Goes on after a failed file. Null when the account has signed out meanwhile. */
   async function runBatch(
     files: File[],
     status: string,
     upload: (file: File, onStatus: (status: string) => void) => Promise<unknown>,
   ): Promise<BatchOutcome | null> {
+    const isSameAccount = client.watchAccount();
     const outcome = { total: files.length, failed: 0, reason: '' };
     try {
       for (const [index, file] of files.entries()) {
@@ -32,7 +41,7 @@ export function createUploads(frame: StudioFrame, prepare: PrepareSticker) {
         try {
           await upload(file, showStatus);
         } catch (error) {
-          if (isAbortError(error)) return null;
+          if (isAbortError(error) || !isSameAccount()) return null;
           outcome.failed += 1;
           outcome.reason = failureText(error, outcome.reason);
         }
@@ -55,7 +64,7 @@ export function createUploads(frame: StudioFrame, prepare: PrepareSticker) {
     if (progress) return;
     frame.clearError();
     const outcome = await runBatch(files, 'Подготовка...', async (picked, onStatus) => {
-      const { file, hasTransparency } = await prepare(picked, { removeBg, onStatus });
+      const { file, hasTransparency } = await prepareForAccount(picked, { removeBg, onStatus });
       await client.uploadStickerToPack(packId, file, hasTransparency);
     });
     if (!outcome) return;
@@ -81,7 +90,7 @@ export function createUploads(frame: StudioFrame, prepare: PrepareSticker) {
       files.slice(0, maxStickersPerPack),
       'Загрузка стикеров...',
       async (picked, onStatus) => {
-        const { file } = await prepare(picked, { removeBg: false, onStatus });
+        const { file } = await prepareForAccount(picked, { removeBg: false, onStatus });
         await client.uploadStickerToPack(pack.id, file, true);
       },
     );

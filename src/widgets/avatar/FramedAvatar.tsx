@@ -1,4 +1,5 @@
 import type { MouseEventHandler, ReactNode } from 'react';
+import { BoundedImage } from '../kit/BoundedImage';
 import { classes } from '../kit/classes';
 import { useSession } from '../session/SessionProvider';
 import css from './FramedAvatar.module.css';
@@ -52,6 +53,7 @@ export function FramedAvatar({
   const { resolveUrl } = useSession().surroundings.server;
   const { id: frame, tier } = getFramePreset(frameId);
   const dot = Math.max(8, Math.round(size * 0.24));
+  const sign = icon || getInitials(name);
 
   const content = (
     <>
@@ -62,7 +64,7 @@ export function FramedAvatar({
           style={{ fontSize: Math.max(10, Math.round(size * 0.34)) }}
           aria-hidden={!url || undefined}
         >
-          {url ? <img src={resolveUrl(url)} alt={name ?? ''} draggable={false} /> : icon || getInitials(name)}
+          {url ? <BoundedImage src={resolveUrl(url)} alt={name ?? ''} draggable={false} fallback={sign} /> : sign}
         </span>
       </FrameLayer>
       {speaking && (

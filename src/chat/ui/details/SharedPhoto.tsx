@@ -1,6 +1,7 @@
-import { Download } from 'lucide-react';
+import { Download, Image } from 'lucide-react';
 import { excerpt } from '../../../core/excerpt';
 import { haptic } from '../../../core/native/haptic';
+import { BoundedImage } from '../../../widgets/kit/BoundedImage';
 import { Icon } from '../../../widgets/kit/Icon';
 import { useAttachment } from '../useAttachment';
 import { loadAction, percentOf, type SharedItemProps, WhenSeen } from './SharedItem';
@@ -27,7 +28,18 @@ function Photo({ message, conversation, wording }: SharedItemProps) {
     };
     return (
       <button type="button" aria-label={excerpt(wording.photoLabel(message))} onClick={open}>
-        <img src={file.url} alt={fileName || 'Фото'} decoding="async" draggable={false} />
+        <BoundedImage
+          src={file.url}
+          alt={fileName || 'Фото'}
+          decoding="async"
+          draggable={false}
+          fallback={
+            <span className={css.load}>
+              <Icon of={Image} size={20} />
+              Большое фото
+            </span>
+          }
+        />
       </button>
     );
   }

@@ -56,6 +56,13 @@ describe.each([
   });
 });
 
+test('a small file with a huge picture is not drawn, and waits for a tap', async () => {
+  const huge = PICTURE.replace('width="300" height="200"', 'width="16000" height="16000"');
+  const { container } = await showBody(wide, file('a.png'), cached(huge));
+  await expect.element(page.getByRole('button', { name: 'Открыть большое фото' })).toBeVisible();
+  expect(container.querySelector('img')).toBeNull();
+});
+
 test('the wide layout loads or saves a large video, and says which of the two failed', async () => {
   const openFile = () => Promise.reject(new TypeError('fetch failed'));
   const { notices } = await showBody(wide, file('a.mp4', { fileSize: 30 * MB }), { openFile });

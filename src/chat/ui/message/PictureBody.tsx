@@ -2,6 +2,7 @@ import { Download } from 'lucide-react';
 import { type ReactNode, type SyntheticEvent, useState } from 'react';
 import type { Message } from '../../../../protocol/records';
 import { excerpt } from '../../../core/excerpt';
+import { BoundedImage } from '../../../widgets/kit/BoundedImage';
 import { classes } from '../../../widgets/kit/classes';
 import { IconButton } from '../../../widgets/kit/IconButton';
 import type { Attachments } from '../../files/attachments';
@@ -40,13 +41,14 @@ export function PictureBody({ message, isOwn, file, sizes, showsMeta, fallback, 
       ) : (
         <>
           <button type="button" className={css.picture} onClick={onOpen}>
-            <img
+            <BoundedImage
               src={file.url}
               alt={excerpt(message.fileName) || 'Фото'}
               className={frame.isMeasured ? css.shown : undefined}
               draggable={false}
               onLoad={frame.isMeasured ? undefined : measure}
               onError={() => setUnsupported(true)}
+              fallback={<span className={css.tooLarge}>Открыть большое фото</span>}
             />
           </button>
           <IconButton

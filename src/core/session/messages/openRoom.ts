@@ -1,5 +1,6 @@
 import type { Message, WireMessage } from '../../../../protocol/records';
-import { Failure, ServerRefusal, Unreachable } from '../../failure';
+import { readRecord, readText } from '../../../../protocol/untrusted';
+import { Failure, isAbortError, ServerRefusal, Unreachable } from '../../failure';
 import type { SessionCore } from '../context';
 import { isLooking } from '../events/messageEvents';
 import { replayOnOpenRoom } from '../events/replay';
@@ -53,7 +54,8 @@ export function createOpenRoomActions(core: SessionCore): OpenRoomActions {
     );
     // Without the list, an answer would look like an empty chat.
     if (!Array.isArray(answer.messages)) throw new Failure('Не удалось загрузить сообщения');
-    return { messages: await decryptMessagesForView(core, roomId, answer.messages), hasMore: answer.hasMore === true };
+    const wires = answer.messages.filter((entry) => readText(readRecord(entry)?.id));
+    return { messages: await decryptMessagesForView(core, roomId, wires), hasMore: answer.hasMore === true };
   };
 
   const requestMessage = (roomId: string, messageId: string) =>
@@ -187,6 +189,7 @@ export function createOpenRoomActions(core: SessionCore): OpenRoomActions {
           (current, page) => (current.messages[0]?.id === oldest.id ? mergeOlderPage(current, page) : current),
         );
       } catch (error) {
+        if (isAbortError(error)) throw error;
         const text = 'Не удалось загрузить ранние сообщения';
         throw error instanceof Unreachable ? new Unreachable(text) : new Failure(text);
       } finally {

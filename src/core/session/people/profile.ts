@@ -36,8 +36,23 @@ export function createProfileActions(core: SessionCore): ProfileActions {
   };
   const ownPath = (part: string) => `/api/users/${encodeURIComponent(ownId())}/${part}`;
   const merge = ({ user }: UserAnswer) => (user ? core.mergeSessionUser(user) : null);
+
+  /** An answer can arrive after later changes. A value that the store has held since the request began would undo them. */
+  async function changeProfile(request: Promise<UserAnswer>): Promise<OwnUser | null> {
+    const held = new Set([store.getState().user]);
+    const stopWatching = store.subscribe(({ user }) => held.add(user));
+    const { user } = await request.finally(stopWatching);
+    if (!user) return null;
+
+    const wasHeld = (field: keyof OwnUser) =>
+      [...held].some((record) => JSON.stringify(record?.[field]) === JSON.stringify(user[field]));
+    const changes = Object.entries(user).filter(([field]) => !wasHeld(field as keyof OwnUser));
+    return core.mergeSessionUser({ ...Object.fromEntries(changes), id: user.id });
+  }
+  const changePicture = (part: string, form: FormData | null, failure: string) =>
+    changeProfile(uploadPicture(server, ownPath(part), form, failure));
   const updateProfile: Session['updateProfile'] = async (patch) =>
-    merge(await server.apiFetch<UserAnswer>(ownPath('profile'), patch));
+    changeProfile(server.apiFetch(ownPath('profile'), patch));
 
   return {
     updateProfile,
@@ -50,32 +65,30 @@ export function createProfileActions(core: SessionCore): ProfileActions {
         const type = original.type || picture.type;
         form.append('original', original, nameOfPicture('avatar-original', original, type));
       }
-      merge(await uploadPicture<UserAnswer>(server, ownPath('avatar'), form, 'Ошибка загрузки'));
+      await changePicture('avatar', form, 'Ошибка загрузки');
     },
     uploadBanner: async (picture) => {
       const form = new FormData();
       form.append('banner', picture, nameOfPicture('banner', picture));
-      merge(await uploadPicture<UserAnswer>(server, ownPath('banner'), form, 'Ошибка загрузки шапки'));
+      await changePicture('banner', form, 'Ошибка загрузки шапки');
     },
     removeBanner: async () => {
-      merge(await server.apiFetch<UserAnswer>(ownPath('banner'), undefined, 'DELETE'));
+      await changeProfile(server.apiFetch(ownPath('banner'), undefined, 'DELETE'));
     },
     uploadCustomBg: async (picture) => {
       const form = new FormData();
       form.append('bg', picture, nameOfPicture('bg', picture));
-      return merge(await uploadPicture<UserAnswer>(server, ownPath('bg'), form, 'Ошибка загрузки фона'));
+      return changePicture('bg', form, 'Ошибка загрузки фона');
     },
-    removeCustomBg: async () =>
-      merge(await uploadPicture<UserAnswer>(server, ownPath('bg'), null, 'Ошибка удаления фона')),
+    removeCustomBg: async () => changePicture('bg', null, 'Ошибка удаления фона'),
     uploadGalleryMedia: async (picture, slot) => {
       const form = new FormData();
       form.append('media', picture, nameOfPicture('media', picture));
-      const path = ownPath(slot === undefined ? 'gallery' : `gallery?slot=${slot}`);
-      return merge(await uploadPicture<UserAnswer>(server, path, form, 'Ошибка загрузки фото'));
+      return changePicture(slot === undefined ? 'gallery' : `gallery?slot=${slot}`, form, 'Ошибка загрузки фото');
     },
     removeGalleryMedia: async (url, keepSlot = false) => {
       const path = ownPath(`gallery?url=${encodeURIComponent(url)}${keepSlot ? '&keepSlot=1' : ''}`);
-      return merge(await server.apiFetch<UserAnswer>(path, undefined, 'DELETE'));
+      return changeProfile(server.apiFetch(path, undefined, 'DELETE'));
     },
 
     activateDev: async (code) => {

@@ -38,6 +38,7 @@ export function MessageRow({ row, conversation }: RowProps) {
 
   const confirmDelete = () =>
     frame.confirm({
+      roomId: conversation.roomId,
       title: 'Удалить сообщение?',
       description: 'Сообщение будет безвозвратно удалено для всех участников чата.',
       confirmLabel: 'Удалить',

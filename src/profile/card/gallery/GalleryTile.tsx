@@ -1,5 +1,6 @@
 import { ImageOff, Trash2 } from 'lucide-react';
 import { type CSSProperties, useCallback, useState } from 'react';
+import { BoundedImage } from '../../../widgets/kit/BoundedImage';
 import { classes } from '../../../widgets/kit/classes';
 import { Icon } from '../../../widgets/kit/Icon';
 import type { SyncedGifBinding } from '../../gif/playback/useSyncedGifGroup';
@@ -36,13 +37,14 @@ export function GalleryTile({ gifs, ...cell }: CellProps & { gifs: SyncedGifBind
       >
         <span className={css.window}>
           {src && !hasFailed ? (
-            <img
+            <BoundedImage
               src={src}
               alt={label}
               className={classes(css.picture, gifs?.syncedSlots.has(slot) && css.hidden)}
               loading="lazy"
               draggable={false}
               onError={() => setFailed(true)}
+              onTooLarge={() => setFailed(true)}
             />
           ) : (
             <Icon of={ImageOff} className={css.missing} />

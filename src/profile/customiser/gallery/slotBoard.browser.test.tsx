@@ -96,15 +96,15 @@ test.each([
   expect(drafts().style.galleryTileAspects[0]).toBe(aspect);
 });
 
-test('deleting a picture clears its own decoration and leaves its neighbour in the block', async () => {
+test('a picture whose removal has not succeeded keeps its caption and its block', async () => {
   const onDeleteGalleryMedia = vi.fn();
   const { drafts } = await openBoard('ab', { draftStyle: decorated, onDeleteGalleryMedia });
+  const { style } = drafts();
   await userEvent.click(cell(1));
   await button('Удалить фото из ячейки #1').click();
 
   expect(onDeleteGalleryMedia.mock.calls).toEqual([['/uploads/a.png']]);
-  expect(drafts().style.galleryTileCaptions.slice(0, 2)).toEqual(['', 'Второе']);
-  expect(drafts().style.galleryBlocks[0]?.slotIndices).toEqual([1]);
+  expect(drafts().style).toEqual(style);
   await expect.element(page.getByText('Выбрано фото')).not.toBeInTheDocument();
 });
 

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { PROFILE_GALLERY_MAX } from '../../presets/gallery';
-import { clearTiles, compactProfileStyleSlots, moveOrSwapProfileStyleSlots } from '../../style/moveTiles';
+import { compactProfileStyleSlots, moveOrSwapProfileStyleSlots } from '../../style/moveTiles';
 import { isSlot, moveOrSwapGallerySlot, padGallerySlots } from '../../style/slots';
 import type { ProfileCustomizerPanelProps } from '../customiserProps';
 import { countVisibleCells, withoutGaps } from './boardLayout';
@@ -68,7 +68,7 @@ export function useSlotBoard(props: ProfileCustomizerPanelProps) {
     const url = slots[slot];
     if (!url) return;
     if (slot === selectedSlot) deselect();
-    onChangeStyle((style) => clearTiles(style, [slot]));
+    // The caller clears the tile's decoration once the picture is really gone.
     onDeleteGalleryMedia?.(url);
   }
 

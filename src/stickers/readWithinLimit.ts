@@ -1,0 +1,19 @@
+/** The whole stream, or null as soon as it proves longer: stickers load without a tap, so every read has a bound. */
+export async function readWithinLimit(
+  stream: ReadableStream<Uint8Array<ArrayBuffer>>,
+  maxBytes: number,
+  type = '',
+): Promise<Blob | null> {
+  const reader = stream.getReader();
+  const chunks: BlobPart[] = [];
+  let size = 0;
+  for (let next = await reader.read(); !next.done; next = await reader.read()) {
+    size += next.value.length;
+    if (size > maxBytes) {
+      await reader.cancel();
+      return null;
+    }
+    chunks.push(next.value);
+  }
+  return new Blob(chunks, { type });
+}
