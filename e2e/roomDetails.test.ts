@@ -64,6 +64,19 @@ test('everybody sees the members, and only the owner may manage them', async () 
   expect(await ownersButtons(boris).count()).toBe(0);
 });
 
+test('the picture of a room goes up without the place where it was taken', async () => {
+  const dataUrl = await anna.evaluate(() => document.createElement('canvas').toDataURL('image/jpeg'));
+  const jpeg = Buffer.from(dataUrl.split(',')[1] ?? '', 'base64');
+  const exif = Buffer.from('\xff\xe1\0\x13Exif\0\0GPS 60N 31E', 'latin1');
+  const buffer = Buffer.concat([jpeg.subarray(0, 2), exif, jpeg.subarray(2)]);
+
+  const answer = anna.waitForResponse(/\/api\/rooms\/.+\/avatar/);
+  const [picker] = await Promise.all([anna.waitForEvent('filechooser'), button(anna, 'Сменить аватарку беседы').tap()]);
+  await picker.setFiles({ name: 'home.jpg', mimeType: 'image/jpeg', buffer });
+  const stored = await anna.request.get((await (await answer).json()).room.displayAvatar);
+  expect([stored.headers()['content-type'], (await stored.body()).includes('GPS')]).toEqual(['image/jpeg', false]);
+});
+
 test('only friends outside the group are offered, and the invited one appears for all', async () => {
   const invitation = anna.getByRole('dialog', { name: 'Пригласить друга' });
   await button(anna, 'Пригласить друга в беседу').tap();

@@ -24,6 +24,6 @@ async function drawKeyFrame(page: Page): Promise<Buffer> {
 export async function makeFilm(page: Page, seconds: number): Promise<Buffer> {
   const data = new Uint8Array(await drawKeyFrame(page));
   const frames = Array.from({ length: seconds * 4 }, (_, index) => ({ timeMs: index * 250, isKey: true, data }));
-  const film = writeWebm({ width: WIDTH, height: HEIGHT, durationMs: seconds * 1000, frames });
+  const film = writeWebm({ codec: 'V_VP8', width: WIDTH, height: HEIGHT, durationMs: seconds * 1000, frames });
   return Buffer.from(await film.arrayBuffer());
 }

@@ -188,6 +188,8 @@ describe('the queue', () => {
     'ftp://example.org/film.mp4',
     '//example.org/film.mp4',
     '/api/auth/me',
+    'привет',
+    '2024',
     '',
   ])('refuses the link %j', async (url) => {
     expect(await emit(anna, 'wp:queue:add', { track: { url } })).toMatchObject({ ok: false });

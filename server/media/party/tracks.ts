@@ -85,7 +85,7 @@ function readTrack(server: Server, party: Party, wanted: Fields, sender: UserRow
   const { normalizedUrl: src, ...link } = parseMediaUrl(url);
   if (src.startsWith('/')) {
     if (src !== DEMO_TRACK_PATH && !hasPartyFile(server, party.id, src)) throw notFound('Файл не найден на сервере');
-  } else if (!isWebAddress(src) || hasOtherScheme(url)) {
+  } else if (!isWebAddress(src) || hasOtherScheme(url) || isBareWord(url)) {
     throw badRequest('Нужна ссылка, которая начинается с http:// или https://');
   }
 
@@ -112,6 +112,11 @@ function readTrack(server: Server, party: Party, wanted: Fields, sender: UserRow
 /** With "https://" put in front, "ftp://host" would pass for a host named "ftp". A colon before a port is no scheme. */
 function hasOtherScheme(url: string): boolean {
   return /^(?!https?:\/\/)[a-z][a-z\d+.-]*:(?!\d)/i.test(url);
+}
+
+/** Such as a chat line typed into the wrong field, which would pass for the name of a host too. */
+function isBareWord(url: string): boolean {
+  return !/[.:/]/.test(url);
 }
 
 function readTitle(payload: Fields, name: string): string {

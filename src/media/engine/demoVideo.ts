@@ -1,12 +1,13 @@
 import { Failure } from '../../core/failure';
 import type { MediaTrack } from './state';
-import { type Vp8Frame, writeWebm } from './webm';
+import { type EncodedFrame, writeWebm } from './webm';
 
 const WIDTH = 1280;
 const HEIGHT = 720;
 const FRAME_RATE = 24;
 const SECONDS = 3;
-const ENCODING = { codec: 'vp8', width: WIDTH, height: HEIGHT, bitrate: 1_800_000, framerate: FRAME_RATE };
+/** VP9: on a busy device VP8 takes several times as long, and its colours come out darker. */
+const ENCODING = { codec: 'vp09.00.31.08', width: WIDTH, height: HEIGHT, bitrate: 1_800_000, framerate: FRAME_RATE };
 
 /** Encoded frame by frame. A recorder follows the clock, so on a busy device it drops frames or stretches the clip. */
 export async function createDemoVideoTrack(signal: AbortSignal): Promise<MediaTrack> {
@@ -18,19 +19,20 @@ export async function createDemoVideoTrack(signal: AbortSignal): Promise<MediaTr
   }
   const frames = await encodeFrames(context, signal);
   signal.throwIfAborted();
+  const file = writeWebm({ codec: 'V_VP9', width: WIDTH, height: HEIGHT, durationMs: SECONDS * 1000, frames });
   return {
     id: `demovid_${Date.now()}`,
     title: 'QEL Test Video 720p (Demo)',
     artist: 'Видео',
     kind: 'video',
-    src: URL.createObjectURL(writeWebm({ width: WIDTH, height: HEIGHT, durationMs: SECONDS * 1000, frames })),
+    src: URL.createObjectURL(file),
     duration: SECONDS,
     isObjectUrl: true,
   };
 }
 
-async function encodeFrames(context: CanvasRenderingContext2D, signal: AbortSignal): Promise<Vp8Frame[]> {
-  const frames: Vp8Frame[] = [];
+async function encodeFrames(context: CanvasRenderingContext2D, signal: AbortSignal): Promise<EncodedFrame[]> {
+  const frames: EncodedFrame[] = [];
   let resume = () => {};
   const encoder = new VideoEncoder({
     output(chunk) {

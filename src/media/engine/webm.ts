@@ -1,6 +1,6 @@
 type Bytes = Uint8Array<ArrayBuffer>;
 
-export interface Vp8Frame {
+export interface EncodedFrame {
   timeMs: number;
   isKey: boolean;
   data: Bytes;
@@ -8,10 +8,11 @@ export interface Vp8Frame {
 
 /** The first frame must be a key frame, and another must follow at least every 32 s. */
 export interface SilentFilm {
+  codec: 'V_VP8' | 'V_VP9';
   width: number;
   height: number;
   durationMs: number;
-  frames: readonly Vp8Frame[];
+  frames: readonly EncodedFrame[];
 }
 
 const ID = {
@@ -40,7 +41,7 @@ const KEY_FRAME_FLAG = 0x80;
 const FOUR_BYTE_SIZE = 0x1000_0000;
 
 /** Packs encoded frames into a WebM file that knows its length. */
-export function writeWebm({ width, height, durationMs, frames }: SilentFilm): Blob {
+export function writeWebm({ codec, width, height, durationMs, frames }: SilentFilm): Blob {
   const info = element(
     ID.info,
     element(ID.timestampScale, uint32(NANOSECONDS_PER_MS)),
@@ -50,7 +51,7 @@ export function writeWebm({ width, height, durationMs, frames }: SilentFilm): Bl
     ID.trackEntry,
     element(ID.trackNumber, uint32(1)),
     element(ID.trackType, uint32(VIDEO_TRACK_TYPE)),
-    element(ID.codec, text('V_VP8')),
+    element(ID.codec, text(codec)),
     element(ID.video, element(ID.width, uint32(width)), element(ID.height, uint32(height))),
   );
   const segment = element(ID.segment, info, element(ID.tracks, track), ...toClusters(frames));
@@ -58,7 +59,7 @@ export function writeWebm({ width, height, durationMs, frames }: SilentFilm): Bl
 }
 
 /** Players seek to the start of a cluster, so each begins with a key frame. */
-function toClusters(frames: readonly Vp8Frame[]): Bytes[] {
+function toClusters(frames: readonly EncodedFrame[]): Bytes[] {
   const clusters: Bytes[][] = [];
   let startMs = 0;
   for (const { timeMs, isKey, data } of frames) {

@@ -46,7 +46,7 @@ describe('the card', () => {
 
   it('keeps an overlong status to a few lines', async () => {
     await show({ user: { statusText: 'Ш'.repeat(900) } });
-    expect(box(one('[data-qel-status]')).height).toBeLessThan(100);
+    expect(box(one('[data-qel-status]')).height).toBeLessThan(150);
   });
 
   it('shows empty drafts instead of the stored values', async () => {

@@ -16,6 +16,8 @@ interface WatchPartyAppProps {
 export default function WatchPartyApp({ compact = false, onBackToChat }: WatchPartyAppProps) {
   const root = useRef<HTMLDivElement>(null);
   const partyId = useParty(({ party }) => party?.id);
+  // On a phone the title bar above the lobby already leads back.
+  const backFromLobby = compact ? undefined : onBackToChat;
 
   useLayoutEffect(() => {
     const view = root.current;
@@ -29,7 +31,7 @@ export default function WatchPartyApp({ compact = false, onBackToChat }: WatchPa
 
   return (
     <div ref={root} className={css.app}>
-      {partyId ? <PartyRoom key={partyId} onBackToChat={onBackToChat} /> : <PartyLobby onBackToChat={onBackToChat} />}
+      {partyId ? <PartyRoom key={partyId} onBackToChat={onBackToChat} /> : <PartyLobby onBackToChat={backFromLobby} />}
     </div>
   );
 }
