@@ -27,6 +27,7 @@ export function sessionWithPacks(answers: Record<string, () => Response | Promis
     getAuthToken: () => 'token',
     resolveUrl: (url: string) => url,
     normalizeUrlInput: () => ({}),
+    withinSession: (request: () => Promise<unknown>) => request(),
     fetch: async (path: string, { method }: RequestInit) =>
       answers[`${method} ${path.replace('/api/stickers', '')}`]?.() ?? new Response('{}', { status: 404 }),
   };
