@@ -1,3 +1,4 @@
+import type { VoiceBotEventsFromClient, VoiceBotEventsToClient } from './bots/voiceBot';
 import type { CallEventsFromClient, CallEventsToClient } from './calls';
 import type { PartyEventsFromClient, PartyEventsToClient } from './media/partyEvents';
 import type { OutgoingMessage, PollData, Reaction, User, VoiceParticipant, WireMessage, WireRoom } from './records';
@@ -5,7 +6,7 @@ import type { OutgoingMessage, PollData, Reaction, User, VoiceParticipant, WireM
 /** Answer to an event that asks for one. Silence counts as success, so refusals must be sent. */
 export type Acknowledge<Fields = object> = (answer: { ok: boolean; error?: string } & Partial<Fields>) => void;
 
-export interface EventsFromClient extends CallEventsFromClient, PartyEventsFromClient {
+export interface EventsFromClient extends CallEventsFromClient, PartyEventsFromClient, VoiceBotEventsFromClient {
   'auth:init': (payload: { userId: string }) => void;
   'room:join_socket': (payload: { roomId: string }) => void;
   /** `isKeyOutdated`: refused only because of `needsNewestKey`. */
@@ -60,7 +61,7 @@ export interface RoomPinned {
   pinnedAt: number;
 }
 
-export interface EventsToClient extends CallEventsToClient, PartyEventsToClient {
+export interface EventsToClient extends CallEventsToClient, PartyEventsToClient, VoiceBotEventsToClient {
   'auth:deleted': () => void;
   'auth:password-changed': () => void;
   'auth:password-reset': () => void;

@@ -12,7 +12,9 @@ import { Database } from './base/database';
 import { Events } from './base/events';
 import { lockFolder } from './base/folderLock';
 import { createHttp } from './base/http';
+import { serviceSettings } from './base/serviceSettings';
 import { sessions } from './base/sessions';
+import { Vault } from './base/vault';
 import { calls } from './calls/calls';
 import { cleaning } from './files/cleaning';
 import { downloads } from './files/downloads';
@@ -39,6 +41,7 @@ import { stickers } from './stickers/stickers';
 
 /** Everything this server can do. Each brings its own tables, routes and events. */
 const ABILITIES: Ability[] = [
+  serviceSettings,
   users,
   sessions,
   accounts,
@@ -88,10 +91,19 @@ export async function startServer(settings: ServerSettings): Promise<RunningServ
 }
 
 async function serve(settings: ServerSettings): Promise<RunningServer> {
+  const vault = new Vault(settings.dataFolder);
   const database = new Database(join(settings.dataFolder, 'qel.db'));
   const http = createHttp(settings, database);
   const events = new Events(http.server, database);
-  const server: Server = { settings, database, http, events, calls: new CallList(), now: settings.now ?? Date.now };
+  const server: Server = {
+    settings,
+    database,
+    http,
+    events,
+    vault,
+    calls: new CallList(),
+    now: settings.now ?? Date.now,
+  };
 
   async function close(): Promise<void> {
     const disconnected = events.close();

@@ -2,6 +2,7 @@ import type { FastifyInstance } from 'fastify';
 import type { CallList } from './callList';
 import type { Database } from './database';
 import type { Events } from './events';
+import type { Vault } from './vault';
 
 export interface ServerSettings {
   /** 0 or none takes a free one. */
@@ -36,6 +37,7 @@ export interface Server {
   http: FastifyInstance;
   events: Events;
   calls: CallList;
+  vault: Vault;
   now: () => number;
 }
 

@@ -7,19 +7,18 @@ import {
 import type { Server } from '../base/context';
 import { Fields } from '../base/fields';
 import { badRequest, Refusal } from '../base/refusal';
+import { ServiceSettings } from '../base/serviceSettings';
 import { requireDeveloper } from '../people/users';
 import { type Bot, BotApi, PATIENCE } from './botApi';
 
 /** A shorter token would be given away by its last characters. */
 const MIN_LENGTH_FOR_HINT = 16;
 
+const stored = new ServiceSettings('stickerImport', { enabled: true, apiBaseUrl: '', botToken: '' });
+
 /** The bot through which packs are imported, as developers set it up. */
 export function importSettings(server: Server): void {
-  const { database, http } = server;
-  database.migrate('stickerImport', [
-    `CREATE TABLE stickerImport (enabled INTEGER NOT NULL, apiBaseUrl TEXT NOT NULL, botToken TEXT NOT NULL);
-     INSERT INTO stickerImport VALUES (1, '', '');`,
-  ]);
+  const { http } = server;
 
   http.get('/api/stickers/telegram/status', async (): Promise<TelegramImportStatus> => {
     const { enabled, token } = currentSettings(server);
@@ -34,12 +33,11 @@ export function importSettings(server: Server): void {
   http.post('/api/dev/telegram/config', async ({ caller, body }) => {
     requireDeveloper(server, caller);
     const fields = new Fields(body);
-    database.run(
-      'UPDATE stickerImport SET enabled = ?, apiBaseUrl = ?, botToken = coalesce(?, botToken)',
-      fields.flag('enabled'),
-      readBaseUrl(fields),
-      fields.flag('clearToken') ? '' : readToken(fields) || null,
-    );
+    stored.update(server, {
+      enabled: fields.flag('enabled'),
+      apiBaseUrl: readBaseUrl(fields),
+      botToken: fields.flag('clearToken') ? '' : readToken(fields) || undefined,
+    });
     return botStatus(server);
   });
 
@@ -63,13 +61,13 @@ export function botForImport(server: Server, body: Fields): Bot {
   return { baseUrl: settings.baseUrl, token };
 }
 
-function currentSettings({ database, settings }: Server) {
-  const stored = database.get<{ enabled: number; apiBaseUrl: string; botToken: string }>('SELECT * FROM stickerImport');
+function currentSettings(server: Server) {
+  const { enabled, apiBaseUrl, botToken } = stored.read(server);
   return {
-    enabled: stored?.enabled === 1,
-    baseUrl: stored?.apiBaseUrl || settings.botApiUrl || DEFAULT_BOT_API_BASE_URL,
-    token: stored?.botToken || settings.botToken || '',
-    source: stored?.botToken ? 'db' : 'env',
+    enabled,
+    baseUrl: apiBaseUrl || server.settings.botApiUrl || DEFAULT_BOT_API_BASE_URL,
+    token: botToken || server.settings.botToken || '',
+    source: botToken ? 'db' : 'env',
   };
 }
 
