@@ -1,3 +1,4 @@
+import type { VoiceBotEventsToClient } from '../../../../protocol/bots/voiceBot';
 import type { CallEventsToClient } from '../../../../protocol/calls';
 import type { EventsToClient, PollUpdated } from '../../../../protocol/events';
 import type { PartyEventsToClient } from '../../../../protocol/media/partyEvents';
@@ -16,7 +17,10 @@ import { findRoom, type SessionState } from '../state';
 import type { SessionEvent } from './sessionEvent';
 
 /** What goes on inside a call or a watch party is between those in it. */
-type EventName = Exclude<keyof EventsToClient, keyof CallEventsToClient | keyof PartyEventsToClient>;
+type EventName = Exclude<
+  keyof EventsToClient,
+  keyof CallEventsToClient | keyof VoiceBotEventsToClient | keyof PartyEventsToClient
+>;
 type Payload<Name extends EventName> = Parameters<EventsToClient[Name]>[0];
 type Readers = {
   /** Null for events that concern nobody here. */
