@@ -1,7 +1,7 @@
 import react from '@vitejs/plugin-react';
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
-import { findBrowser } from './scripts/browser.mjs';
+import { FAKE_DEVICES, launchOptions } from './scripts/browser.mjs';
 
 // Vitest empties the object it is given, so each project gets one of its own.
 const define = () => ({ __QEL_VERSION__: '"test"', __QEL_DEFAULT_SERVER__: '""' });
@@ -35,16 +35,7 @@ export default defineConfig({
             headless: true,
             screenshotFailures: false,
             instances: [{ browser: 'chromium' }],
-            provider: playwright({
-              launchOptions: {
-                executablePath: findBrowser(),
-                args: [
-                  '--use-fake-device-for-media-stream=device-count=2',
-                  '--use-fake-ui-for-media-stream',
-                  '--autoplay-policy=no-user-gesture-required',
-                ],
-              },
-            }),
+            provider: playwright({ launchOptions: launchOptions(...FAKE_DEVICES) }),
           },
         },
       },

@@ -2,7 +2,7 @@ import { fileURLToPath } from 'node:url';
 import { chromium } from 'playwright';
 import { befriend, register } from '../e2e/testing/session/person';
 import { MAX_MESSAGE_TEXT } from '../protocol/limits';
-import { findBrowser } from '../scripts/browser.mjs';
+import { launchOptions } from '../scripts/browser.mjs';
 import { startTestServer } from '../server/testing/testServer';
 import { report } from './page';
 import { openUnwatchedPage } from './unwatchedPage';
@@ -75,7 +75,7 @@ async function measure(open: (roomId: string) => Promise<number>, roomIds: strin
 
 const [server, browser] = await Promise.all([
   startTestServer({ page: process.env.QEL_PAGE ?? fileURLToPath(new URL('../dist', import.meta.url)) }),
-  chromium.launch({ executablePath: findBrowser() }),
+  chromium.launch(launchOptions()),
 ]);
 try {
   const [reader, writer] = await Promise.all([register(server, 'reader'), register(server, 'writer')]);

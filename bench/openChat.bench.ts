@@ -1,7 +1,7 @@
 import { fileURLToPath } from 'node:url';
 import { type BrowserContextOptions, chromium, type Page } from 'playwright';
 import { befriend, register } from '../e2e/testing/session/person';
-import { findBrowser } from '../scripts/browser.mjs';
+import { launchOptions } from '../scripts/browser.mjs';
 import { startTestServer } from '../server/testing/testServer';
 import { report } from './page';
 
@@ -15,7 +15,7 @@ const best = (times: number[]) => Math.min(...times);
 
 const [server, browser] = await Promise.all([
   startTestServer({ page: fileURLToPath(new URL('../dist', import.meta.url)) }),
-  chromium.launch({ executablePath: findBrowser() }),
+  chromium.launch(launchOptions()),
 ]);
 
 /** A direct chat and a group with fifty texts each. Returns the direct chat's id. */

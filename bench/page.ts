@@ -3,7 +3,7 @@ import type { AddressInfo } from 'node:net';
 import { fileURLToPath } from 'node:url';
 import { chromium } from 'playwright';
 import { build, type Rolldown } from 'vite';
-import { findBrowser } from '../scripts/browser.mjs';
+import { launchOptions } from '../scripts/browser.mjs';
 
 const MIB = 1024 * 1024;
 
@@ -24,7 +24,7 @@ export async function measureInPage(module: URL, measure: (page: BenchPage) => P
   });
   await new Promise<void>((resolve) => host.listen(0, 'localhost', resolve));
   // With a profile on disk, as people have it: a private window would keep every file in memory.
-  const browser = await chromium.launchPersistentContext('', { executablePath: findBrowser() });
+  const browser = await chromium.launchPersistentContext('', launchOptions());
   try {
     const page = await browser.newPage();
     await page.goto(`http://localhost:${(host.address() as AddressInfo).port}/`);

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type Browser, chromium, type Page } from 'playwright';
 import { BUILT_PAGE } from '../e2e/testing/people';
-import { findBrowser } from '../scripts/browser.mjs';
+import { launchOptions } from '../scripts/browser.mjs';
 import { hashVerifier } from '../server/base/passwords';
 import { startTestServer } from '../server/testing/testServer';
 import { deriveAuthPassword, deriveMasterKeyV4 } from '../src/core/crypto/derive';
@@ -75,7 +75,7 @@ writeFileSync(join(barePage, 'index.html'), '<!doctype html><title>One field</ti
 const [own, bare, browser] = await Promise.all([
   startTestServer({ page: BUILT_PAGE, passwordCost: undefined }),
   startTestServer({ page: barePage }),
-  chromium.launch({ executablePath: findBrowser() }),
+  chromium.launch(launchOptions()),
 ]);
 await register();
 

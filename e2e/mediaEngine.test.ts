@@ -4,7 +4,7 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { chromium, type Page } from 'playwright';
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest';
-import { findBrowser } from '../scripts/browser.mjs';
+import { launchOptions } from '../scripts/browser.mjs';
 import { sampleVoice } from '../src/widgets/testing/sampleVoice';
 import { buildMediaPage } from './testing/mediaPage/buildMediaPage';
 import type { Players } from './testing/mediaPage/players';
@@ -136,7 +136,7 @@ test('the banner rests while a track plays, and goes at logout', async () => {
 });
 
 test('a party hears of a refused autoplay', async () => {
-  const browser = await chromium.launch({ executablePath: findBrowser() });
+  const browser = await chromium.launch(launchOptions());
   onTestFinished(() => browser.close());
   const untouched = await browser.newPage();
   // The page acts by itself: to the browser, a call from the test is a user's gesture.

@@ -24,3 +24,23 @@ export function findBrowser() {
   const candidates = folders.flatMap((folder) => NAMES.map((name) => join(folder, name)));
   return [...candidates, ...MAC.filter((path) => existsSync(path))].find(runnable);
 }
+
+/**
+ * Chromium's memory sampler now and then puts an empty string at an odd address. Fontconfig takes an odd address for
+ * an offset, and the whole browser crashes as it opens a window. The flag replaces Playwright's, so its two features
+ * are named again.
+ */
+const WITHOUT_MEMORY_SAMPLER =
+  '--enable-features=CDPScreenshotNewSurface,SkipListAccountsWithoutGaiaCookies,GwpAsanMalloc:ProcessSamplingProbability/0';
+
+/** Two cameras and a microphone that need no permission, and sound that needs no tap. */
+export const FAKE_DEVICES = [
+  '--use-fake-device-for-media-stream=device-count=2',
+  '--use-fake-ui-for-media-stream',
+  '--autoplay-policy=no-user-gesture-required',
+];
+
+/** How Playwright starts that browser, with these further flags. */
+export function launchOptions(...flags) {
+  return { executablePath: findBrowser(), args: [WITHOUT_MEMORY_SAMPLER, ...flags] };
+}

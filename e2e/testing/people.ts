@@ -1,6 +1,6 @@
 import { fileURLToPath } from 'node:url';
 import { type BrowserContextOptions, chromium, type Page } from 'playwright';
-import { findBrowser } from '../../scripts/browser.mjs';
+import { FAKE_DEVICES, launchOptions } from '../../scripts/browser.mjs';
 import { startTestServer, type TestServerOptions } from '../../server/testing/testServer';
 
 /** QEL_PAGE names another build, so that several can be tried side by side. */
@@ -16,16 +16,7 @@ const DEVICES = {
   desktop: { context: { viewport: { width: 1280, height: 800 } }, address: '/?layout=desktop' },
 } satisfies Record<string, { context: BrowserContextOptions; address: string }>;
 
-const launch = (...more: string[]) =>
-  chromium.launch({
-    executablePath: findBrowser(),
-    args: [
-      '--use-fake-device-for-media-stream=device-count=2',
-      '--use-fake-ui-for-media-stream',
-      '--autoplay-policy=no-user-gesture-required',
-      ...more,
-    ],
-  });
+const launch = (...flags: string[]) => chromium.launch(launchOptions(...FAKE_DEVICES, ...flags));
 
 /**
  * A server of its own and one browser, for the people of a test file:
