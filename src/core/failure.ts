@@ -1,7 +1,6 @@
-/** An error whose message is a sentence for the person at the screen. */
-export class Failure extends Error {
-  override name = 'Failure';
-}
+import { Failure } from '../../protocol/failure';
+
+export { Failure };
 
 /** The server answered, and said no. */
 export class ServerRefusal extends Failure {

@@ -1,10 +1,17 @@
+import {
+  decryptQel2Frame,
+  decryptSmallContainer,
+  FILE_MAGIC,
+  HEAD_BYTES,
+  QEL2_MAGIC,
+  TAG_BYTES,
+} from '../../../protocol/crypto/containers';
+import type { Bytes } from '../../../protocol/crypto/platform';
 import { QEL2_CHUNK_PLAIN_SIZE } from '../../../protocol/limits';
 import { Failure } from '../failure';
 import { StreamByteQueue } from './byteQueue';
-import { decryptQel2Frame, FILE_MAGIC, HEAD_BYTES, QEL2_MAGIC, TAG_BYTES } from './containers';
 import { sanitizeDecryptedMime } from './fileTypes';
 import { OpenedFile } from './openedFile';
-import { type Bytes, subtle } from './platform';
 
 /**
  * Files sealed in one piece are opened in one piece. Ours are below 2 MiB, those of older clients larger;
@@ -163,10 +170,10 @@ class ArrivingFile {
   }
 
   private async openSmall(): Promise<void> {
-    const iv = this.queue.consume(HEAD_BYTES)?.slice(4);
+    const head = this.queue.consume(HEAD_BYTES)?.slice();
     const sealed = this.queue.consume(this.queue.total);
-    if (!iv || !sealed) throw damaged();
-    await this.opened.append(await orDamaged(subtle().decrypt({ name: 'AES-GCM', iv }, this.requireRoomKey(), sealed)));
+    if (!head || !sealed) throw damaged();
+    await this.opened.append(await orDamaged(decryptSmallContainer(this.requireRoomKey(), head, sealed)));
   }
 
   private async keepPlain(): Promise<void> {

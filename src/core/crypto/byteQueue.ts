@@ -1,4 +1,4 @@
-import type { Bytes } from './platform';
+import type { Bytes } from '../../../protocol/crypto/platform';
 
 /**
  * Bytes that wait until enough of them have arrived. They lie in one buffer that is used again and again,

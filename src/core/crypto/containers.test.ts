@@ -1,9 +1,9 @@
 import { createDecipheriv, randomBytes } from 'node:crypto';
 import { describe, expect, it } from 'vitest';
+import { encodeQel2Header, encryptFileBlob, encryptQel2Chunk } from '../../../protocol/crypto/containers';
 import { QEL2_CHUNK_PLAIN_SIZE } from '../../../protocol/limits';
 import { decryptFileBuffer, decryptFileResponse } from './arrivingFile';
 import { StreamByteQueue } from './byteQueue';
-import { encodeQel2Header, encryptFileBlob, encryptQel2Chunk } from './containers';
 
 const DAMAGED = 'Файл повреждён или загружен не полностью';
 const UNAVAILABLE = 'Файл недоступен на этом устройстве';

@@ -1,8 +1,8 @@
 import { afterEach, expect, it, onTestFinished } from 'vitest';
 import { cdp } from 'vitest/browser';
+import { encodeQel2Header, encryptQel2Chunk } from '../../../protocol/crypto/containers';
 import { QEL2_CHUNK_PLAIN_SIZE } from '../../../protocol/limits';
 import { decryptFileResponse } from './arrivingFile';
-import { encodeQel2Header, encryptQel2Chunk } from './containers';
 import { removeForgottenFiles } from './diskFile';
 import { releaseDecryptedFile } from './openedFile';
 

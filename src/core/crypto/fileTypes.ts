@@ -1,4 +1,4 @@
-import { toBase64 } from './encoding';
+import { toBase64 } from '../../../protocol/crypto/encoding';
 
 export const UNKNOWN_TYPE = 'application/octet-stream';
 const SVG_TYPE = 'image/svg+xml';

@@ -1,8 +1,8 @@
 import { beforeAll, describe, expect, it } from 'vitest';
+import { deriveGroupRoomKey } from '../../../protocol/crypto/derive';
+import { decryptString, encryptString, openSealed, sealedLength } from '../../../protocol/crypto/texts';
 import type { PollData, WireMessage } from '../../../protocol/records';
-import { deriveGroupRoomKey } from './derive';
 import { decryptMessageRecord, decryptPollData, encryptPollData, encryptReply, isMessageUnreadable } from './records';
-import { decryptString, encryptString, openSealed, sealedLength } from './texts';
 
 const LOCKED = '🔒 [Зашифрованное сообщение]';
 let key: CryptoKey;

@@ -1,7 +1,7 @@
+import { decryptString, encryptString, isSealed, isUnreadable, PLACEHOLDERS } from '../../../protocol/crypto/texts';
 import { normalizeMessage } from '../../../protocol/message';
 import { normalizePoll } from '../../../protocol/poll';
 import type { Message, PollData, ReplyRef, WireMessage } from '../../../protocol/records';
-import { decryptString, encryptString, isSealed, isUnreadable, PLACEHOLDERS } from './texts';
 
 /** A message as screens may show it, whatever arrived and whether or not there is a key. */
 export async function decryptMessageRecord(key: CryptoKey | null, wire: WireMessage): Promise<Message> {

@@ -1,6 +1,6 @@
+import { decryptString, encryptString } from '../../../protocol/crypto/texts';
 import { readRecord, readText } from '../../../protocol/untrusted';
 import type { QuietStorage } from './quietStorage';
-import { decryptString, encryptString } from './texts';
 
 /** Room secrets by room id. */
 export type RoomCodeMap = Record<string, string>;

@@ -1,6 +1,6 @@
+import { computePublicKeyFingerprint } from '../../../protocol/crypto/keyPair';
 import { readNumber, readRecord, readText } from '../../../protocol/untrusted';
 import type { TextStorage } from '../platform';
-import { computePublicKeyFingerprint } from './keyPair';
 import { quietStorage } from './quietStorage';
 
 export interface TofuEntry {

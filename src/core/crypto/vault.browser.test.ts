@@ -1,10 +1,10 @@
 import { beforeEach, describe, expect, it } from 'vitest';
+import { toBase64 } from '../../../protocol/crypto/encoding';
+import { decryptString, encryptString } from '../../../protocol/crypto/texts';
 import { createMemoryStorage } from '../native/testing/memoryStorage';
 import type { TextStorage } from '../platform';
 import type { DesktopApi } from './desktopStorage';
-import { toBase64 } from './encoding';
 import { createMemoryVault } from './testing/memoryVault';
-import { decryptString, encryptString } from './texts';
 import { createKeyVault, type KeyVault } from './vault';
 
 const HINT = 'qel_has_vault_key';

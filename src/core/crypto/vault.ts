@@ -1,8 +1,8 @@
+import { fromBase64, toBase64 } from '../../../protocol/crypto/encoding';
+import { subtle } from '../../../protocol/crypto/platform';
 import type { TextStorage } from '../platform';
 import { clearDesktopSecureStorage, type DesktopApi, readDesktopMasterKey } from './desktopStorage';
-import { fromBase64, toBase64 } from './encoding';
 import { createDatabaseKeyStore, createMemoryKeyStore, type KeyStore } from './keyStore';
-import { subtle } from './platform';
 import { quietStorage } from './quietStorage';
 import { forgetRoomCodes, loadEncryptedRoomCodes, saveEncryptedRoomCodes } from './roomCodes';
 

@@ -6,7 +6,8 @@ it('a browser without cryptography says how to get it', async () => {
   vi.stubGlobal('crypto', {});
   vi.resetModules();
   const { deriveAuthPassword } = await import('./derive');
-  const { failureText } = await import('../failure');
+  const { Failure } = await import('../failure');
   const problem = await deriveAuthPassword('password').catch((error: unknown) => error);
-  expect(failureText(problem, 'the fallback')).toBe('Откройте QEL по https: иначе браузер не разрешает шифрование.');
+  expect(problem).toBeInstanceOf(Failure);
+  expect(problem).toHaveProperty('message', 'Откройте QEL по https: иначе браузер не разрешает шифрование.');
 });

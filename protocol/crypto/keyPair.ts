@@ -11,15 +11,18 @@ export interface UserKeyPair {
 }
 
 export async function generateUserEcdhKeyPair(masterKey: CryptoKey): Promise<UserKeyPair> {
+  const { publicKeyJwk, privateKeyJwk } = await generateEcdhKeyPair();
+  return { publicKeyJwk, encryptedPrivateKey: await encryptString(masterKey, privateKeyJwk) };
+}
+
+/** Both keys as JSON text. The caller encrypts the private one before storing it. */
+export async function generateEcdhKeyPair(): Promise<{ publicKeyJwk: string; privateKeyJwk: string }> {
   const pair = await subtle().generateKey(CURVE, true, ['deriveBits', 'deriveKey']);
   const [publicJwk, privateJwk] = await Promise.all([
     subtle().exportKey('jwk', pair.publicKey),
     subtle().exportKey('jwk', pair.privateKey),
   ]);
-  return {
-    publicKeyJwk: JSON.stringify(publicJwk),
-    encryptedPrivateKey: await encryptString(masterKey, JSON.stringify(privateJwk)),
-  };
+  return { publicKeyJwk: JSON.stringify(publicJwk), privateKeyJwk: JSON.stringify(privateJwk) };
 }
 
 /**
@@ -34,18 +37,27 @@ export async function deriveDmSharedKey(
 ): Promise<CryptoKey | null> {
   if (!encryptedPrivateKey || !peerPublicKeyJwk) return null;
   try {
-    const own = JSON.parse((await openSealed(masterKey, encryptedPrivateKey)) ?? '') as JsonWebKey;
-    const peer = JSON.parse(peerPublicKeyJwk) as JsonWebKey;
-    const [privateKey, publicKey] = await Promise.all([
-      subtle().importKey('jwk', { ...pointOf(own), d: own.d }, CURVE, false, ['deriveBits']),
-      subtle().importKey('jwk', pointOf(peer), CURVE, false, []),
-    ]);
-    const shared = await subtle().deriveBits({ name: 'ECDH', public: publicKey }, privateKey, 256);
-    return await derivePairKey(new Uint8Array(shared), context);
+    return await deriveSharedKey((await openSealed(masterKey, encryptedPrivateKey)) ?? '', peerPublicKeyJwk, context);
   } catch (error) {
     console.error('Failed to derive DM E2EE key:', error);
     return null;
   }
+}
+
+/** The same from a private key that is open already. Throws when a key is damaged. */
+export async function deriveSharedKey(
+  privateKeyJwk: string,
+  peerPublicKeyJwk: string,
+  context: string,
+): Promise<CryptoKey> {
+  const own = JSON.parse(privateKeyJwk) as JsonWebKey;
+  const peer = JSON.parse(peerPublicKeyJwk) as JsonWebKey;
+  const [privateKey, publicKey] = await Promise.all([
+    subtle().importKey('jwk', { ...pointOf(own), d: own.d }, CURVE, false, ['deriveBits']),
+    subtle().importKey('jwk', pointOf(peer), CURVE, false, []),
+  ]);
+  const shared = await subtle().deriveBits({ name: 'ECDH', public: publicKey }, privateKey, 256);
+  return derivePairKey(new Uint8Array(shared), context);
 }
 
 /** Without the remarks on its use, which could forbid this one. */

@@ -1,4 +1,4 @@
-import { QEL2_CHUNK_PLAIN_SIZE, QEL2_HEADER_BYTES } from '../../../protocol/limits';
+import { QEL2_CHUNK_PLAIN_SIZE, QEL2_HEADER_BYTES } from '../limits';
 import { type Bytes, randomBytes, subtle } from './platform';
 
 /*
@@ -27,6 +27,10 @@ export async function encryptFileBlob(roomKey: CryptoKey, content: ArrayBuffer):
   const iv = head.subarray(MAGIC_BYTES);
   const sealed = await subtle().encrypt({ name: 'AES-GCM', iv }, roomKey, content);
   return new Blob([head, sealed], { type: 'application/octet-stream' });
+}
+
+export function decryptSmallContainer(roomKey: CryptoKey, head: Bytes, sealed: Bytes): Promise<ArrayBuffer> {
+  return subtle().decrypt({ name: 'AES-GCM', iv: head.subarray(MAGIC_BYTES) }, roomKey, sealed);
 }
 
 export function encodeQel2Header(fileSize: number): Bytes {
