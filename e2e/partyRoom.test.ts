@@ -66,6 +66,18 @@ test('a friend is found, invited, and comes in', async () => {
   await button(boris, 'Войти').tap();
   await sees(anna, 'Внутри');
   await button(mark(anna, 'invite-panel'), 'Закрыть').click();
+  await anna.getByText('Приглашение отправлено другу!').waitFor({ state: 'detached' });
+});
+
+test.each([
+  { opener: 'header-more-btn', text: 'Выйти из комнаты' },
+  { opener: 'invite-toggle', text: 'Пригласить друга в комнату' },
+])('on the phone Escape closes $text and stays in the room', async ({ opener, text }) => {
+  await mark(boris, opener).tap();
+  await sees(boris, text);
+  await boris.keyboard.press('Escape');
+  await boris.getByText(text).waitFor({ state: 'detached' });
+  expect(await mark(boris, 'compact-back').count()).toBe(1);
 });
 
 test('a chat line marks the tab of the phone, whose draft survives the other tabs', async () => {

@@ -96,6 +96,19 @@ test('an invited friend sees the same film at the same place, also after a reloa
   await poll(() => mark(boris, 'time-cur').textContent()).toBe(await mark(anna, 'time-cur').textContent());
 });
 
+test('a film that could not be reached loads once the connection is back', async () => {
+  await boris.route('**/files/*', (route) => route.abort());
+  await boris.locator('video').evaluate((video: HTMLVideoElement) => video.load());
+  await mark(anna, 'play-btn').click();
+  await poll(() => mark(boris, 'play-btn').getAttribute('aria-label')).toBe('Пауза');
+  await boris.getByText('Не удалось воспроизвести медиафайл').waitFor();
+  await boris.unroute('**/files/*');
+  town.server.dropConnections();
+  await poll(() => timeOf(boris)).toBeGreaterThan(290);
+  await mark(boris, 'play-btn').click();
+  await poll(() => readVideo(anna)).toMatchObject({ paused: true });
+});
+
 test('the film floats over a chat and docks again without a break', async () => {
   await mark(anna, 'play-btn').click();
   for (const page of [anna, boris]) {

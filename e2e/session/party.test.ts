@@ -3,6 +3,7 @@ import { synthesizeDemoTrack } from '../../server/media/party/demoTrack';
 import { createFakeYtDlp, playableFormat } from '../../server/media/testing/fakeYtDlp';
 import { startTestServer, type TestServer } from '../../server/testing/testServer';
 import { wide } from '../../src/core/session/policy';
+import type { EventChannel } from '../../src/core/session/surroundings';
 import { PLAYER_STATE } from '../../src/media/youtube/driver';
 import { noticeStore } from '../../src/widgets/notices/notices';
 import { createViewer, type Viewer } from '../testing/session/partyViewer';
@@ -75,6 +76,13 @@ function say(viewer: Viewer, chatText: string): Promise<void> {
   return viewer.sendPartyChat();
 }
 
+function channelOf({ person }: Viewer): EventChannel {
+  const channels: EventChannel[] = [];
+  person.session.registerAbility({ onChannel: (channel) => void channels.push(channel) });
+  if (!channels[0]) throw new Error('Not signed in');
+  return channels[0];
+}
+
 /** Once it is over, everything that was sent before has reached the server, and its answers both sides. */
 async function settle(...viewers: Viewer[]): Promise<void> {
   for (const viewer of [...viewers, ...viewers]) await say(viewer, '.');
@@ -120,14 +128,10 @@ test('a state with a lower seq is dropped, one with an equal seq is applied', as
   await settle(host);
   const { party } = host.state();
   if (!party) throw new Error('No party is open');
-  const deliver = (name: string, seq: number) =>
-    host.person.session.registerAbility({
-      onChannel(channel) {
-        const state = { party: { ...party, name, playback: { ...party.playback, seq } }, serverNowMs: 0 };
-        for (const listener of channel.listeners('wp:state')) listener(state);
-        return undefined;
-      },
-    });
+  const deliver = (name: string, seq: number) => {
+    const state = { party: { ...party, name, playback: { ...party.playback, seq } }, serverNowMs: 0 };
+    for (const listener of channelOf(host).listeners('wp:state')) listener(state);
+  };
   deliver('equal', party.playback.seq);
   deliver('lower', party.playback.seq - 1);
   expect(host.state().party?.name).toBe('equal');
@@ -187,6 +191,45 @@ test('a link whose acknowledgement is lost does not block adding', async () => {
   expect(host.state().notice?.text).toBe('Не удалось добавить ссылку в очередь');
 });
 
+test('a refused link waits for its field while another one is typed there', async () => {
+  const { host } = await gather();
+  const adding = addLink(host, 'ftp://films.invalid/old.mp4');
+  host.setView({ linkText: FILM });
+  await adding;
+  expect(host.state()).toMatchObject({ linkText: FILM, notice: { kind: 'err' } });
+  await host.addLinkToPartyQueue();
+  expect([host.state().linkText, titles(host)]).toEqual(['ftp://films.invalid/old.mp4', ['film.mp4']]);
+});
+
+test('an upload whose entry never reaches the queue says so', async () => {
+  const { host } = await gather();
+  vi.spyOn(channelOf(host), 'emit').mockReturnValueOnce(channelOf(host));
+  await host.uploadFilesToParty([sound('one.wav')]);
+  host.clock.fire(ANSWER_TIMEOUT_MS);
+  await soon(() => host.state().notice?.text).toBe('Ошибка загрузки файла one.wav');
+});
+
+test('an end whose report was lost is reported again', async () => {
+  const { host } = await gather();
+  for (const name of ['a', 'b']) await addLink(host, `https://films.invalid/${name}.mp4`);
+  vi.spyOn(channelOf(host), 'emit').mockReturnValueOnce(channelOf(host));
+  host.clock.skip(10 * MINUTES);
+  host.player.engine.seek(600);
+  host.player.end();
+  host.clock.fire(DRIFT_CHECK_MS);
+  await soon(() => record(host)?.currentIndex).toBe(1);
+});
+
+test('a state that arrives late does not leave the member behind', async () => {
+  const { host } = await gather();
+  await settle(host);
+  const { party } = host.state();
+  if (!party) throw new Error('No party is open');
+  const late = { party, serverNowMs: Date.now() - MINUTES };
+  for (const listener of channelOf(host).listeners('wp:state')) listener(late);
+  await soon(() => host.state().serverClockOffset / MINUTES).toBeCloseTo(-7, 1);
+});
+
 test('uploads go on after a refused file, and stop when they are cancelled', async () => {
   const { host, guest } = await gather();
   await host.uploadFilesToParty([sound('one.wav'), new File(['text'], 'two.mp3'), sound('three.wav')]);
@@ -215,6 +258,18 @@ test.each<[string, (host: Viewer, guest: Viewer) => unknown, string | undefined]
       await other.leaveParty();
     },
     undefined,
+  ],
+  [
+    'the guest has left during a gap',
+    async (host, { person }) => {
+      person.device.goOffline();
+      const other = createViewer(await person.signInElsewhere());
+      people.push(other.person);
+      await other.joinParty(host.state().party?.id ?? '');
+      await other.leaveParty();
+      person.device.comeBack();
+    },
+    'Вы не участник этой комнаты',
   ],
 ])('party, player and voice end when %s', async (_name, end, notice) => {
   const { host, guest } = await gather();

@@ -1,6 +1,6 @@
 import { DEMO_TRACK_SECONDS } from '../../../protocol/media/party';
 
-const SAMPLE_RATE = 22_050;
+export const SAMPLE_RATE = 22_050;
 const HEADER_BYTES = 44;
 const VOLUME = 0.2;
 
@@ -28,7 +28,7 @@ export function synthesizeDemoTrack(): Buffer {
   return Buffer.concat([wavHeader(sound.length), sound]);
 }
 
-function wavHeader(soundBytes: number): Buffer {
+export function wavHeader(soundBytes: number): Buffer {
   const header = Buffer.alloc(HEADER_BYTES);
   header.write('RIFF', 0);
   header.writeUInt32LE(HEADER_BYTES - 8 + soundBytes, 4);

@@ -188,6 +188,7 @@ describe('the queue', () => {
     'ftp://example.org/film.mp4',
     '//example.org/film.mp4',
     '/api/auth/me',
+    'https://vimeo.com/12345/\ud800',
     'привет',
     '2024',
     '',

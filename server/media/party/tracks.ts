@@ -21,6 +21,8 @@ import { addTrack, changeTrack, clearQueue, moveTrack, removeTrack, type Timelin
 
 /** The whole queue goes to every member after each change. */
 const MAX_TRACKS = 200;
+/** Half of a character, which can't be encoded in an address. */
+const LONE_SURROGATE = /\p{Surrogate}/u;
 
 /** A party's queue. */
 export function partyTracks(server: Server, outbound: Outbound): void {
@@ -85,7 +87,7 @@ function readTrack(server: Server, party: Party, wanted: Fields, sender: UserRow
   const { normalizedUrl: src, ...link } = parseMediaUrl(url);
   if (src.startsWith('/')) {
     if (src !== DEMO_TRACK_PATH && !hasPartyFile(server, party.id, src)) throw notFound('Файл не найден на сервере');
-  } else if (!isWebAddress(src) || hasOtherScheme(url) || isBareWord(url)) {
+  } else if (!isWebAddress(src) || hasOtherScheme(url) || isBareWord(url) || LONE_SURROGATE.test(url)) {
     throw badRequest('Нужна ссылка, которая начинается с http:// или https://');
   }
 

@@ -7,6 +7,7 @@ import { currentSource, receivePictureSize } from './picture';
 import { isOnOwnServer, originOf, probeProxyErrorMessage, throughProxy } from './proxy';
 import { replaceEntry } from './queue';
 import { correct, LOADING_TOLERANCE_SEC, type PendingRemoteSync, RUNNING_TOLERANCE_SEC } from './remoteSync';
+import { canSeek, isLive } from './seeking';
 import { linkOf, type MediaPlayerState } from './state';
 
 const CANNOT_PLAY = 'Не удалось воспроизвести медиафайл (проверьте ссылку, формат или доступность источника)';
@@ -60,7 +61,8 @@ export class Playback {
 
   /** The same track from another address: it goes on where it was, or where the party is by then. */
   reload(): void {
-    this.store.setState({ currentTime: this.position, error: null, loading: true });
+    const currentTime = isLive(this.element, this.isOutside) ? 0 : this.position;
+    this.store.setState({ currentTime, error: null, loading: true });
     this.load();
   }
 
@@ -89,6 +91,7 @@ export class Playback {
   }
 
   seek(seconds: number): void {
+    if (this.hasMetadata && !canSeek(this.element, seconds, this.isOutside)) return;
     this.element.currentTime = seconds;
     this.store.setState({ currentTime: seconds });
   }
@@ -100,7 +103,9 @@ export class Playback {
     this.shouldPlay = remote.playing;
     const { error, readyState } = this.element;
     if (error) {
-      if (isResumed || (remote.playing && error.code === MediaError.MEDIA_ERR_NETWORK)) this.reload();
+      // A source that couldn't be reached at all is reported as an unsupported one.
+      const mayBeNetwork = error.code === MediaError.MEDIA_ERR_NETWORK || !this.hasMetadata;
+      if (isResumed || (remote.playing && mayBeNetwork)) this.reload();
     } else if (!this.hasMetadata || (this.isSyncPending && readyState < HTMLMediaElement.HAVE_FUTURE_DATA)) {
       this.isSyncPending = true;
       if (!remote.playing) this.stop();
@@ -138,6 +143,11 @@ export class Playback {
 
   private get hasMetadata(): boolean {
     return this.element.readyState >= HTMLMediaElement.HAVE_METADATA;
+  }
+
+  private get isOutside(): boolean {
+    const track = this.store.getState().currentTrack;
+    return track !== null && /^https?:/i.test(linkOf(track)) && !isOnOwnServer(linkOf(track), this.access);
   }
 
   private load(): void {

@@ -24,7 +24,7 @@ export function selectEntry(queue: readonly MediaTrack[], index: number): StateC
 }
 
 /** Another queue around the same current track. */
-export function keepCurrent({ currentTrack }: MediaPlayerState, queue: readonly MediaTrack[]): StateChange {
+function keepCurrent({ currentTrack }: MediaPlayerState, queue: readonly MediaTrack[]): StateChange {
   const currentIndex = queue.findIndex(({ id }) => id === currentTrack?.id);
   return { queue, currentIndex, currentTrack: queue[currentIndex] ?? null };
 }

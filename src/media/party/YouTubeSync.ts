@@ -78,6 +78,12 @@ export class YouTubeSync {
     return this.driver && this.playerState !== null ? this.driver.getCurrentTime() : this.expected;
   }
 
+  /** Both the player and the party's record are at the video's end. */
+  get hasEnded(): boolean {
+    const { youTubeDuration } = this.context.store.getState();
+    return this.playerState === PLAYER_STATE.ended && youTubeDuration > 0 && this.expected >= youTubeDuration;
+  }
+
   pause(): void {
     this.suppressEcho();
     this.driver?.pause();

@@ -38,6 +38,9 @@ export function createPartyClient(session: Session, parts: PartyParts): PartyCli
     loadPartyRooms: status.loadPartyRooms,
     sendPartyChat: () => sendPartyChat(context),
     setView: (change) => store.setState({ ...change, ...(change.compactTab === 'chat' && { hasNewChat: false }) }),
+    clearSuccessNotice() {
+      if (store.getState().notice?.kind === 'ok') store.setState({ notice: null });
+    },
   };
 
   followPartyEvents(context);

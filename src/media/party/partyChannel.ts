@@ -17,6 +17,8 @@ export interface PartyChannel {
   ): void;
   /** Refused at once without a connection: sent minutes later, it would surprise everybody. Null after silence. */
   request<Name extends PartyEventName>(name: Name, fields: PartyEventFields<Name>): Promise<UntrustedRecord | null>;
+  /** Waits for the connection, and the time limit starts with it. Null after silence. */
+  requestWhenConnected: PartyChannel['request'];
   isConnected(): boolean;
 }
 
@@ -44,17 +46,25 @@ export function createPartyChannel(session: Session, store: StoreApi<PartyState>
     untyped?.emit(name, { ...fields, partyId }, ...(onAnswer ? [acknowledge] : []));
   };
 
+  const requestWhenConnected: PartyChannel['request'] = (name, fields) =>
+    new Promise((resolve) => {
+      let cancelTimeout: (() => void) | undefined;
+      const startTimeout = () => {
+        cancelTimeout = session.surroundings.clock.after(ANSWER_TIMEOUT_MS, () => resolve(null));
+      };
+      if (isConnected()) startTimeout();
+      else socket?.once('connect', startTimeout);
+      emit(name, fields, (answer) => {
+        cancelTimeout?.();
+        resolve(answer);
+      });
+    });
+
   return {
     emit,
     isConnected,
-    request: (name, fields) =>
-      new Promise((resolve) => {
-        if (!isConnected()) return resolve({ ok: false, error: session.getPolicy().texts.notConnected });
-        const cancelTimeout = session.surroundings.clock.after(ANSWER_TIMEOUT_MS, () => resolve(null));
-        emit(name, fields, (answer) => {
-          cancelTimeout();
-          resolve(answer);
-        });
-      }),
+    requestWhenConnected,
+    request: async (name, fields) =>
+      isConnected() ? requestWhenConnected(name, fields) : { ok: false, error: session.getPolicy().texts.notConnected },
   };
 }

@@ -58,6 +58,8 @@ export interface PartyVoice {
 export interface PartyClient extends PartyMembership, PartyRights, PartyQueue, PartyPlayback, PartyVoice {
   readonly store: StoreApi<PartyState>;
   setView(change: Partial<PartyView>): void;
+  /** Clears the status line unless it shows a failure. */
+  clearSuccessNotice(): void;
   loadPartyRooms(): Promise<void>;
   /** Sends `chatText`. A line that wasn't sent comes back into it. */
   sendPartyChat(): Promise<void>;

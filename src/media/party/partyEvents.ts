@@ -1,16 +1,22 @@
-import { normalizePartyInvite, normalizePartyState } from '../../../protocol/media/normalizeParty';
+import { normalizePartyInvite, normalizePartyLobby, normalizePartyState } from '../../../protocol/media/normalizeParty';
 import type { WatchPartyState } from '../../../protocol/media/party';
-import { readRecord } from '../../../protocol/untrusted';
+import { readRecord, readText } from '../../../protocol/untrusted';
 import { receiveChatLine } from './chat';
 import type { PartyContext } from './context';
 import { takePartyState } from './membership';
-import { partyStatusOf } from './partyStatus';
+import { PARTY_ROOMS_PATH, partyStatusOf } from './partyStatus';
 import { NO_PARTY } from './state';
+
+/** A state that took this much longer than the one before was held up on its way. */
+const LATE_STATE_MS = 750;
+/** Each check sends a state to all members, which may be late for another one. */
+const CLOCK_CHECK_INTERVAL_MS = 10_000;
 
 /** Keeps the open party as the server has it, also after a gap in the connection. */
 export function followPartyEvents(context: PartyContext): void {
   const { session, store, channel } = context;
   const { loadPartyRooms } = partyStatusOf(session);
+  let clockCheckedAt = 0;
 
   /** An equal `seq` is applied: members and queue change without it. */
   function accept(state: WatchPartyState): void {
@@ -27,14 +33,34 @@ export function followPartyEvents(context: PartyContext): void {
       const state = answer.ok ? normalizePartyState(answer) : null;
       if (state?.party.chat) store.setState({ chat: state.party.chat });
       if (state) accept(state);
+      if (answer.ok === false) void dropIfLeft(readText(answer.error));
     });
+  }
+
+  /** A refusal may be a passing fault of the server. The lobby tells whether the party was left on another device. */
+  async function dropIfLeft(reason: string): Promise<void> {
+    const { party } = store.getState();
+    const answer = await session.surroundings.server.apiFetch(PARTY_ROOMS_PATH).catch(() => null);
+    if (!answer || store.getState().party !== party) return;
+    if (normalizePartyLobby(answer).rooms.some(({ id }) => id === party?.id)) return;
+    store.setState({ ...NO_PARTY, notice: reason ? { kind: 'err', text: reason } : null });
   }
 
   function receiveState(payload: unknown): void {
     const state = normalizePartyState(payload);
     if (!state) return;
+    const offsetBefore = store.getState().serverClockOffset;
     accept(state);
+    if (offsetBefore - store.getState().serverClockOffset > LATE_STATE_MS) checkClock();
     void loadPartyRooms();
+  }
+
+  /** A late state's delay counts as a difference of the clocks, and would keep this device behind until the next one. */
+  function checkClock(): void {
+    const now = session.surroundings.clock.now();
+    if (Math.abs(now - clockCheckedAt) < CLOCK_CHECK_INTERVAL_MS) return;
+    clockCheckedAt = now;
+    subscribe();
   }
 
   function receiveInvite(payload: unknown): void {

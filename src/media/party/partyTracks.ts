@@ -7,7 +7,7 @@ import type { YouTubeStream } from '../links/youTubeStream';
 type Server = Pick<MediaAccess['server'], 'getAuthToken' | 'resolveUrl'>;
 
 /** A media element can't send headers, so the party's own files carry the token in their address. */
-export function resolveWatchPartyMediaSrc(src: string, server: Server): string {
+function resolveWatchPartyMediaSrc(src: string, server: Server): string {
   if (!src.startsWith(PARTY_MEDIA_PREFIX)) return src;
   const token = server.getAuthToken();
   const separator = src.includes('?') ? '&' : '?';

@@ -85,9 +85,11 @@ export function createPlayback(context: PartyContext): PartyPlayback {
     const { readyState, currentTime, duration } = engine.getMediaElement();
     if (store.getState().youTubeVideoId) {
       youTube.correctDrift();
+      if (youTube.hasEnded) repeatEndReport();
     } else if (readyState >= HAVE_CURRENT_DATA) {
       const cap = Number.isFinite(duration) ? duration : engine.getState().duration;
       if (Math.abs(currentTime - expected(cap)) > DRIFT_TOLERANCE_SEC) applyPartyToPlayer();
+      else if (cap > 0 && currentTime >= cap && expected() >= cap) repeatEndReport();
     }
   }
 
@@ -118,6 +120,11 @@ export function createPlayback(context: PartyContext): PartyPlayback {
       expectedIndex: record.currentIndex,
       expectedTrackId: record.currentTrackId,
     });
+  }
+
+  /** The first report may have been lost with the connection, or this member had no control then. */
+  function repeatEndReport(): void {
+    if (channel.isConnected()) requestAutoNext();
   }
 
   function handleYouTubeError(videoId: string, code: number): void {

@@ -25,11 +25,14 @@ export function createQueue(context: PartyContext): PartyQueue {
   const send = withToken(server, context.send);
   /** The link or the files that are being added. Leaving the party forgets them. */
   let running: AbortController | null = null;
+  /** Refused while the field held new text. Each comes back once the field is free. */
+  let refusedLinks: string[] = [];
 
   store.subscribe(({ party }, before) => {
     if (party?.id === before.party?.id) return;
     running?.abort();
     running = null;
+    refusedLinks = [];
   });
 
   const mayAdd = () => !running && selectCanControl(store.getState());
@@ -58,9 +61,10 @@ export function createQueue(context: PartyContext): PartyQueue {
     if (answer?.ok && answer.track) {
       void resolveTitle(normalizePartyTrack(answer.track), url);
     } else {
-      store.setState(({ linkText }) => ({ linkText: linkText || url }));
+      refusedLinks.push(url);
       showError(readText(answer?.error) || 'Не удалось добавить ссылку в очередь');
     }
+    if (!store.getState().linkText.trim()) store.setState({ linkText: refusedLinks.pop() ?? '' });
   }
 
   async function resolveTitle(track: WatchPartyTrack, link: string): Promise<void> {
@@ -102,10 +106,17 @@ export function createQueue(context: PartyContext): PartyQueue {
 
     const { fileName: uploadedFileName, ...described } = upload;
     const track = { ...described, artist: file.type || 'Загружено в комнату', uploadedFileName };
-    // Unlike a command, this waits for the connection: the file is on the server already.
-    channel.emit('wp:queue:add', { track, autoPlay: true }, ({ ok, error }) => {
-      if (ok === false) showError(readText(error) || 'Ошибка загрузки файла в комнату');
-    });
+    void queueUpload(partyId, track, failed);
+  }
+
+  /** Unlike a command, this waits for the connection: the file is on the server already. */
+  async function queueUpload(partyId: string, track: NewPartyTrack, failed: string): Promise<void> {
+    const answer = await channel.requestWhenConnected('wp:queue:add', { track, autoPlay: true });
+    const { party } = store.getState();
+    if (party?.id !== partyId) return;
+    // Only the acknowledgement may have been lost.
+    const isQueued = answer ? answer.ok !== false : party.queue.some(({ src }) => src === track.url);
+    if (!isQueued) showError(readText(answer?.error) || failed);
   }
 
   return {

@@ -33,7 +33,10 @@ export function PartyPlayerPanel({ compact, children }: PartyPlayerPanelProps) {
   const isStageShown = tab === 'player' || (tab === 'chat' && hasTrack);
 
   return (
-    <div className={classes(css.panel, compact && css.compact)} hidden={!isStageShown}>
+    <div
+      className={classes(css.panel, compact && css.compact, compact && tab === 'player' && css.split)}
+      hidden={!isStageShown}
+    >
       <StageCard size={tab === 'chat' ? 'mini' : fullSize} isShown={isStageShown} />
       <PlayerError />
       <AutoplayNotice />
@@ -55,7 +58,7 @@ function StageCard({ size, isShown }: { size: StageSize; isShown: boolean }) {
 
   return (
     <>
-      <div ref={dock} />
+      <div ref={dock} className={css.dock} />
       {!track && <EmptyStage {...card} />}
       {track && !isVideo && size !== 'mini' && (
         <Sleeve {...card}>{isShown && <Visualizer engine={partyEngine} height={64} />}</Sleeve>

@@ -14,10 +14,13 @@ export function WatchPartyMiniBanner({ compact, onOpen }: WatchPartyMiniBannerPr
   const party = usePartyStatus((status) => status.summary);
   const handle = usePartyStatus((status) => status.handle);
   if (!party || !handle) return null;
-  const mark = (part: string) => (compact ? {} : { [`data-qel-global-wp-${part}`]: 'true' });
+  const mark = (part: string) => ({ [`data-qel-${compact ? 'wp-banner' : 'global-wp'}-${part}`]: 'true' });
 
   return (
-    <div className={compact ? css.compact : css.wide} data-qel-wp-mini-banner={compact} {...mark('mini')}>
+    <div
+      className={compact ? css.compact : css.wide}
+      {...(compact ? { 'data-qel-wp-mini-banner': 'true' } : mark('mini'))}
+    >
       <Sign text="🎬 " icon={Clapperboard} tone="accent" />
       <p>
         <b dir="auto">{party.name}</b>

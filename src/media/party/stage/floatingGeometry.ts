@@ -41,7 +41,7 @@ export function getPipSafeBounds(vw: number, vh: number, safeAreaTop: number): P
   return { vw, vh, minLeft: MARGIN, minRight: MARGIN, minTop, minBottom: isNarrow ? 72 : 16 };
 }
 
-export function pipSizeSteps(viewport: number): [number, number, number] {
+function pipSizeSteps(viewport: number): [number, number, number] {
   return viewport < NARROW_VIEWPORT ? [180, 260, clamp(viewport - 24, 260, 380)] : [240, 340, 480];
 }
 

@@ -66,6 +66,11 @@ export function PartyLobby({ onBackToChat }: { onBackToChat?: () => void }) {
 }
 
 function Invitation({ invite }: { invite: WatchPartyLobby['invites'][number] }) {
+  const decline = () => {
+    watchParty.clearSuccessNotice(); // it announces the invitation
+    void watchParty.declineInvite(invite.id);
+  };
+
   return (
     <article className={css.ticket}>
       <span className={css.stub}>
@@ -92,7 +97,7 @@ function Invitation({ invite }: { invite: WatchPartyLobby['invites'][number] }) 
         <Button look="primary" data-qel-wp-accept-invite={invite.id} onClick={() => watchParty.joinParty(invite.id)}>
           Войти
         </Button>
-        <QuietButton onClick={() => watchParty.declineInvite(invite.id)}>Отклонить</QuietButton>
+        <QuietButton onClick={decline}>Отклонить</QuietButton>
       </footer>
     </article>
   );

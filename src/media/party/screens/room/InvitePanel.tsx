@@ -9,6 +9,8 @@ import { IconButton } from '../../../../widgets/kit/IconButton';
 import { Overlay } from '../../../../widgets/kit/Overlay';
 import { Panel } from '../../../../widgets/kit/Panel';
 import { TextField } from '../../../../widgets/kit/TextField';
+import { useBackHandler } from '../../../../widgets/overlays/useBackHandler';
+import { useEscapeHandler } from '../../../../widgets/overlays/useEscapeHandler';
 import { useSessionState } from '../../../../widgets/session/SessionProvider';
 import { useParty } from '../../useParty';
 import { watchParty } from '../../watchParty';
@@ -19,6 +21,8 @@ export function InvitePanel({ open, onClose }: { open: boolean; onClose: () => v
   const friendships = useSessionState((state) => state.friends);
   const [search, setSearch] = useState('');
   const titleId = useId();
+  useEscapeHandler(open, onClose);
+  useBackHandler(open, onClose);
   if (!open) return null;
 
   const friends = friendships.filter(({ status }) => status === 'accepted').map(({ user }) => user);

@@ -34,7 +34,10 @@ export function PartyRoom({ onBackToChat }: { onBackToChat?: () => void }) {
   const compact = useParty((state) => state.isCompactLayout);
   const tab = useParty((state) => state.compactTab);
   const [isInviting, setInviting] = useState(false);
-  const toggleInviting = () => setInviting(!isInviting);
+  const toggleInviting = () => {
+    if (isInviting) watchParty.clearSuccessNotice();
+    setInviting(!isInviting);
+  };
 
   return (
     <div className={classes(css.room, compact ? css.compact : css.wide)} data-qel-watch-party-room="true">

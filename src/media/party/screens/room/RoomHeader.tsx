@@ -5,6 +5,8 @@ import { Button } from '../../../../widgets/kit/Button';
 import { classes } from '../../../../widgets/kit/classes';
 import { Icon } from '../../../../widgets/kit/Icon';
 import { IconButton } from '../../../../widgets/kit/IconButton';
+import { useBackHandler } from '../../../../widgets/overlays/useBackHandler';
+import { useEscapeHandler } from '../../../../widgets/overlays/useEscapeHandler';
 import { QuietButton } from '../../../ui/Quiet';
 import { selectIsHost } from '../../state';
 import { useParty } from '../../useParty';
@@ -69,6 +71,8 @@ export function CompactHeader({ onBackToChat, onInvite }: { onBackToChat?: () =>
   const party = useParty((state) => state.party);
   const isHost = useParty(selectIsHost);
   const [isMenuOpen, setMenuOpen] = useState(false);
+  useEscapeHandler(isMenuOpen, () => setMenuOpen(false));
+  useBackHandler(isMenuOpen, () => setMenuOpen(false));
   if (!party) return null;
   const mode = MODES[party.controlMode];
 
@@ -94,7 +98,13 @@ export function CompactHeader({ onBackToChat, onInvite }: { onBackToChat?: () =>
         )}
         <small>• {party.members.length}</small>
       </h1>
-      <Button size="small" data-qel-wp-invite-toggle="true" onClick={closeMenuAnd(onInvite)}>
+      <Button
+        size="small"
+        icon={UserPlus}
+        className={css.invite}
+        data-qel-wp-invite-toggle="true"
+        onClick={closeMenuAnd(onInvite)}
+      >
         Пригласить
       </Button>
       <IconButton
