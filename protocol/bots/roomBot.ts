@@ -1,3 +1,5 @@
+import { readCount, readList, readRecord, readText } from '../untrusted';
+
 export const ROOM_BOT_LIMITS = {
   shortestName: 2,
   name: 32,
@@ -37,4 +39,38 @@ export interface RoomBotList {
   bots: RoomBot[];
   serviceConfigured: boolean;
   maxBotsForUser: number;
+}
+
+/** Null without an id. The texts are cut to their limits: the server may be one that has none. */
+export function normalizeRoomBot(input: unknown): RoomBot | null {
+  const bot = readRecord(input) ?? {};
+  const id = readText(bot.id);
+  if (!id) return null;
+  const readLimited = (field: 'name' | 'traits' | 'characterSource' | 'characterCard') =>
+    readText(bot[field]).slice(0, ROOM_BOT_LIMITS[field]);
+  return {
+    id,
+    name: readLimited('name'),
+    username: readText(bot.username),
+    // In doubt it reads the room, and the members are warned.
+    enabled: bot.enabled !== false,
+    hasRoomKey: bot.hasRoomKey === true,
+    personaMode: bot.personaMode === 'character' ? 'character' : 'companion',
+    characterSource: readLimited('characterSource'),
+    characterCard: readLimited('characterCard'),
+    traits: readLimited('traits'),
+    initiative: bot.initiative === 'low' || bot.initiative === 'high' ? bot.initiative : 'normal',
+    currentTopic: readText(bot.currentTopic),
+    totalObserved: readCount(bot.totalObserved) ?? 0,
+    publicKeyJwk: readText(bot.publicKeyJwk),
+  };
+}
+
+export function normalizeRoomBotList(input: unknown): RoomBotList {
+  const list = readRecord(input) ?? {};
+  return {
+    bots: readList(list.bots).flatMap((entry) => normalizeRoomBot(entry) ?? []),
+    serviceConfigured: list.serviceConfigured === true,
+    maxBotsForUser: readCount(list.maxBotsForUser) ?? 1,
+  };
 }

@@ -291,18 +291,22 @@ describe('the microphone', () => {
 
   it('that is pulled out gives way to another, or to listening', async () => {
     const onInputDeviceChanged = vi.fn();
-    const { manager, errors, state } = await join('a', { onInputDeviceChanged });
+    const onMicStreamChange = vi.fn();
+    const { manager, errors, state } = await join('a', { onInputDeviceChanged, onMicStreamChange });
     const pullOut = () => manager.getRawMicStream()?.getAudioTracks()[0]?.dispatchEvent(new Event('ended'));
     const first = manager.getRawMicStream();
     pullOut();
     await soon(() => onInputDeviceChanged.mock.calls).toEqual([['default']]);
     expect(manager.getRawMicStream()).not.toBe(first);
+    expect(onMicStreamChange.mock.calls[0]?.[0]).toBe(first);
+    expect(onMicStreamChange.mock.lastCall?.[0]).toBe(manager.getRawMicStream());
     expect(errors).toEqual(['Активный микрофон отключён — переключено на микрофон по умолчанию.']);
 
     vi.mocked(navigator.mediaDevices.getUserMedia).mockRejectedValueOnce(new DOMException('', 'NotFoundError'));
     pullOut();
     await soon(() => state.isListenOnly).toBe(true);
     expect([state.muted, live()]).toEqual([true, []]);
+    expect(onMicStreamChange).toHaveBeenLastCalledWith(null);
   });
 });
 

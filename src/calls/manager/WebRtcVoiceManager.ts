@@ -100,6 +100,7 @@ export class WebRtcVoiceManager {
         this.#peers.send('voice', this.#voice.microphone.voice?.getAudioTracks()[0] ?? null);
         this.setLoopback(this.#isLoopbackOn);
         this.#streamsChanged();
+        config.onMicStreamChange?.(this.getRawMicStream());
       },
       onState: (isChanged) => {
         const { muted, deafened } = this.#voice.muting;

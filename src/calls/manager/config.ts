@@ -30,6 +30,8 @@ export interface VoiceManagerConfig {
   onJoined?(): void;
   /** 0 to 100, many times a second. */
   onMicLevelChange?(level: number): void;
+  /** The microphone as the device gives it, null without one. The same stream may be reported again. */
+  onMicStreamChange?(raw: MediaStream | null): void;
   onStatsChange?(stats: VoiceLinkStats): void;
   /** A sentence to show. */
   onError?(text: string): void;

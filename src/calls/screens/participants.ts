@@ -5,6 +5,15 @@ export function nameOf({ displayName, username }: VoiceParticipant): string {
   return displayName || username;
 }
 
+export function isBotParticipant({ isBot, socketId }: VoiceParticipant): boolean {
+  return isBot || socketId.startsWith('bot:');
+}
+
+export function describeBot({ botStatus }: VoiceParticipant): string {
+  if (botStatus === 'speaking') return 'Говорит...';
+  return botStatus === 'thinking' ? 'Думает...' : 'Слушает';
+}
+
 /** Enough of a user record to open the participant's profile. */
 export function userOf(participant: VoiceParticipant): KnownUser {
   const { userId, username, displayName, avatarUrl, avatarOriginalUrl, frameId } = participant;

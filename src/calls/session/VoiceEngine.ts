@@ -261,6 +261,7 @@ export class VoiceEngine {
         set({ reconnecting: false, connectionStats: null });
       },
       onMicLevelChange: (level) => this.#call === call && this.micLevel.setState(level, true),
+      onMicStreamChange: (micStream) => set({ micStream }),
       onStatsChange: (connectionStats) => set({ connectionStats }),
       onLocalStateChange: (state) => {
         const hasGainedMicrophone = this.store.getState().isListenOnly && !state.isListenOnly;

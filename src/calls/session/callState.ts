@@ -27,6 +27,8 @@ export interface VoiceEngineState extends Muting, LocalVideoState {
   loopback: boolean;
   /** The chosen microphone is missing, and the default one stands in for it. */
   isInputSubstituted: boolean;
+  /** As the device gives it, before the noise suppression. Others may borrow it; only the call stops it. */
+  micStream: MediaStream | null;
 }
 
 export const outsideOfCall: VoiceEngineState = {
@@ -53,6 +55,7 @@ export const outsideOfCall: VoiceEngineState = {
   failedRoomId: null,
   loopback: false,
   isInputSubstituted: false,
+  micStream: null,
 };
 
 /** The others know that this device is in the call. */

@@ -1,6 +1,11 @@
 /** The one audio context of a call: it is made when something needs it, and kept awake until the call ends. */
 export class CallContext {
+  readonly #options: AudioContextOptions;
   #context: AudioContext | null = null;
+
+  constructor(options: AudioContextOptions = { sampleRate: 48_000, latencyHint: 'interactive' }) {
+    this.#options = options;
+  }
 
   get(): AudioContext {
     this.#context ??= this.#create();
@@ -22,7 +27,7 @@ export class CallContext {
   }
 
   #create(): AudioContext {
-    const context = new AudioContext({ sampleRate: 48_000, latencyHint: 'interactive' });
+    const context = new AudioContext(this.#options);
     context.onstatechange = () => this.wake();
     return context;
   }

@@ -1,0 +1,46 @@
+import type { ChatMessage } from './provider/aiProvider';
+
+export interface DialogueLine {
+  senderName: string;
+  text: string;
+}
+
+/** Room for a case ending: "Максу" addresses Макс, "максимум" doesn't. */
+const NAME_END = /^\p{L}{0,2}(?![\p{L}\p{N}])/u;
+
+export function mentions(text: string, name: string): boolean {
+  const [folded, wanted] = [fold(text), fold(name)];
+  for (let at = folded.indexOf(wanted); wanted && at >= 0; at = folded.indexOf(wanted, at + 1)) {
+    const end = at + wanted.length;
+    if (!/[\p{L}\p{N}]/u.test(folded.charAt(at - 1)) && NAME_END.test(folded.slice(end, end + 3))) return true;
+  }
+  return false;
+}
+
+const fold = (text: string) => text.toLowerCase().replaceAll('ё', 'е');
+
+/** A text can't pass for somebody else's line of a dialogue when it has no line breaks. */
+export const oneLine = (text: string) => text.replace(/\s+/g, ' ').trim();
+
+export const formatLine = ({ senderName, text }: DialogueLine) => oneLine(`${senderName}: ${text}`);
+
+/** The whole dialogue goes into one message: some providers insist that user and assistant take turns. */
+export function dialoguePrompt(instructions: string[], lines: DialogueLine[], task: string): ChatMessage[] {
+  return [
+    { role: 'system', content: instructions.filter(Boolean).join('\n') },
+    { role: 'user', content: ['Разговор:', ...lines.map(formatLine), '', task].join('\n') },
+  ];
+}
+
+/** Models tend to sign their answer like the lines they were shown. */
+export function withoutSignature(answer: string, name: string): string {
+  return (answer.startsWith(`${name}:`) && answer.slice(name.length + 1).trim()) || answer;
+}
+
+/** Ends after a sentence where one ends in the second half, and never inside a surrogate pair. */
+export function shorten(text: string, longest: number): string {
+  if (text.length <= longest) return text;
+  const start = text.slice(0, longest - 1).replace(/[\uD800-\uDBFF]$/, '');
+  const sentences = /^.*[.!?…](?=\s)/s.exec(start)?.[0] ?? '';
+  return sentences.length > longest / 2 ? sentences : `${start}…`;
+}

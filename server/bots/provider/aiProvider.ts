@@ -1,0 +1,166 @@
+import { setMaxListeners } from 'node:events';
+import type { AiTestResult } from '../../../protocol/bots/aiSettings';
+import { readList, readRecord, readText } from '../../../protocol/untrusted';
+import type { Server } from '../../base/context';
+import { Refusal } from '../../base/refusal';
+import { mediaTypeOfStream } from '../../media/mediaType';
+import { oneLine, shorten } from '../dialogue';
+import { ProviderFailure, type ProviderRequest, post, unreadableAnswer } from './providerRequest';
+import { type ProviderSettings, readProviderSettings } from './providerSettings';
+import { isSpeech } from './sound';
+
+const TIMEOUT_MS = 30_000;
+const TEST_TIMEOUT_MS = 20_000;
+const MAX_QUOTE_LENGTH = 200;
+/** Several times what any caller keeps. Working through megabytes would hold up the whole server. */
+const MAX_TEXT_LENGTH = 10_000;
+/** So many characters of a key in a row count as the key: providers quote parts of it. */
+const KEY_PART_LENGTH = 8;
+
+export interface ChatMessage {
+  role: 'system' | 'user';
+  content: string;
+}
+
+export interface Clip {
+  bytes: Buffer;
+  type: string;
+}
+
+/** Any provider with the common chat, transcription and speech calls. Its operations fail with a `Refusal`. */
+export class AiProvider {
+  /** Until the next success. Only `test` puts the provider's own words here: they may quote the request. */
+  lastError: string | undefined;
+  readonly #server: Server;
+  readonly #shutdown = new AbortController();
+
+  constructor(server: Server) {
+    this.#server = server;
+    setMaxListeners(0, this.#shutdown.signal);
+    server.http.addHook('onClose', async () => this.#shutdown.abort());
+  }
+
+  /** The server has stopped, and its database is gone. */
+  get isClosed(): boolean {
+    return this.#shutdown.signal.aborted;
+  }
+
+  settings(): ProviderSettings {
+    return readProviderSettings(this.#server);
+  }
+
+  requireConfigured(): ProviderSettings {
+    const settings = this.settings();
+    if (!settings.isConfigured) throw new Refusal(503, 'AI-сервис не настроен на сервере');
+    return settings;
+  }
+
+  async chat(messages: ChatMessage[], signal?: AbortSignal): Promise<string> {
+    return this.#complete(this.requireConfigured().values.chatModel, messages, TIMEOUT_MS, signal);
+  }
+
+  /** With the cheaper model, where one is set. */
+  async summarise(messages: ChatMessage[]): Promise<string> {
+    const { summaryModel, chatModel } = this.requireConfigured().values;
+    return this.#complete(summaryModel || chatModel, messages, TIMEOUT_MS);
+  }
+
+  /** "" when nothing was said. */
+  async transcribe(sound: File): Promise<string> {
+    const { values, whisper, canTranscribe } = this.requireConfigured();
+    if (!canTranscribe) throw new Refusal(503, 'Распознавание речи не настроено на сервере');
+    const body = new FormData();
+    body.set('file', sound);
+    body.set('model', values.whisperModel);
+    if (/whisper/i.test(values.whisperModel)) body.set('language', 'ru');
+    return this.#ask({ endpoint: whisper, path: '/audio/transcriptions', body, timeoutMs: TIMEOUT_MS }, (bytes) => {
+      const text = readRecord(bytes.toString())?.text;
+      if (typeof text !== 'string') throw unreadableAnswer();
+      const phrase = forMembers(text, whisper.key);
+      return isSpeech(phrase) ? phrase : '';
+    });
+  }
+
+  /** Null where clients have to speak the text themselves: without speech synthesis, and when it fails. */
+  async speak(input: string, signal: AbortSignal): Promise<Clip | null> {
+    const { values, tts, isConfigured, canSpeak } = this.settings();
+    if (!isConfigured || !canSpeak) return null;
+    const body = { model: values.ttsModel, voice: values.ttsVoice, input, response_format: 'mp3' };
+    const request = { endpoint: tts, path: '/audio/speech', body, timeoutMs: TIMEOUT_MS };
+    return this.#ask(request, readClip, signal).catch(() => null);
+  }
+
+  async test(): Promise<AiTestResult> {
+    const { values, chat } = this.requireConfigured();
+    const question: ChatMessage = { role: 'user', content: 'Поздоровайся по-русски в двух-трёх словах.' };
+    try {
+      const answer = await this.#complete(values.chatModel, [question], TEST_TIMEOUT_MS);
+      return { ok: true, chatModel: values.chatModel, sample: quote(answer, chat.key) };
+    } catch (error) {
+      if (!(error instanceof ProviderFailure)) throw error;
+      this.lastError = [error.message, quote(error.providerText, chat.key)].filter(Boolean).join(': ');
+      return { ok: false, error: this.lastError };
+    }
+  }
+
+  /** No limit of tokens is sent: providers disagree on its name, and models that reason spend it before they speak. */
+  #complete(model: string, messages: ChatMessage[], timeoutMs: number, signal?: AbortSignal): Promise<string> {
+    const endpoint = this.settings().chat;
+    const request = { endpoint, path: '/chat/completions', body: { model, messages }, timeoutMs };
+    return this.#ask(request, (bytes) => readCompletion(bytes, endpoint.key), signal);
+  }
+
+  async #ask<Result>(
+    request: ProviderRequest,
+    read: (bytes: Buffer) => Result | Promise<Result>,
+    signal?: AbortSignal,
+  ): Promise<Result> {
+    const timeoutMs = this.#server.settings.aiTimeoutMs ?? request.timeoutMs;
+    const cancelled = [this.#shutdown.signal, ...(signal ? [signal] : [])];
+    try {
+      const result = await read(await post({ ...request, timeoutMs }, cancelled));
+      this.lastError = undefined;
+      return result;
+    } catch (error) {
+      if (error instanceof ProviderFailure && !signal?.aborted) this.lastError = error.message;
+      throw error;
+    }
+  }
+}
+
+/** For work behind a request: the provider's failures stand in `lastError`, anything else is a fault of the server. */
+export function logUnexpected(error: unknown): void {
+  if (!(error instanceof Refusal)) console.error('bots:', error);
+}
+
+function readCompletion(bytes: Buffer, key: string): string {
+  const [choice] = readList(readRecord(bytes.toString())?.choices);
+  const content = readText(readRecord(readRecord(choice)?.message)?.content);
+  const text = content.replace(/^\s*<think>.*?(?:<\/think>|$)/s, '').trim();
+  if (!text) throw unreadableAnswer();
+  return forMembers(text, key);
+}
+
+/** Some proxies pass their own errors off as the model's text. A very short key would match ordinary words. */
+function forMembers(text: string, key: string): string {
+  const start = text.trim().slice(0, MAX_TEXT_LENGTH);
+  return key.length < KEY_PART_LENGTH ? start : withoutKey(start, key);
+}
+
+async function readClip(bytes: Buffer): Promise<Clip> {
+  const type = await mediaTypeOfStream(bytes, '');
+  if (!type) throw unreadableAnswer();
+  return { bytes, type };
+}
+
+/** The start of a provider's text, for developers. */
+function quote(text: string, key: string): string {
+  return shorten(oneLine(withoutKey(text.slice(0, MAX_TEXT_LENGTH), key)), MAX_QUOTE_LENGTH);
+}
+
+/** Replaces the words that hold the key or a part of it. */
+function withoutKey(text: string, key: string): string {
+  const partCount = key ? Math.max(key.length - KEY_PART_LENGTH + 1, 1) : 0;
+  const parts = Array.from({ length: partCount }, (_, start) => key.slice(start, start + KEY_PART_LENGTH));
+  return text.replace(/\S+/g, (word) => (parts.some((part) => word.includes(part)) ? '…' : word));
+}

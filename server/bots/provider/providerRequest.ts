@@ -1,0 +1,95 @@
+import { readRecord, readText } from '../../../protocol/untrusted';
+import { Refusal } from '../../base/refusal';
+import type { Endpoint } from './providerSettings';
+
+/** Far more than a minute of speech takes. */
+const MAX_ANSWER_BYTES = 8 * 1024 * 1024;
+
+const REASONS: Record<number, string> = {
+  401: 'AI-провайдер не принял ключ',
+  402: 'У AI-провайдера закончились средства',
+  403: 'AI-провайдер отказал в доступе',
+  404: 'AI-провайдер не знает такой модели или адреса',
+  413: 'Запрос слишком велик для AI-провайдера',
+  429: 'Исчерпан лимит запросов к AI-провайдеру',
+};
+
+/** Its message is the server's own sentence, and safe to show to anybody. */
+export class ProviderFailure extends Refusal {
+  /** Private, so that a logged error leaves it out. */
+  readonly #providerText: string;
+
+  constructor(reason: string, providerText = '') {
+    super(502, reason);
+    this.#providerText = providerText;
+  }
+
+  /** May quote the key and whatever the request held. */
+  get providerText(): string {
+    return this.#providerText;
+  }
+}
+
+export const unreadableAnswer = () => new ProviderFailure('AI-провайдер прислал непонятный ответ');
+
+export interface ProviderRequest {
+  endpoint: Endpoint;
+  path: string;
+  body: FormData | object;
+  timeoutMs: number;
+}
+
+/** The bytes of a successful answer. Fails only with a `ProviderFailure`: errors of `fetch` may quote the headers. */
+export async function post(
+  { endpoint, path, body, timeoutMs }: ProviderRequest,
+  cancelled: AbortSignal[],
+): Promise<Buffer> {
+  const request = new AbortController();
+  const abort = () => request.abort();
+  const timer = setTimeout(abort, timeoutMs);
+  // Not `AbortSignal.any`, which leaks on a signal that lives as long as the server.
+  for (const signal of cancelled) signal.addEventListener('abort', abort);
+  try {
+    for (const signal of cancelled) signal.throwIfAborted();
+    const isForm = body instanceof FormData;
+    const response = await fetch(endpoint.baseUrl + path, {
+      method: 'POST',
+      headers: {
+        ...(endpoint.key && { authorization: `Bearer ${endpoint.key}` }),
+        ...(!isForm && { 'content-type': 'application/json' }),
+      },
+      body: isForm ? body : JSON.stringify(body),
+      // A dialogue goes to the address that a developer entered, and to no other.
+      redirect: 'manual',
+      signal: request.signal,
+    });
+    const bytes = await readBounded(response);
+    if (!response.ok) throw refusalOf(response.status, bytes);
+    return bytes;
+  } catch (error) {
+    if (error instanceof ProviderFailure) throw error;
+    throw new ProviderFailure(
+      request.signal.aborted ? 'AI-провайдер не ответил вовремя' : 'Нет связи с AI-провайдером',
+    );
+  } finally {
+    clearTimeout(timer);
+    for (const signal of cancelled) signal.removeEventListener('abort', abort);
+  }
+}
+
+async function readBounded(response: Response): Promise<Buffer> {
+  const pieces: Uint8Array[] = [];
+  let size = 0;
+  for await (const piece of response.body ?? []) {
+    size += piece.length;
+    if (size > MAX_ANSWER_BYTES) throw unreadableAnswer();
+    pieces.push(piece);
+  }
+  return Buffer.concat(pieces);
+}
+
+function refusalOf(status: number, bytes: Buffer): ProviderFailure {
+  const error = readRecord(bytes.toString())?.error;
+  const reason = REASONS[status] ?? (status >= 500 ? 'Сбой у AI-провайдера' : 'AI-провайдер отклонил запрос');
+  return new ProviderFailure(`${reason} (${status})`, readText(readRecord(error)?.message ?? error));
+}

@@ -1,0 +1,109 @@
+import {
+  AI_PROVIDER_PRESETS,
+  type ApiKeySource,
+  type ExtraKeySource,
+  STARTING_AI_SETTINGS,
+  TTS_PROVIDERS,
+} from '../../../protocol/bots/aiSettings';
+import type { Server } from '../../base/context';
+import type { Fields } from '../../base/fields';
+import { badRequest } from '../../base/refusal';
+import { ServiceSettings } from '../../base/serviceSettings';
+
+const MAX_FIELD_LENGTH = 500;
+
+const stored = new ServiceSettings('ai', { ...STARTING_AI_SETTINGS, apiKey: '', whisperApiKey: '', ttsApiKey: '' });
+
+/** Where one of the provider's services is reached. `key` is "" where there is none. */
+export interface Endpoint<Source = string> {
+  baseUrl: string;
+  key: string;
+  keySource: Source;
+}
+
+/** The stored settings, and what follows from them. */
+export function readProviderSettings(server: Server) {
+  const { apiKey, whisperApiKey, ttsApiKey, ...values } = stored.read(server);
+  const chat = mainEndpoint(values.baseUrl, apiKey, server.settings.aiApiKey);
+  const whisper = extraEndpoint(chat, values.whisperBaseUrl, whisperApiKey, server.settings.aiWhisperApiKey);
+  const tts = extraEndpoint(chat, values.ttsBaseUrl, ttsApiKey);
+  const isDeaf = AI_PROVIDER_PRESETS.some(
+    (preset) => preset.baseUrl === whisper.baseUrl && !('whisperModel' in preset),
+  );
+  return {
+    values,
+    chat,
+    whisper,
+    tts,
+    isConfigured: values.enabled && hasAccess(chat),
+    canTranscribe: hasAccess(whisper) && values.whisperModel !== '' && !isDeaf,
+    canSpeak: values.ttsProvider === 'openai' || (values.ttsProvider === 'auto' && values.ttsBaseUrl !== ''),
+  };
+}
+
+export type ProviderSettings = ReturnType<typeof readProviderSettings>;
+
+function mainEndpoint(baseUrl: string, storedKey: string, environmentKey?: string): Endpoint<ApiKeySource> {
+  if (storedKey) return { baseUrl, key: storedKey, keySource: 'settings' };
+  if (environmentKey) return { baseUrl, key: environmentKey, keySource: 'env' };
+  return { baseUrl, key: '', keySource: isLocal(baseUrl) ? 'local' : '' };
+}
+
+function extraEndpoint(
+  main: Endpoint,
+  ownUrl: string,
+  storedKey: string,
+  environmentKey?: string,
+): Endpoint<ExtraKeySource> {
+  const baseUrl = ownUrl || main.baseUrl;
+  if (storedKey) return { baseUrl, key: storedKey, keySource: 'settings' };
+  if (environmentKey) return { baseUrl, key: environmentKey, keySource: 'env' };
+  return { baseUrl, key: main.key, keySource: main.key ? 'inherited' : '' };
+}
+
+export const hasAccess = ({ baseUrl, key }: Endpoint) => key !== '' || isLocal(baseUrl);
+
+const isLocal = (baseUrl: string) => /^(localhost|127(\.\d+){3}|\[::1\])$/.test(new URL(baseUrl).hostname);
+
+/** A field that the body leaves out keeps its value. An emptied one that can't be empty takes its starting value. */
+export function saveProviderSettings(server: Server, body: Fields): void {
+  const text = (name: string) => (body.has(name) ? body.text(name, MAX_FIELD_LENGTH).trim() : undefined);
+  const filled = (name: 'baseUrl' | 'chatModel' | 'ttsProvider' | 'ttsModel' | 'ttsVoice') =>
+    text(name) === '' ? STARTING_AI_SETTINGS[name] : text(name);
+  const key = (name: string, clearFlag: string) => (body.flag(clearFlag) ? '' : checkKey(text(name)));
+
+  const ttsProvider = TTS_PROVIDERS.find((provider) => provider === filled('ttsProvider'));
+  if (body.has('ttsProvider') && !ttsProvider) throw badRequest('Неизвестный движок озвучки');
+  stored.update(server, {
+    enabled: body.has('enabled') ? body.flag('enabled') : undefined,
+    baseUrl: checkUrl(filled('baseUrl')),
+    chatModel: filled('chatModel'),
+    summaryModel: text('summaryModel'),
+    whisperModel: text('whisperModel'),
+    whisperBaseUrl: checkUrl(text('whisperBaseUrl')),
+    ttsProvider,
+    ttsBaseUrl: checkUrl(text('ttsBaseUrl')),
+    ttsModel: filled('ttsModel'),
+    ttsVoice: filled('ttsVoice'),
+    apiKey: key('apiKey', 'clearApiKey'),
+    whisperApiKey: key('whisperApiKey', 'clearWhisperApiKey'),
+    ttsApiKey: key('ttsApiKey', 'clearTtsApiKey'),
+  });
+}
+
+/** It goes into a header. */
+function checkKey(key: string | undefined): string | undefined {
+  if (key && !/^[!-~]+$/.test(key))
+    throw badRequest('В API-ключе не бывает пробелов и русских букв. Скопируйте его заново.');
+  return key || undefined;
+}
+
+/** Addresses are shown unmasked, so they may hold neither a password nor a query. */
+function checkUrl(text: string | undefined): string | undefined {
+  if (!text) return text;
+  const url = URL.canParse(text) ? new URL(text) : null;
+  if (!url || !/^https?:$/.test(url.protocol) || url.href !== url.origin + url.pathname) {
+    throw badRequest('Нужен адрес с http:// или https://, без пароля и параметров');
+  }
+  return url.href.replace(/\/+$/, '');
+}

@@ -1,0 +1,256 @@
+import { randomUUID } from 'node:crypto';
+import {
+  VOICE_BOT_LIMITS,
+  type VoiceBotConfig,
+  type VoiceBotState,
+  type VoiceBotStatus,
+  type VoiceBotTranscriptEntry,
+} from '../../../protocol/bots/voiceBot';
+import type { VoiceParticipant } from '../../../protocol/calls';
+import type { Server } from '../../base/context';
+import { runGuarded } from '../../base/guarded';
+import { SILENT, setCallBot } from '../../calls/calls';
+import { memberIds } from '../../people/members';
+import { type DialogueLine, mentions } from '../dialogue';
+import { type AiProvider, type Clip, logUnexpected } from '../provider/aiProvider';
+import { composeSpokenAnswer, greeting } from './spokenAnswer';
+import { genderOf } from './voiceConfig';
+
+const CLIP_LIFETIME_MS = 5 * 60_000;
+const MAX_CLIPS = 8;
+/** Long enough for a device to connect again and rejoin. */
+const EMPTY_CALL_PATIENCE_MS = 15_000;
+
+/** Deafened clients never report the end of a speech. */
+const longestSpeechMs = (text: string) => 90 * text.length + 5000;
+
+/** One answer, from the start of thinking to the end of its speech. */
+interface Turn {
+  cancel: AbortController;
+  /** Set once it is being spoken. */
+  speechId?: string;
+  endTimer?: NodeJS.Timeout;
+}
+
+/** The voice bot of one room. Its dialogue is plain text, so all of it stays in memory. */
+export class VoiceBot {
+  #config: VoiceBotConfig | undefined;
+  #isActive = false;
+  #transcript: VoiceBotTranscriptEntry[] = [];
+  /** Phrases that wait for an answer until the current turn is over. */
+  #pending: DialogueLine[] = [];
+  #turn: Turn | undefined;
+  #leaveTimer: NodeJS.Timeout | undefined;
+  readonly #clips = new Map<string, Clip>();
+
+  constructor(
+    private readonly server: Server,
+    private readonly ai: AiProvider,
+    private readonly roomId: string,
+  ) {}
+
+  get isActive(): boolean {
+    return this.#isActive;
+  }
+
+  get config(): VoiceBotConfig | undefined {
+    return this.#config;
+  }
+
+  get #status(): VoiceBotStatus {
+    if (!this.#turn) return 'listening';
+    return this.#turn.speechId ? 'speaking' : 'thinking';
+  }
+
+  state(): VoiceBotState {
+    const { values, isConfigured, canTranscribe, canSpeak } = this.ai.settings();
+    return {
+      roomId: this.roomId,
+      active: this.#isActive,
+      status: this.#status,
+      config: this.#config,
+      voices: [],
+      presets: [],
+      transcript: this.#transcript,
+      serviceConfigured: isConfigured,
+      sttCapabilities: {
+        whisperConfigured: canTranscribe,
+        localSttAvailable: false,
+        fasterWhisperAvailable: false,
+        voskAvailable: false,
+        sttEngine: canTranscribe ? 'whisper' : '',
+      },
+      ttsCapabilities: {
+        ttsProvider: values.ttsProvider,
+        openaiConfigured: canSpeak,
+        piperAvailable: false,
+        edgeAvailable: false,
+      },
+    };
+  }
+
+  announceState(): void {
+    this.server.events.send(memberIds(this.server, this.roomId), 'voice-bot:state', this.state());
+  }
+
+  clip(speechId: string): Clip | undefined {
+    return this.#clips.get(speechId);
+  }
+
+  /** A bot that is in the call already only takes the config. */
+  join(config: VoiceBotConfig, greets: boolean): void {
+    const isNew = !this.#isActive;
+    this.#config = config;
+    this.#isActive = true;
+    this.leaveIfStillAlone();
+    if (isNew && greets) void this.#takeTurn(config, async () => greeting(config));
+    else this.#announce();
+  }
+
+  configure(config: VoiceBotConfig): void {
+    this.#config = config;
+    this.#announce();
+  }
+
+  leave(): void {
+    if (!this.#isActive) return;
+    clearTimeout(this.#leaveTimer);
+    this.#isActive = false;
+    this.#stop();
+    this.#announce();
+  }
+
+  /** Leaves after a while, unless somebody is in the call by then. */
+  leaveIfStillAlone(): void {
+    clearTimeout(this.#leaveTimer);
+    this.#leaveTimer = startTimer(EMPTY_CALL_PATIENCE_MS, () => {
+      if (this.#sockets().length === 0) this.leave();
+    });
+  }
+
+  /** A typed phrase is always answered, a spoken one as the response mode says. */
+  hear(phrase: DialogueLine, how: 'spoken' | 'typed'): void {
+    const config = this.#config;
+    if (!this.#isActive || !config) return;
+    this.#record(phrase, false);
+    if (how === 'typed' || config.responseMode === 'free' || mentions(phrase.text, config.name)) {
+      this.#pending = [...this.#pending, phrase].slice(-VOICE_BOT_LIMITS.transcript);
+    }
+    if (this.#turn) this.announceState();
+    else this.#answerPending();
+  }
+
+  interrupt(): void {
+    if (!this.#turn) return;
+    this.#stop();
+    this.#announce();
+  }
+
+  playbackEnded(speechId: string): void {
+    if (this.#turn?.speechId === speechId) this.#finishTurn();
+  }
+
+  /** An answer under way is made of what has to be forgotten, so it goes too. */
+  clearMemory(): void {
+    if (this.#turn) this.#stop();
+    this.#transcript = [];
+    this.#clips.clear();
+    this.#announce();
+  }
+
+  /** When the room or the server is gone. Sends nothing. */
+  dispose(): void {
+    clearTimeout(this.#leaveTimer);
+    this.#isActive = false;
+    this.#dropTurn();
+    this.server.calls.bots.delete(this.roomId);
+  }
+
+  /** Goes on with the phrases that wait, or listens. */
+  #answerPending(): void {
+    const config = this.#config;
+    const dialogue = { transcript: this.#transcript, phrases: this.#pending.splice(0) };
+    if (!config || dialogue.phrases.length === 0) this.#announce();
+    else void this.#takeTurn(config, (signal) => composeSpokenAnswer(this.ai, config, dialogue, signal));
+  }
+
+  async #takeTurn(config: VoiceBotConfig, compose: (signal: AbortSignal) => Promise<string>): Promise<void> {
+    const turn: Turn = { cancel: new AbortController() };
+    const { signal } = turn.cancel;
+    this.#turn = turn;
+    try {
+      this.#announce();
+      const text = await compose(signal);
+      const clip = signal.aborted ? null : await this.ai.speak(text, signal);
+      if (!signal.aborted) this.#speak(turn, config, text, clip);
+    } catch (error) {
+      logUnexpected(error);
+      if (!signal.aborted) runGuarded('voice bot', () => this.#finishTurn());
+    }
+  }
+
+  #speak(turn: Turn, { name, voiceId }: VoiceBotConfig, text: string, clip: Clip | null): void {
+    const { roomId } = this;
+    const speechId = randomUUID();
+    turn.speechId = speechId;
+    turn.endTimer = startTimer(longestSpeechMs(text), () => this.#finishTurn());
+    if (clip) this.#keepClip(speechId, clip);
+    this.#record({ senderName: name, text }, true);
+    this.#announce();
+    const audioUrl = clip ? `/api/voice-bot/${roomId}/speech/${speechId}` : '';
+    const speech = { roomId, speechId, audioUrl, fallbackClientTts: !clip, text, voiceGender: genderOf(voiceId) };
+    for (const socket of this.#sockets()) socket.emit('voice-bot:speech', speech);
+  }
+
+  #keepClip(speechId: string, clip: Clip): void {
+    this.#clips.set(speechId, clip);
+    for (const oldId of [...this.#clips.keys()].slice(0, -MAX_CLIPS)) this.#clips.delete(oldId);
+    startTimer(CLIP_LIFETIME_MS, () => this.#clips.delete(speechId));
+  }
+
+  #finishTurn(): void {
+    this.#dropTurn();
+    this.#answerPending();
+  }
+
+  #stop(): void {
+    this.#dropTurn();
+    this.#pending = [];
+    for (const socket of this.#sockets()) socket.emit('voice-bot:stop', { roomId: this.roomId });
+  }
+
+  #dropTurn(): void {
+    this.#turn?.cancel.abort();
+    clearTimeout(this.#turn?.endTimer);
+    this.#turn = undefined;
+  }
+
+  #record(line: DialogueLine, isBot: boolean): void {
+    const { server, roomId } = this;
+    const entry = { id: randomUUID(), ts: server.now(), ...line, isBot };
+    this.#transcript = [...this.#transcript, entry].slice(-VOICE_BOT_LIMITS.transcript);
+    server.events.send(memberIds(server, roomId), 'voice-bot:transcript', { roomId, entry });
+  }
+
+  /** Its state, and its tile in the call. */
+  #announce(): void {
+    const config = this.#isActive ? this.#config : undefined;
+    setCallBot(this.server, this.roomId, config ? participantOf(this.roomId, config.name, this.#status) : null);
+    this.announceState();
+  }
+
+  #sockets() {
+    return this.server.calls.in(this.roomId).map((seat) => seat.socket);
+  }
+}
+
+/** Clients keep the bot's volume under these two ids. */
+function participantOf(roomId: string, name: string, botStatus: VoiceBotStatus): VoiceParticipant {
+  const identity = { socketId: `bot:${roomId}`, userId: `voice-bot:${roomId}`, username: name, displayName: name };
+  const pictures = { avatarUrl: '', avatarOriginalUrl: '', frameId: '' };
+  return { ...SILENT, ...identity, ...pictures, isBot: true, botStatus, speaking: botStatus === 'speaking' };
+}
+
+function startTimer(ms: number, work: () => void): NodeJS.Timeout {
+  return setTimeout(() => runGuarded('voice bot', work), ms).unref();
+}

@@ -1,0 +1,30 @@
+import { useEffect } from 'react';
+import type { Session } from '../../core/session/session';
+import { useSession } from '../../widgets/session/SessionProvider';
+import { createRoomBots, type RoomBots } from './roomBots';
+
+const roomsBySession = new WeakMap<Session, Map<string, RoomBots>>();
+
+/** The room's one store of bots, kept current while the caller is mounted. */
+export function useRoomBots(roomId: string): RoomBots {
+  const session = useSession();
+  const rooms = roomsOf(session);
+  const roomBots = rooms.get(roomId) ?? createRoomBots(session, roomId);
+  rooms.set(roomId, roomBots);
+  useEffect(() => roomBots.open(), [roomBots]);
+  return roomBots;
+}
+
+function roomsOf(session: Session): Map<string, RoomBots> {
+  const known = roomsBySession.get(session);
+  if (known) return known;
+
+  const rooms = new Map<string, RoomBots>();
+  const forget = (roomId: string) => {
+    rooms.get(roomId)?.dispose();
+    rooms.delete(roomId);
+  };
+  session.registerAbility({ onRoomGone: forget, onEnd: () => [...rooms.keys()].forEach(forget) });
+  roomsBySession.set(session, rooms);
+  return rooms;
+}

@@ -1,0 +1,34 @@
+import { TARGET_SAMPLE_RATE } from './resampler';
+
+const HEADER_BYTES = 44;
+const SAMPLE_BYTES = 2;
+
+/** One channel of 16-bit samples, the chunks in their order. */
+export function encodePcm16ToWavBlob(chunks: readonly Int16Array[], sampleRate = TARGET_SAMPLE_RATE): Blob {
+  const dataBytes = chunks.reduce((sum, chunk) => sum + chunk.length * SAMPLE_BYTES, 0);
+  const file = new DataView(new ArrayBuffer(HEADER_BYTES + dataBytes));
+  const setText = (offset: number, text: string) =>
+    new Uint8Array(file.buffer).set(new TextEncoder().encode(text), offset);
+
+  setText(0, 'RIFF');
+  file.setUint32(4, file.byteLength - 8, true);
+  setText(8, 'WAVEfmt ');
+  file.setUint32(16, 16, true); // size of the format chunk
+  file.setUint16(20, 1, true); // PCM
+  file.setUint16(22, 1, true); // mono
+  file.setUint32(24, sampleRate, true);
+  file.setUint32(28, sampleRate * SAMPLE_BYTES, true);
+  file.setUint16(32, SAMPLE_BYTES, true);
+  file.setUint16(34, 8 * SAMPLE_BYTES, true);
+  setText(36, 'data');
+  file.setUint32(40, dataBytes, true);
+
+  let offset = HEADER_BYTES;
+  for (const chunk of chunks) {
+    for (const sample of chunk) {
+      file.setInt16(offset, sample, true);
+      offset += SAMPLE_BYTES;
+    }
+  }
+  return new Blob([file], { type: 'audio/wav' });
+}

@@ -1,0 +1,14 @@
+import { audioPreferences } from '../../../calls/preferences';
+import { callStore } from '../../../calls/session/callState';
+import { browserSession } from '../../../core/session/browserSession';
+import { VoiceBotListener } from '../listener/VoiceBotListener';
+import { VoiceBotAudioPlayer } from '../speech/speechPlayer';
+import { VoiceBotSession } from './VoiceBotSession';
+
+/** The page's one bot session. Like the call, it outlives screens and layouts. Import it on demand only. */
+export const voiceBot = new VoiceBotSession(browserSession, {
+  call: callStore,
+  preferences: audioPreferences,
+  player: new VoiceBotAudioPlayer(browserSession.surroundings.server),
+  listener: new VoiceBotListener(),
+});
