@@ -1,17 +1,14 @@
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vite';
-import manifest from './package.json' with { type: 'json' };
+import { buildConstants } from './scripts/buildConstants.mjs';
 
 const serverPort = process.env.QEL_PORT ?? '3000';
 const server = `http://localhost:${serverPort}`;
 
 export default defineConfig({
   plugins: [react()],
-  define: {
-    __QEL_VERSION__: JSON.stringify(manifest.version),
-    // The shells (Android, desktop) have no server of their own: a build for them names one here.
-    __QEL_DEFAULT_SERVER__: JSON.stringify(process.env.QEL_DEFAULT_SERVER ?? ''),
-  },
+  // The shells (Android, desktop) have no server of their own: a build for them names one here.
+  define: buildConstants(process.env.QEL_DEFAULT_SERVER),
   // The relay that calls fall back on: QEL_RELAY_HOST, QEL_RELAY_USER and QEL_RELAY_CREDENTIAL.
   envPrefix: ['VITE_', 'QEL_RELAY_'],
   // The noise suppression is one large file that loads by itself, after everything else.
@@ -20,6 +17,8 @@ export default defineConfig({
     assetsInlineLimit: 0,
     chunkSizeWarningLimit: 5000,
     rolldownOptions: {
+      // On a slow machine `npm start` would greet its user with a profile of the bundler.
+      checks: { bundlerTimings: false },
       // What the first screen needs comes as one file: thirty small ones cost more than their bytes.
       output: {
         codeSplitting: { groups: [{ name: 'start', tags: ['$initial'], includeDependenciesRecursively: false }] },
@@ -33,6 +32,7 @@ export default defineConfig({
     proxy: {
       '/api': server,
       '/uploads': server,
+      '^/[^/]+\\.(apk|exe|zip)$': server,
       '/socket.io': { target: server, ws: true },
     },
   },

@@ -2,16 +2,14 @@ import react from '@vitejs/plugin-react';
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
 import { FAKE_DEVICES, launchOptions } from './scripts/browser.mjs';
-
-// Vitest empties the object it is given, so each project gets one of its own.
-const define = () => ({ __QEL_VERSION__: '"test"', __QEL_DEFAULT_SERVER__: '""' });
+import { buildConstants } from './scripts/buildConstants.mjs';
 
 export default defineConfig({
   test: {
     // One kind after the other: journeys measure time as people feel it and want the machine for themselves.
     projects: [
       {
-        define: define(),
+        define: buildConstants(),
         test: {
           name: 'logic',
           sequence: { groupOrder: 0 },
@@ -23,13 +21,13 @@ export default defineConfig({
         },
       },
       {
-        define: define(),
+        define: buildConstants(),
         plugins: [react()],
         optimizeDeps: { include: ['lottie-web/build/player/lottie_light'], exclude: ['onnxruntime-web'] },
         test: {
           name: 'browser',
           sequence: { groupOrder: 1 },
-          include: ['src/**/*.browser.test.{ts,tsx}'],
+          include: ['{protocol,src}/**/*.browser.test.{ts,tsx}'],
           browser: {
             enabled: true,
             headless: true,
@@ -40,7 +38,7 @@ export default defineConfig({
         },
       },
       {
-        define: define(),
+        define: buildConstants(),
         test: {
           name: 'journeys',
           sequence: { groupOrder: 2 },

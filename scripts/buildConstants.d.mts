@@ -1,0 +1,1 @@
+export function buildConstants(defaultServer?: string): Record<string, string>;

@@ -1,0 +1,125 @@
+import { getReleaseFile } from '../../../protocol/release';
+import {
+  type InstallAnswer,
+  nativeCancelApkDownload,
+  nativeCanInstallPackages,
+  nativeDownloadAndApplyOta,
+  nativeDownloadAndInstallApk,
+  nativeInstallDownloadedApk,
+  nativeOpenInstallPermissionSettings,
+  onNativeApkProgress,
+} from '../../core/native/appUpdates';
+import { shellErrorText } from '../../core/native/shell';
+import type { UpdaterContext } from './context';
+import { getInstalledClientInfo } from './installedClient';
+import { DOWNLOAD_FAILED } from './policy';
+import { CANCELLED_PROGRESS, isDownloadBusy, normalizeProgress, startingProgress } from './progress';
+
+/** The web bundle and the package, which the Android shell downloads, verifies and installs. */
+export function createAndroidUpdates(context: UpdaterContext) {
+  const { server, getState, change, showToast } = context;
+  /** The package is here, and the user has yet to allow its installation. */
+  let awaitsPermission = false;
+  /** Rises with each download and cancellation: the shell answers a cancelled download with a failure. */
+  let downloadId = 0;
+
+  /** The shell knows which package it holds. */
+  const rereadClient = async () => change({ installedInfo: await getInstalledClientInfo() });
+
+  function begin(downloader: 'shell' | 'bundle', size?: number): number {
+    awaitsPermission = false;
+    change({ downloader, downloadProgress: startingProgress(size) });
+    downloadId += 1;
+    return downloadId;
+  }
+
+  async function applyBundle(): Promise<void> {
+    const { updateInfo, downloadProgress } = getState();
+    if (!updateInfo || isDownloadBusy(downloadProgress)) return;
+    const { url, size, sha256, signature } = getReleaseFile(updateInfo, 'ota');
+    begin('bundle', size);
+    try {
+      await nativeDownloadAndApplyOta({
+        url: server.resolveUrl(url),
+        expectedSha256: sha256,
+        expectedSignature: signature,
+        version: updateInfo.webVersion || updateInfo.version,
+        versionCode: updateInfo.webVersionCode || updateInfo.versionCode,
+      });
+      showToast('Обновление применено! Перезагружаем интерфейс...', 'success');
+    } catch (error) {
+      context.failDownload(shellErrorText(error, 'Ошибка при загрузке OTA-обновления'));
+    }
+  }
+
+  async function downloadPackage(): Promise<void> {
+    const { updateInfo, downloadProgress } = getState();
+    if (isDownloadBusy(downloadProgress)) return;
+    const { url, size, sha256, signature } = getReleaseFile(updateInfo, 'apk');
+    const id = begin('shell', size);
+    try {
+      const answer = await nativeDownloadAndInstallApk(server.resolveUrl(url), sha256, signature);
+      if (id === downloadId) showInstallStatus(answer);
+      await rereadClient();
+    } catch (error) {
+      if (id === downloadId) context.failDownload(shellErrorText(error, DOWNLOAD_FAILED));
+    }
+  }
+
+  async function cancel(): Promise<void> {
+    downloadId += 1;
+    await nativeCancelApkDownload();
+    change({ downloadProgress: CANCELLED_PROGRESS });
+  }
+
+  async function install(): Promise<void> {
+    try {
+      showInstallStatus(await nativeInstallDownloadedApk());
+    } catch (error) {
+      context.failDownload(shellErrorText(error, 'Ошибка запуска установщика'));
+    }
+  }
+
+  function showInstallStatus(answer: InstallAnswer | undefined): void {
+    const state = answer?.status;
+    if (state !== 'permission_required' && state !== 'installing') return;
+    awaitsPermission = state === 'permission_required';
+    const downloadProgress = { ...getState().downloadProgress, state, percent: 100, error: undefined };
+    change({ downloader: 'shell', downloadProgress });
+    showToast(awaitsPermission ? 'Разрешите установку обновлений для QEL' : 'Запуск установки обновления...', 'info');
+  }
+
+  async function openSettings(): Promise<void> {
+    await nativeOpenInstallPermissionSettings().catch(() => context.showFailure('Не удалось открыть настройки'));
+  }
+
+  /** The user comes back, perhaps from the system's settings. */
+  async function installIfAllowed(): Promise<void> {
+    if (!(await nativeCanInstallPackages()) || !awaitsPermission) return;
+    awaitsPermission = false;
+    await install();
+  }
+
+  /** Returns the unsubscribe. */
+  function followProgress(): () => void {
+    return onNativeApkProgress((event) => {
+      const downloadProgress = normalizeProgress(event);
+      if (!downloadProgress) return;
+      change({ downloadProgress });
+      if (downloadProgress.state !== 'permission_required' && downloadProgress.state !== 'installing') return;
+      awaitsPermission = downloadProgress.state === 'permission_required';
+      void rereadClient();
+    });
+  }
+
+  return {
+    applyBundle,
+    downloadPackage,
+    cancel,
+    install,
+    openSettings,
+    awaitsPermission: () => awaitsPermission,
+    installIfAllowed,
+    followProgress,
+  };
+}

@@ -1,0 +1,40 @@
+import { callStore } from '../../calls/session/callState';
+import { systemClock } from '../../core/native/clock';
+import { triggerBlobSave } from '../../core/native/saveFile';
+import { browserSession } from '../../core/session/browserSession';
+import { hasUnsentWork } from '../../core/unsentWork';
+import { showNotice } from '../../widgets/notices/notices';
+import { layoutHolds } from '../../widgets/overlays/useLayoutHold';
+import { createUpdater } from './createUpdater';
+import { updatePolicies } from './policy';
+
+const onWindowEvent = (name: string) => (listener: () => void) => {
+  window.addEventListener(name, listener);
+  return () => window.removeEventListener(name, listener);
+};
+
+/**
+ * The page's one updater. Load it after the first screen, but don't wait until there is an update:
+ * by then the server no longer has the files of this build.
+ */
+export const updater = createUpdater({
+  server: browserSession.surroundings.server,
+  clock: systemClock,
+  getPolicy: () => updatePolicies[browserSession.getPolicy().layout],
+  getUserId: () => browserSession.store.getState().user?.id ?? null,
+  onUserChange: (listener) =>
+    browserSession.store.subscribe((now, before) => {
+      if (now.user?.id !== before.user?.id) listener();
+    }),
+  onWindowFocus: onWindowEvent('focus'),
+  onMissingCode: onWindowEvent('vite:preloadError'),
+  getRunningWork() {
+    const { roomId, savingRecording } = callStore.getState();
+    if (roomId) return 'call';
+    // The recorder and the editors hold the layout for the same reason: their contents would be lost.
+    return savingRecording || layoutHolds.getState() > 0 || hasUnsentWork() ? 'unsent' : null;
+  },
+  showToast: showNotice,
+  saveFile: triggerBlobSave,
+  reloadPage: () => location.reload(),
+});

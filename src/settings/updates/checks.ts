@@ -1,0 +1,139 @@
+import { type AppUpdateInfo, normalizeRelease } from '../../../protocol/release';
+import { readRecord } from '../../../protocol/untrusted';
+import { Failure, failureText, Unreachable } from '../../core/failure';
+import type { UpdaterContext, UpdaterSurroundings } from './context';
+import { getInstalledClientInfo, type InstalledClientInfo } from './installedClient';
+import { NO_UPDATE_SERVER, type UpdatePolicy } from './policy';
+import { INITIAL_PROGRESS, isDownloadComplete } from './progress';
+
+const FIRST_CHECK_MS = { signedIn: 1000, signedOut: 400 };
+const CHECK_INTERVAL_MS = 900_000;
+const TRIGGER_PAUSE_MS = 300_000;
+const TIME_LIMIT_MS = 12_000;
+
+export async function fetchServerUpdateInfo(server: UpdaterSurroundings['server']): Promise<AppUpdateInfo> {
+  const request: RequestInit = { cache: 'no-store', signal: AbortSignal.timeout(TIME_LIMIT_MS) };
+  const text = await server
+    .fetch(server.resolveUrl('/api/version'), request)
+    .then((response) => (response.ok ? response.text() : ''))
+    .catch(() => {
+      throw new Unreachable();
+    });
+  const record = readRecord(text);
+  if (!record) throw new Failure(NO_UPDATE_SERVER);
+  return normalizeRelease(record);
+}
+
+/** Keeps the installed client and the server's record up to date. */
+export function createChecks(context: UpdaterContext) {
+  const { clock, getPolicy, getState, change } = context;
+  let lastCheckTime = Number.NEGATIVE_INFINITY;
+  /** Rises whenever the schedule ends; a background check from before that stores nothing. */
+  let scheduleId = 0;
+  let visibleChecks = 0;
+  let isExplaining = false;
+
+  function noteTime(moment: UpdatePolicy['pauseCountsFrom']): void {
+    if (getPolicy().pauseCountsFrom === moment) lastCheckTime = clock.now();
+  }
+
+  /** A shell that never answers must not hold up the check: what was known before stands in. */
+  function readInstalledClient(): Promise<InstalledClientInfo> {
+    return new Promise((resolve) => {
+      const cancelLimit = clock.after(TIME_LIMIT_MS, () => resolve(getState().installedInfo));
+      void getInstalledClientInfo().then(resolve).finally(cancelLimit);
+    });
+  }
+
+  async function check(isWanted = () => true): Promise<void> {
+    const [installed, release] = await Promise.allSettled([
+      readInstalledClient(),
+      fetchServerUpdateInfo(context.server),
+    ]);
+    if (!isWanted()) return;
+    if (installed.status === 'fulfilled') change({ installedInfo: installed.value });
+    if (release.status === 'rejected') throw release.reason;
+    storeRelease(release.value);
+    noteTime('finish');
+  }
+
+  function storeRelease(updateInfo: AppUpdateInfo): void {
+    const { updateInfo: before, downloadProgress } = getState();
+    // The installer of an earlier release must not be offered as this one.
+    const isOutdated = before && before.version !== updateInfo.version && isDownloadComplete(downloadProgress);
+    change({ updateInfo, ...(isOutdated && { downloadProgress: INITIAL_PROGRESS, updateNotice: null }) });
+  }
+
+  async function checkSilently(): Promise<void> {
+    const startedIn = scheduleId;
+    noteTime('start');
+    // Nobody asked for it, and the next check will try again.
+    await check(() => startedIn === scheduleId).catch(() => undefined);
+  }
+
+  async function checkByHand(): Promise<boolean> {
+    visibleChecks += 1;
+    change({ checkingUpdate: true, updateNotice: null });
+    try {
+      await check();
+      return true;
+    } catch (error) {
+      const { explainsFailedCheck, texts } = getPolicy();
+      context.showFailure(explainsFailedCheck ? failureText(error, texts.checkFailed) : texts.checkFailed);
+      return false;
+    } finally {
+      visibleChecks -= 1;
+      change({ checkingUpdate: visibleChecks > 0 });
+    }
+  }
+
+  /** A new release takes this build's files off the server, and the screen that misses one blames the network. */
+  async function explainMissingCode(): Promise<void> {
+    if (isExplaining) return;
+    isExplaining = true;
+    try {
+      await check();
+      if (getState().updateMode === 'ota') context.showToast('Вышла новая версия QEL. Обновите страницу', 'error');
+    } catch {
+      // Then it was the network.
+    } finally {
+      isExplaining = false;
+    }
+  }
+
+  function onTrigger(trigger: UpdatePolicy['trigger']): void {
+    if (getPolicy().trigger === trigger && clock.now() - lastCheckTime >= TRIGGER_PAUSE_MS) void checkSilently();
+  }
+
+  /** The timers for the current user. Returns the stop. */
+  function startTimers(): () => void {
+    if (getPolicy().pauseCountsFrom === 'start') lastCheckTime = Number.NEGATIVE_INFINITY;
+    const delay = context.getUserId() ? FIRST_CHECK_MS.signedIn : FIRST_CHECK_MS.signedOut;
+    // The first check begins the pause even when it fails.
+    const cancelFirst = clock.after(delay, () => void checkSilently().then(() => noteTime('finish')));
+    let cancelNext = clock.after(CHECK_INTERVAL_MS, function repeat() {
+      cancelNext = clock.after(CHECK_INTERVAL_MS, repeat);
+      void checkSilently();
+    });
+    return () => {
+      scheduleId += 1;
+      cancelFirst();
+      cancelNext();
+    };
+  }
+
+  /** Returns the stop. */
+  function startSchedule(): () => void {
+    let stopTimers = startTimers();
+    const unsubscribe = context.onUserChange(() => {
+      stopTimers();
+      stopTimers = startTimers();
+    });
+    return () => {
+      unsubscribe();
+      stopTimers();
+    };
+  }
+
+  return { checkByHand, checkSilently, explainMissingCode, onTrigger, startSchedule };
+}

@@ -1,0 +1,37 @@
+import type { Clock } from '../../core/platform';
+import type { ServerAccess } from '../../core/server/serverAccess';
+import type { NoticeTone } from '../../widgets/notices/notices';
+import type { UpdatePolicy } from './policy';
+import type { UpdateFacts } from './state';
+import type { UpdaterState } from './updater';
+
+/** What a reload of the interface would end. */
+export type RunningWork = 'call' | 'unsent';
+
+/** What the updater needs from the page. It finds the shells by itself. */
+export interface UpdaterSurroundings {
+  server: Pick<ServerAccess, 'fetch' | 'resolveUrl'>;
+  clock: Clock;
+  /** Asked each time: the layout may change. */
+  getPolicy(): UpdatePolicy;
+  getUserId(): string | null;
+  /** All three return the unsubscribe. */
+  onUserChange(listener: () => void): () => void;
+  onWindowFocus(listener: () => void): () => void;
+  /** A part of the interface that is loaded on demand could not be fetched. */
+  onMissingCode(listener: () => void): () => void;
+  getRunningWork(): RunningWork | null;
+  showToast(text: string, tone: NoticeTone): void;
+  saveFile(file: Blob, fileName: string): void;
+  reloadPage(): void;
+}
+
+/** What the parts of the updater share. */
+export interface UpdaterContext extends UpdaterSurroundings {
+  getState(): UpdaterState & UpdateFacts;
+  change(facts: Partial<UpdateFacts>): void;
+  /** Shows a failure in the layout's way. */
+  showFailure(text: string): void;
+  /** The same, and ends the download with it. */
+  failDownload(text: string): void;
+}

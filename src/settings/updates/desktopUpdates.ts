@@ -1,0 +1,93 @@
+import type { ReleaseFile } from '../../../protocol/release';
+import { getDesktopBridge } from '../../core/native/desktopBridge';
+import { callShell, queryShell, shellErrorText } from '../../core/native/shell';
+import type { UpdaterContext } from './context';
+import { DOWNLOAD_FAILED } from './policy';
+import { CANCELLED_PROGRESS, isDownloadBusy, normalizeProgress, startingProgress } from './progress';
+
+const UNSIGNED = 'У обновления нет контрольной суммы или подписи. Без них его нельзя проверить и установить.';
+const INSTALLER_FAILED = 'Не удалось запустить установщик';
+
+/** The installer and the portable program, which the desktop shell downloads, verifies and starts. */
+export function createDesktopUpdates(context: UpdaterContext) {
+  const { server, getState, change } = context;
+  /** Rises with each download and cancellation: the answer to an earlier download no longer counts. */
+  let downloadId = 0;
+
+  async function download({ url, sha256, signature }: ReleaseFile, fileName: string): Promise<void> {
+    // The shell would start the program unchecked.
+    if (!sha256 || !signature) return context.failDownload(UNSIGNED);
+    const bridge = getDesktopBridge();
+    if (!bridge?.downloadUpdate) return context.failDownload(DOWNLOAD_FAILED);
+
+    downloadId += 1;
+    const id = downloadId;
+    change({ downloader: 'shell', downloadProgress: startingProgress() });
+    try {
+      const request = { url: server.resolveUrl(url), fileName, expectedSha256: sha256, expectedSignature: signature };
+      const answer = await bridge.downloadUpdate(request);
+      // Success and cancellation arrive as progress events.
+      if (!answer?.ok && !answer?.cancelled && answer?.error) throw new Error(answer.error);
+    } catch (error) {
+      if (id === downloadId) context.failDownload(shellErrorText(error, DOWNLOAD_FAILED));
+    }
+  }
+
+  async function cancel(): Promise<void> {
+    try {
+      await getDesktopBridge()?.cancelUpdateDownload?.();
+      downloadId += 1;
+      change({ downloadProgress: CANCELLED_PROGRESS });
+    } catch {
+      context.showFailure('Не удалось отменить загрузку');
+    }
+  }
+
+  async function install(): Promise<void> {
+    change({ updateNotice: null });
+    try {
+      const answer = await getDesktopBridge()?.installUpdate?.();
+      if (!answer?.ok) throw new Error(answer?.error);
+    } catch (error) {
+      const reason = shellErrorText(error, '');
+      context.showFailure(reason ? `${INSTALLER_FAILED}: ${reason}` : INSTALLER_FAILED);
+    }
+  }
+
+  /** False when the page has to reload by itself. */
+  async function reloadFresh(): Promise<boolean> {
+    const answer = await queryShell(() => getDesktopBridge()?.reloadFresh?.(), undefined);
+    return answer?.ok === true;
+  }
+
+  async function showInFolder(): Promise<void> {
+    try {
+      await getDesktopBridge()?.showUpdateInFolder?.();
+    } catch {
+      context.showFailure('Не удалось открыть папку');
+    }
+  }
+
+  function showProgress(event: unknown): void {
+    const downloadProgress = normalizeProgress(event);
+    const isPageDownloading = getState().downloader === 'page' && isDownloadBusy(getState().downloadProgress);
+    if (downloadProgress && !isPageDownloading) change({ downloader: 'shell', downloadProgress });
+  }
+
+  /** Returns the unsubscribe. */
+  function followProgress(): () => void {
+    const bridge = getDesktopBridge();
+    let isFollowing = true;
+    // A download outlives a reload. An event that came meanwhile is newer than this answer.
+    void queryShell(() => bridge?.getUpdateState?.(), null).then((progress) => {
+      if (isFollowing && getState().downloadProgress.state === 'idle') showProgress(progress);
+    });
+    const subscription = queryShell(async () => bridge?.onUpdateProgress?.(showProgress), undefined);
+    return () => {
+      isFollowing = false;
+      void callShell(() => subscription.then((unsubscribe) => unsubscribe?.()));
+    };
+  }
+
+  return { download, cancel, install, reloadFresh, showInFolder, followProgress };
+}
