@@ -40,7 +40,8 @@ export function downloads(server: Server): void {
     reply.headers(FILE_HEADERS).type(file.mime);
     // Names are never used twice. Attachments are kept by the client itself.
     reply.header('cache-control', file.isOpen ? 'public, max-age=31536000, immutable' : 'no-store');
-    return reply.sendFile(file.name, uploadFolder(settings), SENDING);
+    const fromColdStorage = server.coldStorage?.send(file.name, request, reply);
+    return fromColdStorage ?? reply.sendFile(file.name, uploadFolder(settings), SENDING);
   });
 }
 

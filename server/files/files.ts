@@ -67,6 +67,11 @@ export function requireAttachment(server: Server, url: string, caller: Caller): 
   if (!mayReadAttachment(server, file, caller.id)) throw forbidden('Нет доступа к файлу');
 }
 
+/** Voice and video notes are never offered: they are small and must start at once. */
+export function offerToColdStorage({ coldStorage }: Server, url: string): void {
+  coldStorage?.offer(url.slice(PREFIX.length));
+}
+
 /** Called when a message has gone: the file stays while another one names it. */
 export function dropAttachment(server: Server, url: string): void {
   if (!url || server.database.get(`SELECT 1 FROM messages WHERE fileUrl = ? AND fileUrl <> ''`, url)) return;
@@ -77,8 +82,9 @@ export function dropPicture(server: Server, url: string): void {
   if (url) removeFile(server, url.slice(PREFIX.length));
 }
 
-export function removeFile({ database, settings }: Server, name: string): void {
+export function removeFile({ database, settings, coldStorage }: Server, name: string): void {
   database.run('DELETE FROM files WHERE name = ?', name);
   // A file that stays behind is cleaned up later.
   database.afterCommit(() => rm(join(uploadFolder(settings), name), () => {}));
+  coldStorage?.fileRemoved();
 }

@@ -4,7 +4,7 @@ import type { FastifyRequest } from 'fastify';
 import { MAX_PICTURE_BYTES } from '../../protocol/limits';
 import type { Server } from '../base/context';
 import { badRequest, Refusal, tooLarge } from '../base/refusal';
-import { addFile, newFileName, uploadFolder } from './files';
+import { addFile, dropPicture, newFileName, uploadFolder } from './files';
 import { discard, receiveForm } from './receiving';
 
 interface PictureKind {
@@ -26,8 +26,26 @@ const KINDS: PictureKind[] = [
   { ending: '.bmp', mime: 'image/bmp', marks: { 0: 'BM', 6: '\0\0\0\0' } },
 ];
 
-/** Pictures of a form, stored as they are, in the order of the fields. Only the first one has to be there. */
-export async function receivePictures(server: Server, request: FastifyRequest, fields: string[]): Promise<string[]> {
+/**
+ * Stores the pictures of a form as they are, and runs `use` in a transaction, with their paths in the order of the
+ * fields. Only the first one has to be there. If `use` fails they are deleted: no cleaning would find them later.
+ */
+export async function receivePictures<Result>(
+  server: Server,
+  request: FastifyRequest,
+  fields: string[],
+  use: (urls: string[]) => Result,
+): Promise<Result> {
+  const urls = await storePictures(server, request, fields);
+  try {
+    return server.database.transaction(() => use(urls));
+  } catch (error) {
+    for (const url of urls) dropPicture(server, url);
+    throw error;
+  }
+}
+
+async function storePictures(server: Server, request: FastifyRequest, fields: string[]): Promise<string[]> {
   const tooLong = tooLarge('Картинка больше 20 МБ');
   const received = await receiveForm(server, request, fields, MAX_PICTURE_BYTES, tooLong);
   try {
