@@ -1,6 +1,6 @@
+import { encodeQel2Header, encryptQel2Chunk } from '../protocol/crypto/containers';
 import { QEL2_CHUNK_PLAIN_SIZE } from '../protocol/limits';
 import { decryptFileResponse } from '../src/core/crypto/arrivingFile';
-import { encodeQel2Header, encryptQel2Chunk } from '../src/core/crypto/containers';
 import { releaseDecryptedFile } from '../src/core/crypto/openedFile';
 import { compareSpeed } from './compareSpeed';
 

@@ -4,6 +4,7 @@ import { fileURLToPath } from 'node:url';
 import { chromium } from 'playwright';
 import { build, type Rolldown } from 'vite';
 import { launchOptions } from '../scripts/browser.mjs';
+import { buildConstants } from '../scripts/buildConstants.mjs';
 
 const MIB = 1024 * 1024;
 
@@ -74,8 +75,7 @@ async function bundle(entry: string) {
     base: './',
     define: {
       'process.env.NODE_ENV': '"production"',
-      __QEL_VERSION__: '"bench"',
-      __QEL_DEFAULT_SERVER__: '""',
+      ...buildConstants(),
     },
     build: {
       write: false,

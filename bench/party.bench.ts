@@ -11,6 +11,7 @@ import { build } from 'vite';
 import { makeFilm } from '../e2e/testing/film';
 import { openTown, PASSWORD } from '../e2e/testing/people';
 import type { PlaybackAction } from '../protocol/media/partyEvents';
+import { buildConstants } from '../scripts/buildConstants.mjs';
 import { report } from './page';
 import type { Member } from './partyPage/page';
 
@@ -26,7 +27,7 @@ await build({
   root: fileURLToPath(new URL('./partyPage', import.meta.url)),
   configFile: false,
   logLevel: 'error',
-  define: { __QEL_VERSION__: '"bench"', __QEL_DEFAULT_SERVER__: '""' },
+  define: buildConstants(),
   build: { outDir: folder, emptyOutDir: true, target: 'es2022' },
 });
 const town = await openTown({ page: folder });

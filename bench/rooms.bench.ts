@@ -1,8 +1,8 @@
+import { deriveAuthPassword, deriveGroupRoomKey, deriveMasterKeyV4 } from '../protocol/crypto/derive';
+import { generateUserEcdhKeyPair } from '../protocol/crypto/keyPair';
+import { generateGroupRoomSecret } from '../protocol/crypto/secrets';
+import { encryptString } from '../protocol/crypto/texts';
 import { startTestServer } from '../server/testing/testServer';
-import { deriveAuthPassword, deriveGroupRoomKey, deriveMasterKeyV4 } from '../src/core/crypto/derive';
-import { generateUserEcdhKeyPair } from '../src/core/crypto/keyPair';
-import { generateGroupRoomSecret } from '../src/core/crypto/secrets';
-import { encryptString } from '../src/core/crypto/texts';
 import { measureInPage, report } from './page';
 
 const GROUPS = 300;

@@ -1,5 +1,5 @@
 import { io } from 'socket.io-client';
-import { deriveAuthPassword, deriveGroupRoomKey, deriveMasterKeyV4 } from '../src/core/crypto/derive';
+import { deriveAuthPassword, deriveGroupRoomKey, deriveMasterKeyV4 } from '../protocol/crypto/derive';
 import { createMemoryVault } from '../src/core/crypto/testing/memoryVault';
 import { systemClock } from '../src/core/native/clock';
 import { createMemoryStorage } from '../src/core/native/testing/memoryStorage';

@@ -2,10 +2,10 @@ import type { Page } from 'playwright';
 import { openTown, PASSWORD, signIn } from '../e2e/testing/people';
 import { register } from '../e2e/testing/session/person';
 import { messageField, room, searchField } from '../e2e/testing/wide';
-import { deriveAuthPassword, deriveMasterKeyV4 } from '../src/core/crypto/derive';
-import { generateUserEcdhKeyPair } from '../src/core/crypto/keyPair';
-import { generateGroupRoomSecret } from '../src/core/crypto/secrets';
-import { encryptString } from '../src/core/crypto/texts';
+import { deriveAuthPassword, deriveMasterKeyV4 } from '../protocol/crypto/derive';
+import { generateUserEcdhKeyPair } from '../protocol/crypto/keyPair';
+import { generateGroupRoomSecret } from '../protocol/crypto/secrets';
+import { encryptString } from '../protocol/crypto/texts';
 import { report } from './page';
 
 const SIZES = { few: 10, many: 1000 };

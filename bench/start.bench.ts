@@ -3,11 +3,11 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type Browser, chromium, type Page } from 'playwright';
 import { BUILT_PAGE } from '../e2e/testing/people';
+import { deriveAuthPassword, deriveMasterKeyV4 } from '../protocol/crypto/derive';
+import { generateUserEcdhKeyPair } from '../protocol/crypto/keyPair';
 import { launchOptions } from '../scripts/browser.mjs';
 import { hashVerifier } from '../server/base/passwords';
 import { startTestServer } from '../server/testing/testServer';
-import { deriveAuthPassword, deriveMasterKeyV4 } from '../src/core/crypto/derive';
-import { generateUserEcdhKeyPair } from '../src/core/crypto/keyPair';
 import { measureInPage, report } from './page';
 
 const ROUNDS = 9;

@@ -1,4 +1,4 @@
-import { decryptString, encryptString } from '../src/core/crypto/texts';
+import { decryptString, encryptString } from '../protocol/crypto/texts';
 import { compareSpeed } from './compareSpeed';
 
 export async function decrypting(count: number): Promise<number> {

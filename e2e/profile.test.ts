@@ -208,6 +208,29 @@ describe.each([
   });
 });
 
+test('a cut goes on when the window narrows and the dialog closes', async () => {
+  const slicer = /panorama\.worker/;
+  const size = anna.viewportSize() as { width: number; height: number };
+  let release = () => {};
+  const released = new Promise<void>((resolve) => (release = resolve));
+  await anna.route(slicer, (route) => released.then(() => route.continue()));
+  await openCustomiser(anna, 'Фото');
+  await pick(preset(anna, '3x1'), 'lake.png', await paintSquares(100, [RED, GREEN, BLUE]));
+  await sees(anna, 'Нарезка...');
+
+  await anna.setViewportSize({ ...size, width: 1100 });
+  await anna.locator('[data-qel-profile-editable]').getByText('Нарезка...').waitFor();
+  await close(anna);
+  await anna.setViewportSize(size);
+  release();
+
+  await openCustomiser(anna, 'Фото');
+  await anna.getByText('Ячейки #1–#3').waitFor();
+  await anna.unroute(slicer);
+  await deletePanorama(anna);
+  await close(anna);
+});
+
 test('the wide dialog asks before it drops a change, and each answer does what it says', async () => {
   const answer = async (text: string) => {
     await button(anna, 'Закрыть профиль').click();

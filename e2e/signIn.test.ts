@@ -6,8 +6,8 @@ import {
   deriveLegacyV1AuthHash,
   deriveMasterKey,
   deriveMasterKeyV4,
-} from '../src/core/crypto/derive';
-import { generateUserEcdhKeyPair } from '../src/core/crypto/keyPair';
+} from '../protocol/crypto/derive';
+import { generateUserEcdhKeyPair } from '../protocol/crypto/keyPair';
 import * as compact from './testing/compact';
 import { openTown, PASSWORD, register, signIn, submit, type Town } from './testing/people';
 import * as wide from './testing/wide';

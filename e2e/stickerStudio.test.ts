@@ -168,6 +168,7 @@ it('a developer gives the server its bot, and never gets the token back', async 
   await boris.getByPlaceholder('Секретный код').fill('code');
   await button(boris, 'Активировать').tap();
   await compact.openTab(boris, 'DEV');
+  await boris.getByRole('tab', { name: 'Telegram' }).tap();
   await sees(boris, 'Токен на сервере не задан');
   expect(await button(boris, 'Проверить бота').isDisabled()).toBe(true);
 

@@ -6,6 +6,7 @@ import react from '@vitejs/plugin-react';
 import type { Page } from 'playwright';
 import { build } from 'vite';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { buildConstants } from '../scripts/buildConstants.mjs';
 import type { Session } from '../src/core/session/session';
 import { openTown, PASSWORD, type Town } from './testing/people';
 
@@ -22,7 +23,7 @@ beforeAll(async () => {
     configFile: false,
     logLevel: 'error',
     plugins: [react()],
-    define: { __QEL_VERSION__: '"test"', __QEL_DEFAULT_SERVER__: '""' },
+    define: buildConstants(),
     build: { outDir: page, emptyOutDir: true, target: 'es2022' },
   });
   town = await openTown({ page });

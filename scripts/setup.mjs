@@ -61,18 +61,12 @@ export function requireBrowser() {
   run('apt-get', ['install', '-y', '-qq', '--no-install-recommends', 'chromium', 'fonts-noto-color-emoji'], quiet);
 }
 
+const PAGE_SOURCES = ['src', 'protocol', 'public', 'index.html', 'vite.config.ts', 'scripts', 'package-lock.json'];
+
 /** Builds the page unless the last build already holds these sources. */
 export function buildClient() {
-  const tracked = spawnSync(
-    'git',
-    ['ls-files', '-s', '-z', '--', 'src', 'protocol', 'public', 'index.html', 'vite.config.ts'],
-    { cwd: root },
-  );
-  const changed = spawnSync(
-    'git',
-    ['status', '--porcelain', '-z', '--', 'src', 'protocol', 'public', 'index.html', 'vite.config.ts'],
-    { cwd: root },
-  );
+  const tracked = spawnSync('git', ['ls-files', '-s', '-z', '--', ...PAGE_SOURCES], { cwd: root });
+  const changed = spawnSync('git', ['status', '--porcelain', '-z', '--', ...PAGE_SOURCES], { cwd: root });
   const clean = tracked.status === 0 && changed.stdout?.length === 0;
   const { QEL_DEFAULT_SERVER, QEL_RELAY_HOST, QEL_RELAY_USER, QEL_RELAY_CREDENTIAL } = process.env;
   const settings = JSON.stringify([QEL_DEFAULT_SERVER, QEL_RELAY_HOST, QEL_RELAY_USER, QEL_RELAY_CREDENTIAL]);

@@ -11,11 +11,14 @@ import type { Ability, Server, ServerSettings } from './base/context';
 import { Database } from './base/database';
 import { Events } from './base/events';
 import { lockFolder } from './base/folderLock';
+import { Hooks } from './base/hooks';
 import { createHttp } from './base/http';
 import { serviceSettings } from './base/serviceSettings';
 import { sessions } from './base/sessions';
 import { Vault } from './base/vault';
+import { bots } from './bots/bots';
 import { calls } from './calls/calls';
+import { cloudDisk } from './cloudDisk/cloudDisk';
 import { cleaning } from './files/cleaning';
 import { downloads } from './files/downloads';
 import { files } from './files/files';
@@ -38,6 +41,7 @@ import { importSettings } from './stickers/importSettings';
 import { stickerImports } from './stickers/imports';
 import { stickerPacks } from './stickers/packs';
 import { stickers } from './stickers/stickers';
+import { updates } from './updates/updates';
 
 /** Everything this server can do. Each brings its own tables, routes and events. */
 const ABILITIES: Ability[] = [
@@ -64,11 +68,14 @@ const ABILITIES: Ability[] = [
   uploads,
   downloads,
   cleaning,
+  cloudDisk,
   media,
   stickerPacks,
   stickers,
   importSettings,
   stickerImports,
+  bots,
+  updates,
   page,
 ];
 
@@ -102,6 +109,7 @@ async function serve(settings: ServerSettings): Promise<RunningServer> {
     events,
     vault,
     calls: new CallList(),
+    hooks: new Hooks(),
     now: settings.now ?? Date.now,
   };
 

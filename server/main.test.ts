@@ -23,7 +23,7 @@ function run(...options: string[]): ChildProcess {
   return child;
 }
 
-/** The last line says where to go. */
+/** The first line says where to go. */
 async function start(port = 0): Promise<{ child: ChildProcess; server: TestServer }> {
   const child = run('--port', `${port}`);
   const [line] = await once(createInterface(child.stdout as NodeJS.ReadableStream), 'line');

@@ -4,6 +4,7 @@ import { type Layout, reconsiderLayout } from './core/layoutChoice';
 import { readLayoutFacts } from './core/native/layoutFacts';
 import { browserSession } from './core/session/browserSession';
 import { layouts, loadSignedIn } from './layouts';
+import { LazyUpdates } from './settings/updates/screens/LazyUpdates';
 import { layoutHolds } from './widgets/overlays/useLayoutHold';
 import { SessionProvider } from './widgets/session/SessionProvider';
 
@@ -23,6 +24,7 @@ export function RootApp({ first }: { first: Layout }) {
       <Suspense>
         <Root />
       </Suspense>
+      <LazyUpdates />
     </SessionProvider>
   );
 }

@@ -1,13 +1,13 @@
 import { afterEach, expect, test } from 'vitest';
-import { type PreparedAccount, startTestServer, type TestServer } from '../../server/testing/testServer';
 import {
   deriveAuthPassword,
   deriveGroupRoomKey,
   deriveLegacyV1AuthHash,
   deriveMasterKeyForVersion,
-} from '../../src/core/crypto/derive';
-import { generateUserEcdhKeyPair } from '../../src/core/crypto/keyPair';
-import { encryptString } from '../../src/core/crypto/texts';
+} from '../../protocol/crypto/derive';
+import { generateUserEcdhKeyPair } from '../../protocol/crypto/keyPair';
+import { encryptString } from '../../protocol/crypto/texts';
+import { type PreparedAccount, startTestServer, type TestServer } from '../../server/testing/testServer';
 import { befriend, Person, register } from '../testing/session/person';
 
 const OLD = 'correct horse';

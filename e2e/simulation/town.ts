@@ -1,6 +1,6 @@
+import { deriveLegacyV1AuthHash, deriveMasterKey } from '../../protocol/crypto/derive';
+import { generateUserEcdhKeyPair } from '../../protocol/crypto/keyPair';
 import { startTestServer, type TestServer } from '../../server/testing/testServer';
-import { deriveLegacyV1AuthHash, deriveMasterKey } from '../../src/core/crypto/derive';
-import { generateUserEcdhKeyPair } from '../../src/core/crypto/keyPair';
 import { systemClock } from '../../src/core/native/clock';
 import type { Clock } from '../../src/core/platform';
 import { createSession } from '../../src/core/session/createSession';

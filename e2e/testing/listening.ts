@@ -1,12 +1,24 @@
 import { writeFileSync } from 'node:fs';
 import type { Page } from 'playwright';
+import { createTestPhrase } from '../../src/bots/voice/testing/testPhrase';
 import { createTestVoice, PHRASE_SECONDS } from '../../src/calls/noise/testing/testVoice';
 
 const RATE = 48_000;
 
 /** Somebody who never pauses, as a sound file: the browser's own beep doesn't survive the noise suppression. */
 export function writeVoice(path: string): void {
-  const voice = createTestVoice(PHRASE_SECONDS, RATE);
+  writeSound(path, createTestVoice(PHRASE_SECONDS, RATE));
+}
+
+/** A pause and a phrase. The fake microphone repeats its file, so the pause also ends each phrase for a listening bot. */
+export function writePhraseWithPause(path: string, pauseSeconds = 3): void {
+  const phrase = createTestPhrase();
+  const sound = new Float32Array(Math.round(pauseSeconds * RATE) + phrase.length);
+  sound.set(phrase, sound.length - phrase.length);
+  writeSound(path, sound);
+}
+
+function writeSound(path: string, voice: Float32Array): void {
   const file = Buffer.alloc(44 + 2 * voice.length);
   file.write('RIFF');
   file.writeUInt32LE(file.length - 8, 4);

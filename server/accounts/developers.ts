@@ -6,7 +6,16 @@ import { endSessions } from '../base/sessions';
 import { TryLimit } from '../base/tries';
 import { dropPicture } from '../files/files';
 import { leaveAllParties } from '../media/party/membership';
-import { announceProfile, ownUser, publicUser, requireDeveloper, requireUser, type UserRow } from '../people/users';
+import {
+  announceProfile,
+  deleteUser,
+  ownUser,
+  publicUser,
+  requireDeveloper,
+  requirePerson,
+  requireUser,
+  type UserRow,
+} from '../people/users';
 import { leaveRoom } from '../rooms/joiningAndLeaving';
 import { deleteRoom } from '../rooms/rooms';
 import { replaceCopies } from '../rooms/secrets';
@@ -48,8 +57,7 @@ export function developers(server: Server): void {
       events.send(friendsAndRequests(user.id), 'friends:updated');
       deletePacksOf(server, user.id);
       deleteGalleryOf(server, user.id);
-      database.run('INSERT INTO formerUsers VALUES (?, ?, ?)', user.id, user.username, user.displayName);
-      database.run('DELETE FROM users WHERE id = ?', user.id);
+      deleteUser(server, user.id);
       const pictures = [user.avatarUrl, user.avatarOriginalUrl, user.bannerUrl, user.bgUrl];
       for (const url of pictures) dropPicture(server, url);
     });
@@ -59,7 +67,7 @@ export function developers(server: Server): void {
   http.post<{ Params: { id: string } }>('/api/dev/users/:id/password', async ({ caller, params, body }) => {
     requireDeveloper(server, caller);
     const verifier = await hashVerifier(new Fields(body).neededSealed('newAuthHash'), settings.passwordCost);
-    const user = requireUser(server, params.id);
+    const user = requirePerson(server, params.id);
     database.transaction(() => {
       endSessions(server, user.id, 'auth:password-reset');
       // Nobody could give their secret back.

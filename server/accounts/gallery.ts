@@ -24,13 +24,7 @@ export function gallery(server: Server): void {
     const { caller, params, query } = request;
     requireSelf(caller, params.id);
     const wantedSlot = readSlot(new Fields(query));
-    const [url = ''] = await receivePictures(server, request, ['media']);
-    try {
-      database.transaction(() => addPicture(caller.id, url, wantedSlot));
-    } catch (error) {
-      dropPicture(server, url);
-      throw error;
-    }
+    await receivePictures(server, request, ['media'], ([url = '']) => addPicture(caller.id, url, wantedSlot));
     return { user: ownUser(server, caller.id) };
   });
 

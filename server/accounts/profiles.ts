@@ -66,11 +66,12 @@ export function profiles(server: Server): void {
 
   http.post('/api/users/:id/avatar', async (request: PersonRequest) => {
     requireSelf(request.caller, request.params.id);
-    const [avatar = '', original = ''] = await receivePictures(server, request, ['avatar', 'original']);
-    return changeProfile(request.caller, () => {
-      setPicture(request.caller, 'avatarUrl', avatar);
-      setPicture(request.caller, 'avatarOriginalUrl', original || avatar);
-    });
+    return receivePictures(server, request, ['avatar', 'original'], ([avatar = '', original = '']) =>
+      changeProfile(request.caller, () => {
+        setPicture(request.caller, 'avatarUrl', avatar);
+        setPicture(request.caller, 'avatarOriginalUrl', original || avatar);
+      }),
+    );
   });
 
   for (const [field, column] of [
@@ -79,8 +80,9 @@ export function profiles(server: Server): void {
   ] as const) {
     http.post(`/api/users/:id/${field}`, async (request: PersonRequest) => {
       requireSelf(request.caller, request.params.id);
-      const [picture = ''] = await receivePictures(server, request, [field]);
-      return changeProfile(request.caller, () => setPicture(request.caller, column, picture));
+      return receivePictures(server, request, [field], ([picture = '']) =>
+        changeProfile(request.caller, () => setPicture(request.caller, column, picture)),
+      );
     });
     http.delete(`/api/users/:id/${field}`, async ({ caller, params }: PersonRequest) => {
       requireSelf(caller, params.id);

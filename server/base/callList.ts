@@ -22,6 +22,8 @@ export interface CallKind {
 
 /** Who is in a call, in the order of joining. Nothing of it is stored: after a restart the clients join again. */
 export class CallList {
+  /** The voice bot of each call that has one. It has no connection, and so no seat. */
+  readonly bots = new Map<string, VoiceParticipant>();
   readonly #seats = new Map<string, Seat>();
   readonly #kinds = new Map<string, CallKind>();
 
@@ -46,6 +48,11 @@ export class CallList {
   /** A connection is in one call at most. */
   find(socketId: string): Seat | undefined {
     return this.#seats.get(socketId);
+  }
+
+  /** The calls that somebody is in. */
+  ids(): string[] {
+    return [...new Set([...this.#seats.values()].map((seat) => seat.callId))];
   }
 
   in(callId: string): Seat[] {

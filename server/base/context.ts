@@ -1,7 +1,9 @@
-import type { FastifyInstance } from 'fastify';
+import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
+import type { AppUpdateInfo } from '../../protocol/release';
 import type { CallList } from './callList';
 import type { Database } from './database';
 import type { Events } from './events';
+import type { Hooks } from './hooks';
 import type { Vault } from './vault';
 
 export interface ServerSettings {
@@ -14,9 +16,21 @@ export interface ServerSettings {
   /** The Telegram bot that imports stickers, and its Bot API, until a developer stores others. */
   botToken?: string;
   botApiUrl?: string;
+  /** The cloud disk's API and its sign-in service: the provider's own unless others are named. */
+  cloudDiskApiUrl?: string;
+  cloudDiskOAuthUrl?: string;
+  /** Keys of the AI provider and of its speech recognition, until a developer stores others. */
+  aiApiKey?: string;
+  aiWhisperApiKey?: string;
+  /** How long the AI provider may take for any answer, in place of the usual limits. */
+  aiTimeoutMs?: number;
   tls?: { cert: string | Buffer; key: string | Buffer };
   /** The folder of the built client. */
   page?: string;
+  /** The folder of the update files: "updates" in the data folder unless another is named. */
+  updatesFolder?: string;
+  /** Fields that replace those of the built client's release record. */
+  overrideRelease?: () => AppUpdateInfo;
   /** Compress the client's WebAssembly at the start, and not at its first request. */
   precompress?: boolean;
   /** Work that one password check takes, as scrypt's N: a power of two. */
@@ -28,6 +42,8 @@ export interface ServerSettings {
   /** The IP addresses of a host whose media or title is fetched; the system's DNS unless given. */
   resolveHost?: (host: string) => Promise<string[]>;
   now?: () => number;
+  /** From 0 to 1. Decides whether a room bot speaks up unasked. */
+  random?: () => number;
 }
 
 /** What every part of the server gets to work with. */
@@ -37,8 +53,19 @@ export interface Server {
   http: FastifyInstance;
   events: Events;
   calls: CallList;
+  hooks: Hooks;
   vault: Vault;
   now: () => number;
+  coldStorage?: ColdStorage;
+}
+
+/** Where attachments may be kept in place of the upload folder. They keep their names and their rights. */
+export interface ColdStorage {
+  /** A message of the type "file" names this attachment. */
+  offer(name: string): void;
+  fileRemoved(): void;
+  /** Answers a reader of a file that it holds. Undefined for a file that lies in the upload folder. */
+  send(name: string, request: FastifyRequest, reply: FastifyReply): Promise<FastifyReply> | undefined;
 }
 
 /** One part of the server: brings its tables, routes and events. */

@@ -57,6 +57,11 @@ export class Database {
     else task();
   }
 
+  /** Makes everything that is committed survive a power cut as well. */
+  flush(): void {
+    this.#file.pragma('wal_checkpoint(FULL)');
+  }
+
   /** Brings the tables of one part up to date. Steps that were released never change: add new ones. */
   migrate(part: string, steps: string[]): void {
     this.transaction(() => {

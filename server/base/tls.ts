@@ -17,6 +17,14 @@ export function readTlsFiles(certFile?: string, keyFile?: string): ServerSetting
   return { cert, key };
 }
 
+/** The names and IPv4 addresses under which other devices accept this certificate. */
+export function publicHostsOf(cert: Buffer | string): string[] {
+  const entries = new X509Certificate(cert).subjectAltName?.split(', ') ?? [];
+  return entries
+    .flatMap((entry) => /^(?:DNS|IP Address):([\w.-]+)$/.exec(entry)?.[1] ?? [])
+    .filter((host) => host !== 'localhost' && !host.startsWith('127.'));
+}
+
 function read(option: string, file: string): Buffer {
   try {
     return readFileSync(file);

@@ -11,7 +11,7 @@ const MAX_SIGNAL_LENGTH = 256 * 1024;
 const MAX_STREAM_ID_LENGTH = 200;
 const MAX_DEVICES_PER_PERSON = 10;
 
-const SILENT: CallReport = {
+export const SILENT: CallReport = {
   muted: false,
   deafened: false,
   noiseSuppression: false,
@@ -93,7 +93,7 @@ export function endCall(server: Server, roomId: string, userId?: string): void {
 }
 
 export function participantsOf(server: Server, callId: string): VoiceParticipant[] {
-  return server.calls.in(callId).flatMap(({ socket, userId, report }) => {
+  const people = server.calls.in(callId).flatMap(({ socket, userId, report }) => {
     const user = findUser(server, userId);
     if (!user) return [];
     const { username, displayName, avatarUrl, avatarOriginalUrl } = user;
@@ -101,6 +101,15 @@ export function participantsOf(server: Server, callId: string): VoiceParticipant
     const frameId = frameIdOf(user.profileStyle);
     return [{ ...identity, frameId, ...report, isBot: false, botStatus: '' }];
   });
+  const bot = server.calls.bots.get(callId);
+  return bot ? [...people, bot] : people;
+}
+
+/** Shows the voice bot of a room's call to everybody; null takes it out. */
+export function setCallBot(server: Server, roomId: string, bot: VoiceParticipant | null): void {
+  if (bot) server.calls.bots.set(roomId, bot);
+  else server.calls.bots.delete(roomId);
+  announce(server, roomId, false);
 }
 
 function standUp(server: Server, seat: Seat): void {
@@ -109,6 +118,7 @@ function standUp(server: Server, seat: Seat): void {
     socket.emit('voice:peer-left', { socketId: seat.socket.id });
   }
   announce(server, seat.callId);
+  if (server.calls.in(seat.callId).length === 0) server.hooks.emit('callEmptied', seat.callId, !seat.socket.connected);
 }
 
 function announce(server: Server, callId: string, haveSeatsChanged = true): void {

@@ -44,7 +44,7 @@ const MESSAGES = `
     coalesce(users.avatarUrl, '') AS senderAvatar,
     coalesce(users.avatarOriginalUrl, '') AS senderAvatarOriginal,
     coalesce(users.isDev, 0) AS senderIsDev,
-    coalesce(users.isBot, 0) AS senderIsBot,
+    coalesce(users.isBot, formerUsers.isBot, 0) AS senderIsBot,
     coalesce(users.profileStyle, '{}') AS senderStyle
   FROM messages LEFT JOIN users ON users.id = senderId LEFT JOIN formerUsers ON formerUsers.id = senderId`;
 

@@ -4,7 +4,7 @@ import type { MessageType, WireMessage } from '../../protocol/records';
 import type { Caller, Server } from '../base/context';
 import { Fields } from '../base/fields';
 import { badRequest, forbidden, notFound, Refusal } from '../base/refusal';
-import { dropAttachment, requireAttachment } from '../files/files';
+import { dropAttachment, offerToColdStorage, requireAttachment } from '../files/files';
 import { type MembershipRow, memberIds, requireMember } from '../people/members';
 import { isDeveloper } from '../people/users';
 import { pinMessage } from '../rooms/roomSettings';
@@ -84,6 +84,7 @@ export function messages(server: Server): void {
     database.run('UPDATE messages SET text = ?, editedAt = ? WHERE id = ?', text, now(), message.id);
     const updated = messageFor(server, message.id, caller.id);
     events.send(memberIds(server, message.roomId), 'message:updated', updated);
+    server.hooks.emit('messageEdited', updated);
     return { message: updated };
   });
 
@@ -143,8 +144,10 @@ export function sendMessage(server: Server, caller: Caller, sent: Fields): WireM
       readEpoch(room, sent),
     );
     server.database.run('UPDATE rooms SET activeAt = ? WHERE id = ?', createdAt, room.id);
+    if (type === 'file') offerToColdStorage(server, fileUrl);
     const message = messageFor(server, id, caller.id);
     server.events.send(memberIds(server, room.id), 'message:new', message);
+    server.database.afterCommit(() => server.hooks.emit('messageSent', message));
     return message;
   });
 }

@@ -8,16 +8,10 @@ export function typing(server: Server): void {
   /** Rooms in which a connection is typing. */
   const typingIn = new WeakMap<object, Set<string>>();
 
-  function announce(roomId: string, userId: string, isTyping: boolean): void {
-    const row = findUser(server, userId);
-    const user = row && { id: row.id, username: row.username, displayName: row.displayName };
-    events.send(otherMemberIds(server, roomId, userId), 'typing:update', { roomId, user, userId, isTyping });
-  }
-
   events.on('typing:start', (caller, payload, socket) => {
     const room = requireMember(server, payload.id('roomId'), caller);
     typingIn.set(socket, (typingIn.get(socket) ?? new Set()).add(room.id));
-    announce(room.id, caller.id, true);
+    announceTyping(server, room.id, caller.id, true);
     return undefined;
   });
 
@@ -26,12 +20,18 @@ export function typing(server: Server): void {
     // Somebody just removed still has to stop.
     const wasTyping = typingIn.get(socket)?.delete(roomId);
     if (!wasTyping) requireMember(server, roomId, caller);
-    announce(roomId, caller.id, false);
+    announceTyping(server, roomId, caller.id, false);
     return undefined;
   });
 
   // Some screens would show a typing person forever.
   events.onDisconnect((socket, caller) => {
-    for (const roomId of typingIn.get(socket) ?? []) announce(roomId, caller.id, false);
+    for (const roomId of typingIn.get(socket) ?? []) announceTyping(server, roomId, caller.id, false);
   });
+}
+
+export function announceTyping(server: Server, roomId: string, userId: string, isTyping: boolean): void {
+  const row = findUser(server, userId);
+  const user = row && { id: row.id, username: row.username, displayName: row.displayName };
+  server.events.send(otherMemberIds(server, roomId, userId), 'typing:update', { roomId, user, userId, isTyping });
 }

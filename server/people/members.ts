@@ -50,6 +50,16 @@ export function memberIds({ database }: Server, roomId: string): string[] {
   return JSON.parse(database.get<{ ids: string }>(sql, roomId)?.ids ?? '[]');
 }
 
+export function botMemberIds({ database }: Server, roomId: string): string[] {
+  const sql = 'SELECT userId FROM members JOIN users ON users.id = userId AND isBot WHERE roomId = ?';
+  return database.all<{ userId: string }>(sql, roomId).map((row) => row.userId);
+}
+
+export function announceMembers(server: Server, roomId: string): void {
+  const members = memberIds(server, roomId);
+  server.events.send(members, 'room:members-changed', { roomId, memberCount: members.length });
+}
+
 export function otherMemberIds(server: Server, roomId: string, userId: string): string[] {
   return memberIds(server, roomId).filter((id) => id !== userId);
 }

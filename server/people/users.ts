@@ -64,6 +64,7 @@ export function users({ database }: Server): void {
        username TEXT NOT NULL,
        displayName TEXT NOT NULL
      );`,
+    'ALTER TABLE formerUsers ADD COLUMN isBot INTEGER NOT NULL DEFAULT 0',
   ]);
 }
 
@@ -78,6 +79,13 @@ export function findUserByName({ database }: Server, username: string): UserRow 
 export function requireUser(server: Server, id: string): UserRow {
   const user = findUser(server, id);
   if (!user) throw notFound('Пользователь не найден');
+  return user;
+}
+
+/** For all that can't be done with a bot: its account exists only as a member of its one room. */
+export function requirePerson(server: Server, id: string): UserRow {
+  const user = requireUser(server, id);
+  if (user.isBot) throw forbidden('Это AI-бот: он общается только в своей беседе');
   return user;
 }
 
@@ -143,6 +151,12 @@ export function createUser(server: Server, user: NewUser): string {
     user.verifier,
   );
   return id;
+}
+
+/** Keeps what the account's messages show of their sender. */
+export function deleteUser({ database }: Server, id: string): void {
+  database.run('INSERT INTO formerUsers SELECT id, username, displayName, isBot FROM users WHERE id = ?', id);
+  database.run('DELETE FROM users WHERE id = ?', id);
 }
 
 export function renameUser(server: Server, id: string, username: string, displayName: string): void {

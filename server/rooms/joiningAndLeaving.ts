@@ -3,8 +3,15 @@ import { Fields } from '../base/fields';
 import { badRequest, forbidden, notFound } from '../base/refusal';
 import { endCall } from '../calls/calls';
 import { areFriends } from '../people/friends';
-import { findMembership, memberIds, otherMemberIds, requireManager, requireMember } from '../people/members';
-import { requireUser } from '../people/users';
+import {
+  announceMembers,
+  findMembership,
+  memberIds,
+  otherMemberIds,
+  requireManager,
+  requireMember,
+} from '../people/members';
+import { deleteUser, findUser, requirePerson } from '../people/users';
 import { sendRoomTo } from './roomRecords';
 import { addMember, deleteRoom } from './rooms';
 import { announceKeyRequests, requireCurrentEpoch, storeWrap } from './secrets';
@@ -28,7 +35,7 @@ export function membership(server: Server): void {
 
   http.post<{ Params: { id: string } }>('/api/rooms/:id/invite', async ({ caller, params, body }) => {
     const invitation = new Fields(body);
-    const target = requireUser(server, invitation.id('targetUserId'));
+    const target = requirePerson(server, invitation.id('targetUserId'));
     const wrap = invitation.sealed('encryptedCodeForTarget');
     database.transaction(() => {
       const room = requireMember(server, params.id, caller);
@@ -59,6 +66,7 @@ export function membership(server: Server): void {
     database.transaction(() => {
       events.send([targetId], 'room:kicked', { roomId: room.id });
       removeMember(server, room.id, targetId);
+      if (findUser(server, targetId)?.isBot) deleteBotAccount(server, room.id, targetId);
     });
     return {};
   });
@@ -70,6 +78,14 @@ export function membership(server: Server): void {
     if (room.type === 'saved') throw forbidden('Из «Избранного» нельзя выйти');
     leaveRoom(server, room.id, caller.id);
     return {};
+  });
+}
+
+/** Its membership, keys and memory go with the account. Its messages stay. */
+export function deleteBotAccount(server: Server, roomId: string, botId: string): void {
+  server.database.transaction(() => {
+    deleteUser(server, botId);
+    announceMembers(server, roomId);
   });
 }
 

@@ -27,8 +27,7 @@ export function roomSettings(server: Server): void {
   http.post<{ Params: { id: string } }>('/api/rooms/:id/avatar', async (request) => {
     const { caller, params } = request;
     requireManager(server, params.id, caller);
-    const [avatar = ''] = await receivePictures(server, request, ['avatar']);
-    database.transaction(() => {
+    await receivePictures(server, request, ['avatar'], ([avatar = '']) => {
       const room = requireManager(server, params.id, caller);
       database.run('UPDATE rooms SET avatarUrl = ? WHERE id = ?', avatar, room.id);
       dropPicture(server, room.avatarUrl);

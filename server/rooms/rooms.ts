@@ -5,8 +5,8 @@ import { Fields } from '../base/fields';
 import { badRequest } from '../base/refusal';
 import { endCall } from '../calls/calls';
 import { dropAttachment, dropPicture } from '../files/files';
-import { memberIds, requireManager, requireMember } from '../people/members';
-import { requireUser } from '../people/users';
+import { botMemberIds, memberIds, requireManager, requireMember } from '../people/members';
+import { deleteUser, requirePerson } from '../people/users';
 import { roomFor, roomsFor, sendRoomTo } from './roomRecords';
 import { readRoomName } from './roomSettings';
 
@@ -60,7 +60,7 @@ export function rooms(server: Server): void {
   });
 
   http.post('/api/rooms/dm', async ({ caller, body }) => {
-    const target = requireUser(server, new Fields(body).id('targetUserId'));
+    const target = requirePerson(server, new Fields(body).id('targetUserId'));
     if (target.id === caller.id) throw badRequest('Для заметок себе есть «Избранное»');
     const onlyOne = [caller.id, target.id].sort().join(' ');
     const id = database.transaction(() => {
@@ -136,7 +136,7 @@ export function addMember({ database }: Server, roomId: string, userId: string):
   );
 }
 
-/** With its messages and their files. */
+/** With its bots, its messages and their files. */
 export function deleteRoom(server: Server, roomId: string): void {
   const { database, events } = server;
   database.transaction(() => {
@@ -147,7 +147,9 @@ export function deleteRoom(server: Server, roomId: string): void {
     const room = database.get<{ avatarUrl: string }>('SELECT avatarUrl FROM rooms WHERE id = ?', roomId);
     events.send(memberIds(server, roomId), 'room:deleted', { roomId });
     endCall(server, roomId);
+    for (const botId of botMemberIds(server, roomId)) deleteUser(server, botId);
     database.run('DELETE FROM rooms WHERE id = ?', roomId);
+    database.afterCommit(() => server.hooks.emit('roomDeleted', roomId));
     for (const { fileUrl } of files) dropAttachment(server, fileUrl);
     dropPicture(server, room?.avatarUrl ?? '');
   });

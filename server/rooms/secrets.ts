@@ -2,7 +2,14 @@ import type { KeyRequest } from '../../protocol/records';
 import type { Caller, Server } from '../base/context';
 import { Fields } from '../base/fields';
 import { clash } from '../base/refusal';
-import { findMembership, type MembershipRow, memberIds, requireManager, requireMember } from '../people/members';
+import {
+  botMemberIds,
+  findMembership,
+  type MembershipRow,
+  memberIds,
+  requireManager,
+  requireMember,
+} from '../people/members';
 import { findUser } from '../people/users';
 import { sendRoomTo } from './roomRecords';
 
@@ -88,11 +95,14 @@ export function secrets(server: Server): void {
       putAsideSecrets(server, room);
       database.run('UPDATE rooms SET keyEpoch = ? WHERE id = ?', keyEpoch, room.id);
       saveCopy(server, room.id, caller.id, rotation.neededSealed('callerEncryptedCode'), history);
+      // The server could open a bot's wrap. A bot gets the new secret only when a manager hands it over.
+      const leftOut = [caller.id, ...botMemberIds(server, room.id)];
       for (const invite of rotation.list('memberInvites')) {
         const targetId = invite.id('targetUserId');
-        if (targetId === caller.id || !findMembership(server, room.id, targetId)) continue;
+        if (leftOut.includes(targetId) || !findMembership(server, room.id, targetId)) continue;
         storeWrap(server, room.id, targetId, caller, invite.sealed('encryptedCodeForTarget'));
       }
+      server.hooks.emit('keyRotated', room.id);
       events.send(memberIds(server, room.id), 'room:key-rotated', { roomId: room.id });
       announceKeyRequests(server, [room.id]);
     });
@@ -109,7 +119,7 @@ export function requireCurrentEpoch(room: { keyEpoch: number }, named: Fields): 
   if (named.has('keyEpoch') && named.wholeNumber('keyEpoch') !== room.keyEpoch) throw staleKey();
 }
 
-const staleKey = () => clash('Ключ беседы уже сменился. Повторите ещё раз.');
+export const staleKey = () => clash('Ключ беседы уже сменился. Повторите ещё раз.');
 
 /** Takes the copy of somebody who has opened the wrap. A history holds the earlier secrets too. */
 function saveCopy({ database }: Server, roomId: string, userId: string, encryptedCode: string, history: string): void {

@@ -41,7 +41,7 @@ export async function startFakeBotApi(sets: Record<string, FakeStickerSet> = {})
   });
 
   function sendSet(response: ServerResponse, name: string): void {
-    const set = sets[name];
+    const set = Object.hasOwn(sets, name) ? sets[name] : undefined;
     const stickers = set?.stickers.map(({ emoji }, index) => ({ file_id: `${name}-${index}`, emoji }));
     if (set) succeed(response, { name, title: set.title, stickers });
     else refuse(response, 400, 'Bad Request: STICKERSET_INVALID');

@@ -1,7 +1,8 @@
-import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { MessageType, RoomType } from '../../protocol/records';
+import type { AppUpdateInfo } from '../../protocol/release';
 import { type RunningServer, startServer } from '../app';
 import type { ServerSettings } from '../base/context';
 import type { Value } from '../base/database';
@@ -11,6 +12,7 @@ import { uploadFolder } from '../files/files';
 import { sendMessage } from '../messages/messages';
 import { createUser, VERIFIER_FORMS, type VerifierForm } from '../people/users';
 import { createRoom } from '../rooms/rooms';
+import { updatesFolder } from '../updates/updates';
 
 /** An account that was there before the test, as any version of the client may have left it. */
 export interface PreparedAccount extends Partial<Record<VerifierForm, string>> {
@@ -48,11 +50,17 @@ export interface TestServerOptions extends Partial<ServerSettings> {
 const OFFLINE: Partial<ServerSettings> = {
   resolveHost: async (host) => (host === 'localhost' ? ['127.0.0.1'] : []),
   ytDlp: 'yt-dlp-is-not-installed',
+  cloudDiskApiUrl: 'http://127.0.0.1:1',
+  cloudDiskOAuthUrl: 'http://127.0.0.1:1',
 };
 
 /** The real server on a free port, with a folder of its own. */
 export async function startTestServer({ accounts = [], rooms = [], ...settings }: TestServerOptions = {}) {
   const dataFolder = settings.dataFolder ?? mkdtempSync(join(tmpdir(), 'qel-'));
+  let raisedRelease: AppUpdateInfo = {};
+  settings.overrideRelease ??= () => raisedRelease;
+  // Room bots answer only when asked, unless a test wants otherwise.
+  settings.random ??= () => 1;
   const launch = (port?: number) => startServer({ passwordCost: 2, ...OFFLINE, ...settings, dataFolder, port });
   let running = await launch(settings.port);
   const { url, port } = running;
@@ -88,9 +96,36 @@ export async function startTestServer({ accounts = [], rooms = [], ...settings }
       return [...inTables, ...inFiles].map(({ name }) => name);
     },
 
+    /** The same byte by byte, in the whole folder: also what was deleted, or lies in the database's journal. */
+    findRawTraces(text: string): string[] {
+      const files = readdirSync(dataFolder, { recursive: true, withFileTypes: true }).filter((entry) => entry.isFile());
+      return files
+        .filter((file) => readFileSync(join(file.parentPath, file.name)).includes(text))
+        .map(({ name }) => name);
+    },
+
+    /** From now on the release record has these fields in place of the build's own. */
+    raiseRelease(fields: AppUpdateInfo): void {
+      raisedRelease = fields;
+    },
+
+    /** Puts a file into the folder of updates, as the server's owner does. */
+    putUpdateFile(name: string, bytes: Uint8Array | string, signature?: string): void {
+      const folder = updatesFolder({ ...settings, dataFolder });
+      mkdirSync(folder, { recursive: true });
+      writeFileSync(join(folder, name), bytes);
+      if (signature) writeFileSync(join(folder, `${name}.sig`), signature);
+    },
+
     /** Cuts the event channel of one person, or of all, as a broken network does. Clients connect again. */
     dropConnections(userId?: string): void {
       for (const socket of running.events.connections(userId)) cut(socket.conn.transport);
+    },
+
+    /** The events that the server listens to on an open connection. */
+    eventNames(): string[] {
+      const names = running.events.connections().flatMap((socket) => socket.eventNames().map(String));
+      return [...new Set(names)].filter((name) => name !== 'disconnect' && name !== 'error');
     },
 
     /** Nobody reaches the server until `start`. */

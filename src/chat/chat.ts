@@ -1,6 +1,7 @@
 import { saveFile } from '../core/native/saveFile';
 import type { Session } from '../core/session/session';
 import type { SessionState } from '../core/session/state';
+import { registerUnsentWork } from '../core/unsentWork';
 import { clearAnimationJsonCache } from '../stickers/element/animationJsonCache';
 import { copyText } from '../widgets/kit/copyText';
 import { showNotice } from '../widgets/notices/notices';
@@ -22,6 +23,8 @@ export interface Chat {
   conversation(roomId: string): Conversation;
   /** Opens the room for a screen. The screen calls the returned function when it closes. */
   enter(roomId: string): () => void;
+  /** Some room has an upload, staged files, an unsent note or an edit. */
+  hasUnsentWork(): boolean;
 }
 
 export function createChat(session: Session, device: DeviceActions): Chat {
@@ -68,6 +71,7 @@ export function createChat(session: Session, device: DeviceActions): Chat {
     uploads,
     getPolicy,
     conversation,
+    hasUnsentWork: () => [...conversations.values()].some(holdsUnsentWork),
     enter: (roomId) => {
       screens.set(roomId, (screens.get(roomId) ?? 0) + 1);
       session.setOpenRoom(roomId);
@@ -84,11 +88,18 @@ export function createChat(session: Session, device: DeviceActions): Chat {
   };
 }
 
+function holdsUnsentWork({ uploads, transfers, composer }: Conversation): boolean {
+  const { staged, unsentNotes } = transfers.store.getState();
+  const hasFiles = [uploads.store.getState(), staged, unsentNotes].some(({ length }) => length > 0);
+  return hasFiles || composer.store.getState().edited !== null;
+}
+
 const chats = new WeakMap<Session, Chat>();
 
 /** One chat for each session, so that it survives a change of layout. */
 export function chatOf(session: Session): Chat {
   const known = chats.get(session) ?? createChat(session, { saveFile, copyText, showNotice });
   chats.set(session, known);
+  registerUnsentWork(known.hasUnsentWork);
   return known;
 }

@@ -1,4 +1,4 @@
-import { PLACEHOLDERS } from '../core/crypto/texts';
+import { PLACEHOLDERS } from '../../protocol/crypto/texts';
 import { formatFileSize, formatSize } from '../widgets/format/size';
 import type { AttachmentKind } from './attachmentKind';
 

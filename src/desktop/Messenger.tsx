@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { watchForVoiceBot } from '../bots/voice/onDemand';
 import { prepareCalls, voice } from '../calls/session/voice';
 import { usePartyInvitations } from '../media/party/usePartyStatus';
 import { lazyComponent, useLazyComponent } from '../widgets/kit/lazyComponent';
@@ -21,6 +22,7 @@ export default function Messenger() {
 
   useEffect(() => frame.follow(), [frame]);
   useEffect(prepareCalls, []);
+  useEffect(watchForVoiceBot, []);
   usePartyInvitations();
   useWindowEvents(frame);
 

@@ -1,6 +1,7 @@
 import { createContext, type ReactNode, useContext } from 'react';
 import { useStore } from 'zustand';
 import { createStore, type StoreApi } from 'zustand/vanilla';
+import { isInRoomCall } from '../calls/session/callKind';
 import type { VoiceEngine } from '../calls/session/VoiceEngine';
 import type { PickerTab } from '../chat/ui/composer/EmojiAndStickers';
 import type { Session } from '../core/session/session';
@@ -137,8 +138,9 @@ export function createFrame(session: Session, voice: Pick<VoiceEngine, 'store' |
           if (roomId && !findRoom(now, roomId)) confirmation.setState(null, true);
         }),
         opener.watchRooms(),
-        voice.store.subscribe((now, { roomId }) => {
-          if (!roomId || now.roomId === roomId) return;
+        voice.store.subscribe((now, before) => {
+          const { roomId } = before;
+          if (!roomId || now.roomId === roomId || !isInRoomCall(before)) return;
           if (now.failedRoomId === roomId) reportFailedJoin(roomId, now.micError ?? '');
           else go({ kind: 'callEnded', roomId });
         }),

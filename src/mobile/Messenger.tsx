@@ -1,4 +1,5 @@
 import { useEffect } from 'react';
+import { watchForVoiceBot } from '../bots/voice/onDemand';
 import { isInRoomCall } from '../calls/session/callKind';
 import { useVoice } from '../calls/session/useVoice';
 import { prepareCalls } from '../calls/session/voice';
@@ -35,6 +36,7 @@ export default function Messenger() {
   const banner = isInCall && !callShown && <ActiveCallBanner onOpen={() => go({ kind: 'showCall' })} />;
 
   useEffect(prepareCalls, []);
+  useEffect(watchForVoiceBot, []);
   usePartyInvitations();
 
   return (

@@ -1,6 +1,7 @@
 import { CodeXml, LayoutGrid, type LucideIcon, MessageCircle, Phone, UserRound, Users } from 'lucide-react';
 import { haptic } from '../core/native/haptic';
 import { usePartyStatus } from '../media/party/usePartyStatus';
+import { useHasAppUpdate } from '../settings/updates/screens/useUpdater';
 import { type NounForms, pluralForm } from '../widgets/format/plural';
 import { Count } from '../widgets/kit/Count';
 import { Icon } from '../widgets/kit/Icon';
@@ -22,6 +23,7 @@ const TABS: { id: Tab; label: string; icon: LucideIcon }[] = [
 const REQUESTS: NounForms = ['новая заявка', 'новые заявки', 'новых заявок'];
 const CALLS: NounForms = ['идущий звонок', 'идущих звонка', 'идущих звонков'];
 const INVITATIONS: NounForms = ['приглашение', 'приглашения', 'приглашений'];
+const UPDATES: NounForms = ['обновление', 'обновления', 'обновлений'];
 
 export function TabBar() {
   const { go } = useFrame();
@@ -30,6 +32,7 @@ export function TabBar() {
   const requests = useSessionState(({ incoming }) => incoming.length);
   const calls = useSessionState(({ rooms }) => rooms.filter((room) => room.voiceParticipants.length > 0).length);
   const invitations = usePartyStatus(({ invites }) => invites.length);
+  const hasAppUpdate = useHasAppUpdate();
 
   const open = (tab: Tab) => {
     haptic();
@@ -52,6 +55,7 @@ export function TabBar() {
           {id === 'friends' && <TabCount value={requests} noun={REQUESTS} />}
           {id === 'calls' && <TabCount value={calls} noun={CALLS} />}
           {id === 'apps' && <TabCount value={invitations} noun={INVITATIONS} />}
+          {id === 'profile' && <TabCount value={hasAppUpdate ? 1 : 0} noun={UPDATES} />}
         </button>
       ))}
     </nav>

@@ -2,7 +2,7 @@ import type { MiniAppId } from '../apps/miniApps';
 import type { KnownUser } from '../people/completeUser';
 
 export type Tab = 'chats' | 'friends' | 'calls' | 'apps' | 'dev' | 'profile';
-export type DevSubTab = 'telegram';
+export type DevSubTab = 'aibot' | 'yadisk' | 'telegram';
 
 /** The current screen. Sheets and dialogs are not part of it: they handle the back button themselves. */
 export interface Navigation {
@@ -43,7 +43,7 @@ export const atStart: Navigation = {
   appsView: null,
   appsReturnRoomId: null,
   pendingWatchPartyId: null,
-  devSubTab: 'telegram',
+  devSubTab: 'aibot',
   openRoomId: null,
   roomDetailsShown: false,
   profileUser: null,

@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { build } from 'vite';
+import { buildConstants } from '../../../scripts/buildConstants.mjs';
 
 /** Returns a temporary folder, which the caller removes. */
 export async function buildMediaPage(): Promise<string> {
@@ -12,7 +13,7 @@ export async function buildMediaPage(): Promise<string> {
     publicDir: fileURLToPath(new URL('../../../public', import.meta.url)),
     configFile: false,
     logLevel: 'error',
-    define: { __QEL_VERSION__: '"test"', __QEL_DEFAULT_SERVER__: '""' },
+    define: buildConstants(),
     build: { outDir, emptyOutDir: true, target: 'es2022' },
   });
   return outDir;

@@ -13,7 +13,7 @@ export interface ServerProcess {
 export async function startServerProcess(dataFolder: string, port = 0): Promise<ServerProcess> {
   const options = ['--data', dataFolder, '--port', `${port}`];
   const server: ChildProcess = spawn(process.execPath, ['--import', 'tsx', 'server/main.ts', ...options]);
-  // The last line says where to go.
+  // The first line says where to go.
   const [line] = await once(createInterface(server.stdout as NodeJS.ReadableStream), 'line');
   const url = String(line).match(/http:\/\/localhost:\d+$/)?.[0] ?? '';
   return {

@@ -60,6 +60,32 @@ test('cancelling ends it silently', async () => {
   expect(sendMedia).toHaveBeenCalledTimes(2);
 });
 
+test('the file stays leased until its last copy is sent: the cache removes free ones from the disk', async () => {
+  const { context, release, sendMedia } = startSession(true);
+  const releasedBefore: number[] = [];
+  sendMedia.mockImplementation(async () => void releasedBefore.push(release.mock.calls.length));
+  await forwardToRooms(context, photo, rooms);
+  expect(releasedBefore).toEqual([0, 0, 0]);
+});
+
+test('cancelling does not wait for the file to download', async () => {
+  const { context, openFile, release, sendMedia } = startSession(true);
+  let finishDownload = () => {};
+  openFile.mockReturnValue(
+    new Promise((resolve) => {
+      finishDownload = () => resolve({ url: 'blob:1', blob: new Blob(['jpg']), release });
+    }),
+  );
+  const controller = new AbortController();
+  const forwarding = forwardToRooms(context, photo, rooms, { signal: controller.signal });
+  controller.abort();
+  expect(await forwarding).toEqual({ reached: 0, missed: [], failure: '' });
+
+  finishDownload();
+  await vi.waitFor(() => expect(release).toHaveBeenCalledOnce());
+  expect(sendMedia).not.toHaveBeenCalled();
+});
+
 test('a poll is asked anew: open, without votes, under an id of its own', async () => {
   const { context, sendText } = startSession(true);
   const options = [{ id: 'x', text: 'Да', votes: ['me'], votesCount: 1, votedByMe: true }];

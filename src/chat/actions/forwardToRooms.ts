@@ -1,5 +1,7 @@
 import type { Message, Room } from '../../../protocol/records';
-import { describeError, Failure, isAbortError, MissingKey } from '../../core/failure';
+import { createAbortError, describeError, Failure, isAbortError, MissingKey } from '../../core/failure';
+import type { FileLease } from '../../core/session/files';
+import { FileUnavailable } from '../../core/transfer/download';
 import type { UploadProgress } from '../../core/transfer/transfer';
 import { nameRoom, nameSender } from '../../widgets/forward/describe';
 import type { ForwardResult } from '../../widgets/forward/targets';
@@ -23,10 +25,28 @@ export async function forwardToRooms(
   context: ForwardContext,
   message: Message,
   rooms: readonly Room[],
-  { signal, onProgress }: ForwardOptions = {},
+  options: ForwardOptions = {},
 ): Promise<ForwardResult> {
+  if (!hasFile(message)) return sendCopies(context, message, rooms, null, options);
+
   // Fetched and decrypted once, whatever the number of rooms; each gets a container under its own key.
-  const file = hasFile(message) ? getPlainMedia(context, message) : null;
+  const source = openSource(context, message);
+  const reading = source.then((lease) => getPlainMedia(context, lease));
+  try {
+    return await sendCopies(context, message, rooms, unlessCancelled(reading, options.signal), options);
+  } finally {
+    // Only now: a large file is read from the disk while it uploads, and the cache removes files without a lease.
+    source.then((lease) => lease.release()).catch(() => undefined);
+  }
+}
+
+async function sendCopies(
+  context: ForwardContext,
+  message: Message,
+  rooms: readonly Room[],
+  file: Promise<Blob> | null,
+  { signal, onProgress }: ForwardOptions,
+): Promise<ForwardResult> {
   const missed: Room[] = [];
   let reason: unknown;
   let reached = 0;
@@ -97,23 +117,31 @@ function hasFile({ type, fileUrl }: Message): boolean {
   return fileUrl !== '' && (type === 'file' || type === 'voice' || type === 'video_note');
 }
 
-/** The decrypted file of a message. */
-async function getPlainMedia(context: ForwardContext, message: Message): Promise<Blob> {
+function openSource(context: ForwardContext, message: Message): Promise<FileLease> {
   const { session, getPolicy } = context;
-  const { texts } = getPolicy();
   const isDev = session.store.getState().user?.isDev ?? false;
-  const lease = await session.openFile(message).catch((error) => {
-    if (isAbortError(error)) throw error;
-    throw new Failure(describeMissingKey(context, error, 'source') ?? texts.forwardedFileNotOpened(isDev));
+  return session.openFile(message).catch((error) => {
+    if (isAbortError(error) || error instanceof FileUnavailable) throw error;
+    throw new Failure(describeMissingKey(context, error, 'source') ?? getPolicy().texts.forwardedFileNotOpened(isDev));
   });
+}
+
+/** The decrypted file of a message. */
+async function getPlainMedia({ session, getPolicy }: ForwardContext, lease: FileLease): Promise<Blob> {
+  if (lease.blob) return lease.blob;
   try {
-    if (lease.blob) return lease.blob;
     const answer = await session.surroundings.server.fetch(lease.url);
     if (!answer.ok) throw new Error(`HTTP ${answer.status}`);
     return await answer.blob();
   } catch {
-    throw new Failure(texts.forwardedFileNotRead(isDev));
-  } finally {
-    lease.release();
+    throw new Failure(getPolicy().texts.forwardedFileNotRead(session.store.getState().user?.isDev ?? false));
   }
+}
+
+/** A download is shared with other readers of the file, so a cancel only ends the wait for it. */
+function unlessCancelled<Result>(work: Promise<Result>, signal?: AbortSignal): Promise<Result> {
+  return new Promise((resolve, reject) => {
+    signal?.addEventListener('abort', () => reject(createAbortError()), { once: true });
+    work.then(resolve, reject);
+  });
 }

@@ -1,6 +1,6 @@
 import { describe, expect, test, vi } from 'vitest';
+import { PLACEHOLDERS } from '../../../protocol/crypto/texts';
 import type { Message, PollData } from '../../../protocol/records';
-import { PLACEHOLDERS } from '../../core/crypto/texts';
 import { Failure, ServerRefusal, Unreachable } from '../../core/failure';
 import { wide } from '../../core/session/policy';
 import type { Session } from '../../core/session/session';

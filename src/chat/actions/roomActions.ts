@@ -31,6 +31,8 @@ export interface RoomActions {
   /** Loads the members and keeps them current. Returns the unsubscribe. */
   open(): () => void;
   retry(): void;
+  /** For changes that the server announces with no event, such as a bot's new name. */
+  reloadMembers(): void;
   /** Like a kick, it resolves after the members were reloaded. */
   inviteFriendToRoom(user: User): Promise<void>;
   submitRoomRename(name: string): Promise<void>;
@@ -114,6 +116,7 @@ export function createRoomActions({ session }: ChatContext, roomId: string): Roo
       store.setState({ phase: 'loading' });
       void loadRoomMembers();
     },
+    reloadMembers: () => void loadRoomMembers(),
 
     inviteFriendToRoom: (user) => changeMembers(session.inviteToRoom(roomId, user)),
     submitRoomRename: (name) => session.renameRoom(roomId, name.trim()),

@@ -1,7 +1,7 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { Message } from '../../../protocol/records';
 import type { FileLease } from '../../core/session/files';
-import { FileTooLarge } from '../../core/transfer/download';
+import { FileTooLarge, FileUnavailable } from '../../core/transfer/download';
 import { autoDecryptLimit } from '../../core/transfer/mediaTypes';
 import { attachmentKind } from '../attachmentKind';
 import type { ChatContext } from '../context';
@@ -20,8 +20,8 @@ export interface AttachmentsState {
 export type OpenedFile =
   | { phase: 'loading'; percent: number }
   | { phase: 'ready'; url: string }
-  /** Shown with the button "Повторить". */
-  | { phase: 'failed' };
+  /** Shown with the button "Повторить". `reason` is the server's own sentence, where it gave one. */
+  | { phase: 'failed'; reason?: string };
 
 /** In px of the file itself. */
 export interface PictureSize {
@@ -134,7 +134,9 @@ export function createAttachments(context: ChatContext, queue: LoadQueue): Owned
         } catch (error) {
           if (error instanceof FileTooLarge) {
             store.setState(({ oversized }) => ({ oversized: new Map(oversized).set(message.id, error.size) }));
-          } else if (!isClosed) onChange({ phase: 'failed' });
+          } else if (!isClosed) {
+            onChange({ phase: 'failed', reason: error instanceof FileUnavailable ? error.message : undefined });
+          }
         }
       };
       onChange(lease ? { phase: 'ready', url: lease.url } : { phase: 'loading', percent: 0 });

@@ -13,7 +13,7 @@ export type AttachmentView =
   /** Out of sight: nothing is held, and nothing loads. */
   | { phase: 'idle' }
   | Exclude<OpenedFile, { phase: 'failed' }>
-  | { phase: 'failed'; retry: () => void };
+  | { phase: 'failed'; reason?: string; retry: () => void };
 
 const WAITING: OpenedFile = { phase: 'loading', percent: 0 };
 
@@ -38,5 +38,5 @@ export function useAttachment({ attachments }: Conversation, message: Message): 
   if (needsManualDecrypt) return { phase: 'offered', size: realSize ?? message.fileSize, percent };
   if (!isNear) return { phase: 'idle' };
   const retryAutoDecrypt = () => setAttempt(attempt + 1);
-  return file.phase === 'failed' ? { phase: 'failed', retry: retryAutoDecrypt } : file;
+  return file.phase === 'failed' ? { ...file, retry: retryAutoDecrypt } : file;
 }

@@ -7,6 +7,27 @@ export interface DesktopNotification {
   silent: boolean;
 }
 
+export interface DesktopVersion {
+  version?: string;
+  versionCode?: number;
+  nativeVersionCode?: number;
+  otaSupported?: boolean;
+  isPortable?: boolean;
+}
+
+export interface DesktopDownload {
+  url: string;
+  fileName: string;
+  expectedSha256: string;
+  expectedSignature: string;
+}
+
+interface DesktopAnswer {
+  ok?: boolean;
+  cancelled?: boolean;
+  error?: string;
+}
+
 /** What the desktop shell puts on the window as `qelDesktop`. Older shells lack some of it. */
 export interface DesktopBridge {
   isDesktopShell: boolean;
@@ -15,6 +36,19 @@ export interface DesktopBridge {
   flashFrame?(isOn: boolean): unknown;
   /** Returns the unsubscribe. */
   onWindowMinimized?(listener: () => void): () => void;
+
+  getVersion?(): Promise<DesktopVersion>;
+  /** The progress of a download, which may have outlived a reload. */
+  getUpdateState?(): Promise<unknown>;
+  /** Returns the unsubscribe. */
+  onUpdateProgress?(listener: (progress: unknown) => void): () => void;
+  downloadUpdate?(download: DesktopDownload): Promise<DesktopAnswer | undefined>;
+  cancelUpdateDownload?(): Promise<unknown>;
+  /** Runs the downloaded installer and restarts. */
+  installUpdate?(): Promise<DesktopAnswer | undefined>;
+  /** Reloads the interface from the server, bypassing caches. */
+  reloadFresh?(): Promise<DesktopAnswer | undefined>;
+  showUpdateInFolder?(): Promise<unknown>;
 }
 
 export function getDesktopBridge(): DesktopBridge | null {

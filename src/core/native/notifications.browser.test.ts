@@ -36,6 +36,7 @@ beforeEach(async () => {
 
 afterEach(() => {
   localStorage.clear();
+  vi.useRealTimers();
   vi.unstubAllGlobals();
   vi.restoreAllMocks();
   flashFrame.mockReset();
@@ -59,6 +60,29 @@ it('opens the room of a page notification that is clicked', async () => {
   expect(open.mock.calls).toEqual([
     ['r', { type: undefined }],
     ['', { type: 'friend' }],
+  ]);
+});
+
+it('shows an avatar as the icon only when it has few enough pixels, and keeps the order', async () => {
+  const pictureOf = async (side: number) => {
+    const canvas = new OffscreenCanvas(side, side);
+    canvas.getContext('2d');
+    return URL.createObjectURL(await canvas.convertToBlob());
+  };
+  const [huge, small] = [await pictureOf(2100), await pictureOf(64)];
+  const { showPushNotification } = await load();
+  // On a busy machine even these could outlast the wait for an icon.
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  await Promise.all(
+    [huge, small, 'data:image/png,broken', undefined].map((avatarUrl, place) =>
+      showPushNotification({ title: String(place), body: '', roomId: 'r', avatarUrl }),
+    ),
+  );
+  expect(shown.map(({ title, options }) => [title, options.icon])).toEqual([
+    ['0', '/qel-icon.png'],
+    ['1', small],
+    ['2', '/qel-icon.png'],
+    ['3', '/qel-icon.png'],
   ]);
 });
 

@@ -5,6 +5,7 @@ import {
   showAndroidNotification,
 } from './androidNotifications';
 import { type DesktopNotification, getDesktopBridge, triggerDesktopFlashFrame } from './desktopBridge';
+import { chooseNotificationIcon } from './notificationIcon';
 import { playNotificationSound } from './notificationSound';
 import { isNative } from './shell';
 import { browserStorage } from './storage';
@@ -26,6 +27,7 @@ const DESKTOP_SWITCH = 'qel_desktop_notif';
 let onNotificationClickCallback: ClickCallback | null = null;
 let isListening = false;
 let hasAsked = false;
+let lastPageNotification = Promise.resolve();
 
 /** Listens for clicks and asks for the permission, once. Later calls only replace the callback. */
 export async function initNotifications(onClick?: ClickCallback): Promise<void> {
@@ -82,7 +84,12 @@ export async function showPushNotification(request: NotificationRequest): Promis
     void triggerDesktopFlashFrame(true);
     if (await showInDesktopShell({ title, body, type, roomId, silent: isHeard })) return;
   }
-  showPageNotification(request);
+  if (pagePermission() !== 'granted') return;
+  // In order: a notification replaces the one of its room, so an older one must not come late with its icon.
+  lastPageNotification = Promise.all([chooseNotificationIcon(request.avatarUrl), lastPageNotification]).then(([icon]) =>
+    showPageNotification(request, icon),
+  );
+  await lastPageNotification;
 }
 
 async function showInDesktopShell(notification: DesktopNotification): Promise<boolean> {
@@ -93,12 +100,11 @@ async function showInDesktopShell(notification: DesktopNotification): Promise<bo
   }
 }
 
-function showPageNotification({ title, body, type, roomId, avatarUrl }: NotificationRequest): void {
-  if (pagePermission() !== 'granted') return;
+function showPageNotification({ title, body, type, roomId }: NotificationRequest, icon: string): void {
   try {
     const shown = new Notification(title, {
       body,
-      icon: avatarUrl || '/qel-icon.png',
+      icon,
       tag: roomId || `qel_${type ?? 'msg'}`,
     });
     shown.onclick = () => {

@@ -1,4 +1,4 @@
-import { toBase64 } from '../crypto/encoding';
+import { toBase64 } from '../../../protocol/crypto/encoding';
 import { Failure } from '../failure';
 import { callShell, getCallPlugin, isNative, type ShellPlugin, shellPlugin } from './shell';
 
@@ -28,11 +28,16 @@ export async function saveFile(url: string, fileName: string): Promise<string> {
     download(url, name);
   } else {
     // A link to another origin would open instead, and a link to the server would go without the token.
-    const copy = URL.createObjectURL(await load(url));
-    download(copy, name);
-    setTimeout(() => URL.revokeObjectURL(copy), 60_000);
+    triggerBlobSave(await load(url), name);
   }
   return 'Загрузка начата';
+}
+
+/** Hands a file to the browser's downloads. */
+export function triggerBlobSave(file: Blob, fileName: string): void {
+  const url = URL.createObjectURL(file);
+  download(url, fileName);
+  setTimeout(() => URL.revokeObjectURL(url), 60_000);
 }
 
 async function load(url: string): Promise<Blob> {

@@ -62,6 +62,12 @@ export async function callShell(call: () => Promise<unknown> | undefined): Promi
   await queryShell<unknown>(call, undefined);
 }
 
+/** A shell words its failures for people, but not always as an `Error`. */
+export function shellErrorText(error: unknown, fallback: string): string {
+  const { message } = (error ?? {}) as { message?: unknown };
+  return (typeof message === 'string' && message) || fallback;
+}
+
 /** Subscribes to a plugin's event; the returned function ends it. */
 export function onPluginEvent<Data>(
   plugin: ShellPlugin<unknown> | null,

@@ -224,13 +224,15 @@ async function checkServer(address: string, platformFetch: typeof fetch): Promis
   }
 }
 
-async function fetchRecord(
+/** One request with a time limit. Throws `Unreachable` when no answer arrives. */
+export async function fetchRecord(
   send: typeof fetch,
   address: string,
   request: RequestInit,
+  timeLimitMs = TIME_LIMIT_MS,
 ): Promise<{ response: Response; record: UntrustedRecord | null; isWebPage: boolean }> {
   const limit = new AbortController();
-  const timer = setTimeout(() => limit.abort(), TIME_LIMIT_MS);
+  const timer = setTimeout(() => limit.abort(), timeLimitMs);
   request.signal?.addEventListener('abort', () => limit.abort(), { once: true });
   try {
     const response = await send(address, { ...request, signal: limit.signal });
@@ -240,7 +242,7 @@ async function fetchRecord(
     if (request.signal?.aborted) throw createAbortError();
     // The platform's own message differs by browser and is not meant for people.
     throw limit.signal.aborted
-      ? new Unreachable('Таймаут соединения с сервером (12 сек). Проверьте соединение.')
+      ? new Unreachable(`Таймаут соединения с сервером (${timeLimitMs / 1000} сек). Проверьте соединение.`)
       : new Unreachable();
   } finally {
     clearTimeout(timer);

@@ -29,6 +29,8 @@ interface SignedUrl {
 const MAX_SIGNED_CACHE_ENTRIES = 500;
 const EXPIRY_MARGIN_SEC = 45;
 const DEFAULT_LIFE_SEC = 120;
+/** Everybody who needs a file waits for the same request, so one that hangs would block it for good. */
+const SIGN_TIME_LIMIT_MS = 12_000;
 /** Only serves to read relative addresses. */
 const PLACEHOLDER_ORIGIN = 'https://page.invalid';
 
@@ -100,6 +102,7 @@ export function createSignedMedia(server: ServerAccess, clock: Pick<Clock, 'now'
         method: 'POST',
         headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${token}` },
         body: JSON.stringify({ resource: pathname }),
+        signal: AbortSignal.timeout(SIGN_TIME_LIMIT_MS),
       });
       const reply = await response.json();
       const mt = [reply?.mt, reply?.token].find((value) => typeof value === 'string');

@@ -11,6 +11,7 @@ const REFRESH_AT_MOST_EVERY_MS = 2000;
 
 /** What the session does when its connection, or the person, comes and goes. */
 export interface ConnectionLife {
+  opened(): void;
   connected(channel: EventChannel): void;
   disconnected(): void;
   /** The page or the app came to the front, got the focus, or lost either. */
@@ -43,15 +44,22 @@ export function createConnectionLife(core: SessionCore, parts: ConnectionParts):
     void friends.loadFriends();
   };
 
+  /** Already when the channel opens: the app may go to the background before it has ever connected. */
+  const handOverToShell = () => {
+    const { user } = store.getState();
+    const token = server.getAuthToken();
+    if (user && token) shell.saveSession({ userId: user.id, serverUrl: server.getServerUrl(), token });
+  };
+
   return {
     refresh,
+    opened: handOverToShell,
 
     connected: (opened) => {
       const { user, open } = store.getState();
       if (!user) return;
       store.setState({ connected: true });
-      const token = server.getAuthToken();
-      if (token) shell.saveSession({ userId: user.id, serverUrl: server.getServerUrl(), token });
+      handOverToShell();
       opened.emit('auth:init', { userId: user.id });
       if (open) opened.emit('room:join_socket', { roomId: open.roomId });
 

@@ -1,7 +1,7 @@
 import { createStore } from 'zustand/vanilla';
+import { computeSafetyNumber } from '../../../protocol/crypto/safetyNumber';
 import type { OwnUser } from '../../../protocol/records';
 import { normalizeOwnUser } from '../../../protocol/user';
-import { computeSafetyNumber } from '../crypto/safetyNumber';
 import { createTrustStore } from '../crypto/trust';
 import { createAbilities } from './abilities';
 import { createAccount } from './account/account';
@@ -48,7 +48,10 @@ export function createSession(surroundings: Surroundings, firstPolicy: LayoutPol
   const drafts = createDraftStore({ storage, draftKeepsReply: () => policy.draftKeepsReply });
 
   const channel = createChannel(surroundings, () => policy, {
-    onOpen: abilities.channelOpened,
+    onOpen: (opened, user) => {
+      connection.opened();
+      abilities.channelOpened(opened, user);
+    },
     onClose: () => {
       abilities.channelCloses();
       connection.disconnected();
@@ -202,6 +205,9 @@ export function createSession(surroundings: Surroundings, firstPolicy: LayoutPol
     openCachedFile: files.openCachedFile,
 
     ...roomActions,
+    rotateAfterRemoval: rotation.rotateAfterRemoval,
+    canShareRoomKey: sharing.canShareRoomKey,
+    shareKeyWithBot: sharing.shareKeyWithBot,
     ...friends,
     ...createProfileActions(core),
     trust: createTrustStore(surroundings.storage, () => surroundings.clock.now()),

@@ -1,5 +1,6 @@
 import type { Layout } from '../layoutChoice';
 import { type AccountPolicy, compactAccount, wideAccount } from './account/accountPolicy';
+import { MISSING_KEY_TEXT } from './keys/masterKey';
 
 /** Where the layouts behave differently. The one session reads this record; no logic asks for the layout itself. */
 export interface LayoutPolicy {
@@ -58,8 +59,6 @@ export interface PolicyTexts {
   friendRequestSent: string;
 }
 
-const MISSING_KEY = 'Не найден ключ шифрования (E2EE) для этого чата';
-
 export const compact: LayoutPolicy = {
   layout: 'compact',
   trimsLoginName: true,
@@ -83,8 +82,8 @@ export const compact: LayoutPolicy = {
     notConnected: 'Нет подключения к серверу',
     connectionLost: 'Нет подключения к серверу',
     cancelled: 'Загрузка отменена',
-    missingKey: MISSING_KEY,
-    missingKeyForDevelopers: MISSING_KEY,
+    missingKey: MISSING_KEY_TEXT,
+    missingKeyForDevelopers: MISSING_KEY_TEXT,
     joinedCall: ' в голосовом звонке — нажмите, чтобы присоединиться',
     friendRequestSent: 'Запрос отправлен',
   },
@@ -114,7 +113,7 @@ export const wide: LayoutPolicy = {
     connectionLost: 'Не удалось восстановить соединение с сервером',
     cancelled: 'Операция отменена',
     missingKey: 'Чат ещё инициализируется, подождите секунду и попробуйте снова',
-    missingKeyForDevelopers: MISSING_KEY,
+    missingKeyForDevelopers: MISSING_KEY_TEXT,
     joinedCall: ' начал(а) голосовой звонок',
     friendRequestSent: 'Запрос в друзья отправлен!',
   },

@@ -168,6 +168,12 @@ export interface Session {
   uploadRoomAvatar(roomId: string, picture: Blob): Promise<void>;
   /** Removes the member and changes the room's key; `keyRotated` is false while the rotation is still pending. */
   kickMember(roomId: string, userId: string): Promise<{ keyRotated: boolean }>;
+  /** Runs another kind of removal, and changes the key as after a kick. False while the rotation is still pending. */
+  rotateAfterRemoval(roomId: string, removal: () => Promise<unknown>): Promise<boolean>;
+  /** Whether this device has the group's current secret, and the own keys to wrap it with. */
+  canShareRoomKey(roomId: string): Promise<boolean>;
+  /** Sends the current secret, wrapped as for an invited member. Resolves to the server's unchecked record of the bot. */
+  shareKeyWithBot(roomId: string, bot: Pick<User, 'id' | 'publicKeyJwk'>): Promise<unknown>;
   leaveRoom(roomId: string): Promise<void>;
   deleteRoom(roomId: string): Promise<void>;
   pinMessage(roomId: string, messageId: string): Promise<void>;

@@ -1,7 +1,7 @@
+import { encodeQel2Header, encryptQel2Chunk } from '../../../protocol/crypto/containers';
 import { QEL2_CHUNK_OVERHEAD, QEL2_CHUNK_PLAIN_SIZE, QEL2_HEADER_BYTES } from '../../../protocol/limits';
 import type { UploadResult } from '../../../protocol/records';
 import { readCount } from '../../../protocol/untrusted';
-import { encodeQel2Header, encryptQel2Chunk } from '../crypto/containers';
 import { Failure } from '../failure';
 import { extractErrorMessage, isTransient, readBody, requireSuccess } from './answers';
 import { createCancelError, withRetries } from './connection';

@@ -1,12 +1,15 @@
 import { QEL2_CHUNK_OVERHEAD, QEL2_CHUNK_PLAIN_SIZE, QEL2_HEADER_BYTES } from '../../../protocol/limits';
+import { readRecord, readText } from '../../../protocol/untrusted';
 import { decryptFileResponse } from '../crypto/arrivingFile';
 import { createAbortError, Failure } from '../failure';
 import { RetryableTransferError, sleepAbortable, watchConnection, withRetries } from './connection';
+import { readWithinLimit } from './readWithinLimit';
 import type { DownloadRequest, TransferParts } from './transfer';
 
 const DOWNLOAD_RETRY_BACKOFFS_MS = [800, 1600, 3200];
 /** A message can arrive before its file can be seen. */
 const MISSING_FILE_WAIT_MS = 600;
+const MAX_REFUSAL_BYTES = 1024;
 
 /** A download has outgrown its limit. `size` is what the file has at least. */
 export class FileTooLarge extends Failure {
@@ -14,6 +17,9 @@ export class FileTooLarge extends Failure {
     super('Файл слишком большой для автоматической загрузки');
   }
 }
+
+/** A server that keeps its files elsewhere can't reach them. The message is its own explanation. */
+export class FileUnavailable extends RetryableTransferError {}
 
 export async function downloadAndDecryptFile(
   { server, clock }: TransferParts,
@@ -32,6 +38,7 @@ export async function downloadAndDecryptFile(
     };
     try {
       const response = await server.fetch(url, { signal: connection.signal });
+      if (response.status === 503) throw await unavailable(response);
       if (!response.ok) {
         response.body?.cancel().catch(() => {});
         if (response.status === 404 && mayAppear) return null;
@@ -58,6 +65,12 @@ export async function downloadAndDecryptFile(
 
 function containerSize(plainSize: number): number {
   return plainSize + QEL2_HEADER_BYTES + Math.ceil(plainSize / QEL2_CHUNK_PLAIN_SIZE) * QEL2_CHUNK_OVERHEAD;
+}
+
+async function unavailable({ body }: Response): Promise<Failure> {
+  const answer = body && (await readWithinLimit(body, MAX_REFUSAL_BYTES));
+  const reason = readText(readRecord(await answer?.text())?.error).trim();
+  return reason ? new FileUnavailable(reason) : refusal(503);
 }
 
 function refusal(status: number): Failure {

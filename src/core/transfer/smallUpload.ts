@@ -1,5 +1,5 @@
+import { encryptFileBlob } from '../../../protocol/crypto/containers';
 import type { UploadResult } from '../../../protocol/records';
-import { encryptFileBlob } from '../crypto/containers';
 import { isTransient, readUploadResult, requireSuccess } from './answers';
 import { createCancelError, withRetries } from './connection';
 import { readFilePart } from './filePart';

@@ -227,6 +227,7 @@ describe('a download in trouble', () => {
     [404, 'Файл не найден на сервере'],
     [418, 'Не удалось загрузить файл (418)'],
     [500, 'Ошибка сервера (500)'],
+    [503, 'Ошибка сервера (503)'],
   ])('says what %i means', async (status, text) => {
     server.prepare('GET', ...Array.from({ length: 4 }, (): Answer => [status, {}]));
     await expect(download(url)).rejects.toThrow(text);

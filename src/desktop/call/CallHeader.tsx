@@ -1,6 +1,8 @@
-import { Mic, Radio, SlidersHorizontal } from 'lucide-react';
+import { Bot, Mic, Radio, SlidersHorizontal } from 'lucide-react';
 import type { Ref } from 'react';
 import type { Room } from '../../../protocol/records';
+import { useHasVoiceBot } from '../../bots/voice/onDemand';
+import { PulsingDot } from '../../bots/voice/screens/PulsingDot';
 import type { ShownMicrophoneTest } from '../../calls/audioSettings/useMicrophoneTest';
 import type { VoiceLinkStats } from '../../calls/manager/link/statistics';
 import { LinkQuality } from '../../calls/screens/LinkQuality';
@@ -11,15 +13,20 @@ import { classes } from '../../widgets/kit/classes';
 import { Icon } from '../../widgets/kit/Icon';
 import css from './CallHeader.module.css';
 
+/** What stands beside the call. There is room for one at a time. */
+export type SidePanel = 'devices' | 'bot';
+
 interface CallHeaderProps {
   room: Room;
   micTest: ShownMicrophoneTest;
   devicesButton: Ref<HTMLButtonElement>;
-  isPanelOpen: boolean;
-  onTogglePanel: () => void;
+  botButton: Ref<HTMLButtonElement>;
+  panel: SidePanel | null;
+  onTogglePanel: (panel: SidePanel) => void;
 }
 
-export function CallHeader({ room, micTest, devicesButton, isPanelOpen, onTogglePanel }: CallHeaderProps) {
+export function CallHeader({ room, micTest, devicesButton, botButton, panel, onTogglePanel }: CallHeaderProps) {
+  const hasBot = useHasVoiceBot(room.id);
   const joined = useVoice((state) => state.joined);
   const reconnecting = useVoice((state) => state.reconnecting);
 
@@ -49,13 +56,27 @@ export function CallHeader({ room, micTest, devicesButton, isPanelOpen, onToggle
         {micTest.isOn ? 'Тест микрофона: ВКЛ' : 'Тест микрофона'}
       </button>
       <button
+        ref={botButton}
+        type="button"
+        className={classes(css.toggle, hasBot && css.live)}
+        title="Голосовой AI-собеседник в звонке"
+        aria-label="AI-бот"
+        aria-expanded={panel === 'bot'}
+        data-qel-voice-bot-toggle="true"
+        onClick={() => onTogglePanel('bot')}
+      >
+        <Icon of={Bot} size={16} />
+        AI-бот
+        {hasBot && <PulsingDot />}
+      </button>
+      <button
         ref={devicesButton}
         type="button"
         className={css.toggle}
         title="Выбор микрофона и устройства вывода звука (наушники/колонки)"
         aria-label="Устройства звука"
-        aria-expanded={isPanelOpen}
-        onClick={onTogglePanel}
+        aria-expanded={panel === 'devices'}
+        onClick={() => onTogglePanel('devices')}
       >
         <Icon of={SlidersHorizontal} size={16} />
         Устройства звука

@@ -1,7 +1,7 @@
 import { Bot, type LucideIcon, Mic, MicOff, VolumeX } from 'lucide-react';
 import type { VoiceParticipant } from '../../../protocol/calls';
 import { PersonVolume } from '../../calls/screens/PersonVolume';
-import { nameOf, userOf } from '../../calls/screens/participants';
+import { describeBot, isBotParticipant, nameOf, userOf } from '../../calls/screens/participants';
 import { FramedAvatar } from '../../widgets/avatar/FramedAvatar';
 import { classes } from '../../widgets/kit/classes';
 import { Icon } from '../../widgets/kit/Icon';
@@ -10,17 +10,26 @@ import { useSessionState } from '../../widgets/session/SessionProvider';
 import { useFrame } from '../frame';
 import css from './ParticipantCard.module.css';
 
-export function ParticipantCard({ participant }: { participant: VoiceParticipant }) {
+interface ParticipantCardProps {
+  participant: VoiceParticipant;
+  onOpenBot: () => void;
+}
+
+export function ParticipantCard({ participant, onOpenBot }: ParticipantCardProps) {
   const { openUserProfile } = useFrame();
   const isOwn = useSessionState(({ user }) => user?.id) === participant.userId;
   const { muted, deafened, avatarUrl, frameId } = participant;
-  const isBot = participant.isBot || participant.socketId.startsWith('bot:');
+  const isBot = isBotParticipant(participant);
   const isSpeaking = participant.speaking && !muted;
   const name = nameOf(participant);
 
-  const face = (
-    <FramedAvatar url={avatarUrl} name={name} size={80} frameId={frameId} speaking={isSpeaking} glow={isSpeaking} />
-  );
+  const action = isBot
+    ? { title: 'Управление голосовым AI-ботом', 'aria-label': `Настройки AI-бота ${name}`, onClick: onOpenBot }
+    : {
+        title: 'Открыть профиль',
+        'aria-label': `Открыть профиль ${name}`,
+        onClick: () => openUserProfile(userOf(participant)),
+      };
 
   return (
     <article
@@ -28,18 +37,16 @@ export function ParticipantCard({ participant }: { participant: VoiceParticipant
       data-qel-voice-participant-bot={isBot ? 'true' : undefined}
     >
       <div className={css.face}>
-        {isBot ? (
-          face
-        ) : (
-          <button
-            type="button"
-            title="Открыть профиль"
-            aria-label={`Открыть профиль ${name}`}
-            onClick={() => openUserProfile(userOf(participant))}
-          >
-            {face}
-          </button>
-        )}
+        <button type="button" {...action}>
+          <FramedAvatar
+            url={avatarUrl}
+            name={name}
+            size={80}
+            frameId={frameId}
+            speaking={isSpeaking}
+            glow={isSpeaking}
+          />
+        </button>
         <span className={css.badges}>
           {isBot && <Badge icon={Bot} title="AI-собеседник" className={css.bot} />}
           {deafened && <Badge icon={VolumeX} title="Звук выключен" className={css.deafened} />}
@@ -70,9 +77,4 @@ function Badge({ icon, title, className }: { icon: LucideIcon; title: string; cl
       <Icon of={icon} size={12} />
     </span>
   );
-}
-
-function describeBot({ botStatus }: VoiceParticipant): string {
-  if (botStatus === 'speaking') return 'Говорит...';
-  return botStatus === 'thinking' ? 'Думает...' : 'Слушает';
 }

@@ -1,13 +1,14 @@
 import { Headphones } from 'lucide-react';
 import { type DragEvent, useRef, useState } from 'react';
 import type { Room } from '../../../protocol/records';
+import { useVoiceBotPanel } from '../../bots/voice/onDemand';
 import { hasVideo, VideoTiles } from '../../calls/screens/VideoTiles';
 import { problemInRoom } from '../../calls/session/callState';
 import { useVoice } from '../../calls/session/useVoice';
 import { ErrorLine } from '../../widgets/kit/ErrorLine';
 import { Notice } from '../../widgets/kit/Notice';
 import { useEscapeHandler } from '../../widgets/overlays/useEscapeHandler';
-import { CallHeader } from './CallHeader';
+import { CallHeader, type SidePanel } from './CallHeader';
 import { ControlBar } from './ControlBar';
 import { DevicesPanel } from './DevicesPanel';
 import { ParticipantCard } from './ParticipantCard';
@@ -23,21 +24,24 @@ export function VoiceRoomView({ room }: { room: Room }) {
 
 function View({ room }: { room: Room }) {
   const devicesButton = useRef<HTMLButtonElement>(null);
-  const [isPanelOpen, setPanelOpen] = useState(false);
+  const botButton = useRef<HTMLButtonElement>(null);
+  const [panel, setPanel] = useState<SidePanel | null>(null);
   const micTest = useMicTest();
   const { devices, askForNames } = useCallDevices(micTest.isOn);
   const callProblem = useVoice((state) => problemInRoom(state, room.id));
   const problem = micTest.problem ?? callProblem;
 
-  useEscapeHandler(isPanelOpen, () => {
-    setPanelOpen(false);
-    devicesButton.current?.focus();
-  });
-
-  const togglePanel = () => {
-    if (!isPanelOpen) void askForNames();
-    setPanelOpen(!isPanelOpen);
+  const closePanel = () => {
+    setPanel(null);
+    (panel === 'bot' ? botButton : devicesButton).current?.focus();
   };
+  const togglePanel = (chosen: SidePanel) => {
+    if (chosen === 'devices' && panel !== chosen) void askForNames();
+    setPanel(panel === chosen ? null : chosen);
+  };
+
+  const BotPanel = useVoiceBotPanel(panel === 'bot', closePanel);
+  useEscapeHandler(panel !== null, closePanel);
 
   return (
     <section className={css.view} aria-label="Звонок" onDragOver={refuseDrop} onDrop={refuseDrop}>
@@ -45,14 +49,16 @@ function View({ room }: { room: Room }) {
         room={room}
         micTest={micTest}
         devicesButton={devicesButton}
-        isPanelOpen={isPanelOpen}
+        botButton={botButton}
+        panel={panel}
         onTogglePanel={togglePanel}
       />
       <div className={css.body}>
-        {isPanelOpen && <DevicesPanel devices={devices} micTest={micTest} problem={problem} />}
+        {panel === 'devices' && <DevicesPanel devices={devices} micTest={micTest} problem={problem} />}
+        {BotPanel && <BotPanel roomId={room.id} onClose={closePanel} />}
         <div className={css.middle}>
           {problem && <ErrorLine>{problem}</ErrorLine>}
-          <People room={room} />
+          <People room={room} onOpenBot={() => setPanel('bot')} />
         </div>
       </div>
       <ControlBar roomId={room.id} micTest={micTest} />
@@ -66,7 +72,7 @@ function refuseDrop(event: DragEvent): void {
   event.dataTransfer.dropEffect = 'none';
 }
 
-function People({ room }: { room: Room }) {
+function People({ room, onOpenBot }: { room: Room; onOpenBot: () => void }) {
   const isVideoShown = useVoice(hasVideo);
   const participants = room.voiceParticipants;
 
@@ -80,7 +86,7 @@ function People({ room }: { room: Room }) {
       {participants.length > 0 ? (
         <div className={css.people}>
           {participants.map((participant) => (
-            <ParticipantCard key={participant.socketId} participant={participant} />
+            <ParticipantCard key={participant.socketId} participant={participant} onOpenBot={onOpenBot} />
           ))}
         </div>
       ) : (

@@ -22,7 +22,7 @@ interface GroupSettingsProps {
   onTypeName: (name: string | null) => void;
   onChangeAvatar: () => void;
   onDelete: () => void;
-  /** The members. */
+  /** The bots and the members. */
   children: ReactNode;
 }
 

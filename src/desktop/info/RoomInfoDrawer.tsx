@@ -1,6 +1,8 @@
 import { X } from 'lucide-react';
 import { useState } from 'react';
 import type { Room } from '../../../protocol/records';
+import { LazyRoomBotPanel } from '../../bots/rooms/LazyRoomBotPanel';
+import { RoomBotNotice } from '../../bots/rooms/RoomBotNotice';
 import type { Conversation } from '../../chat/conversation';
 import { MediaTab, type MediaTabId } from '../../chat/ui/details/MediaTab';
 import { useAvatarPicker } from '../../chat/ui/details/useAvatarPicker';
@@ -24,7 +26,7 @@ import { useDrawerError } from './useDrawerError';
 import { useDrawerQuestions } from './useDrawerQuestions';
 import { useMediaWording } from './useMediaWording';
 
-type Tab = MediaTabId | 'members' | 'settings';
+type Tab = MediaTabId | 'members' | 'bot' | 'settings';
 
 const CLOSE_VIEWER = 'Закрыть просмотр изображения';
 const AVATAR_FAILED = {
@@ -65,6 +67,10 @@ export function RoomInfoDrawer({ room, conversation, onClose }: RoomInfoDrawerPr
   // The settings vanish when the group gets another owner.
   const tab = tabs.some(({ value }) => value === chosenTab) ? chosenTab : 'images';
   const members = { details, roomActions, onKick: confirmKick };
+  const { isGroup, canManageGroup } = details.rights;
+  const botPanel = (
+    <LazyRoomBotPanel roomId={room.id} canManageGroup={canManageGroup} onBotsChanged={roomActions.reloadMembers} />
+  );
 
   return (
     <Overlay layer="sheet" className={css.backdrop} onDismiss={onClose}>
@@ -81,6 +87,7 @@ export function RoomInfoDrawer({ room, conversation, onClose }: RoomInfoDrawerPr
           onDelete={confirmDelete}
         />
         {room.type === 'dm' && room.dmPeer && <SafetyNumberSection peer={room.dmPeer} />}
+        {isGroup && <RoomBotNotice roomId={room.id} className={css.botNotice} />}
         {error.text && (
           <div role="alert" className={css.error} data-qel-room-info-error="true">
             <span>{error.text}</span>
@@ -104,6 +111,7 @@ export function RoomInfoDrawer({ room, conversation, onClose }: RoomInfoDrawerPr
               <Members title="Участники беседы" {...members} />
             </>
           )}
+          {tab === 'bot' && botPanel}
           {tab === 'settings' && (
             <GroupSettings
               name={typedName ?? room.displayName}
@@ -113,10 +121,11 @@ export function RoomInfoDrawer({ room, conversation, onClose }: RoomInfoDrawerPr
               onChangeAvatar={pickAvatar}
               onDelete={confirmDelete}
             >
+              {botPanel}
               <Members title="Участники группы" {...members} />
             </GroupSettings>
           )}
-          {tab !== 'members' && tab !== 'settings' && (
+          {tab !== 'members' && tab !== 'bot' && tab !== 'settings' && (
             <MediaTab id={tab} conversation={conversation} wording={wording} />
           )}
         </div>
@@ -141,6 +150,7 @@ function listTabs({ room, rights, counts }: RoomDetails): Segment<Tab>[] {
     tab('voice', 'Голосовые и кружки', counts.voice),
     tab('files', 'Файлы', counts.files),
     ...(rights.isGroup ? [tab('members', 'Участники и приглашения', counts.members ?? room.memberCount)] : []),
+    ...(rights.isGroup ? [tab('bot', '🤖 Бот')] : []),
     ...(rights.canManageGroup ? [tab('settings', 'Настройки группы')] : []),
   ];
 }

@@ -28,7 +28,9 @@ export function useDrawerQuestions(room: Room, roomActions: RoomActions, error: 
   const describeLeaving = () => {
     if (!isCreator) return 'Вы перестанете получать сообщения и доступ к этой группе.';
     const { phase, members } = roomActions.store.getState();
-    return (phase === 'ready' ? members.length : room.memberCount) <= 1
+    // A bot doesn't inherit the group.
+    const people = phase === 'ready' ? members.filter(({ isBot }) => !isBot).length : room.memberCount;
+    return people <= 1
       ? 'Вы единственный участник — при выходе группа и вся переписка будут удалены.'
       : 'Вы создатель этой группы. После выхода права владельца автоматически перейдут другому участнику.';
   };

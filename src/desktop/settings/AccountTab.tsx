@@ -1,10 +1,10 @@
-import { ChevronDown, Info, LifeBuoy } from 'lucide-react';
+import { ChevronDown, LifeBuoy } from 'lucide-react';
 import { useState } from 'react';
-import { VersionBadge } from '../../settings/account/VersionBadge';
 import { useSessionState } from '../../widgets/session/SessionProvider';
 import css from './AccountTab.module.css';
 import { PasswordSetting } from './PasswordSetting';
-import { SettingsGroup, SettingsRow, SettingsRowButton } from './SettingsRow';
+import { SettingsGroup, SettingsRowButton } from './SettingsRow';
+import { UpdateSettings } from './UpdateSettings';
 
 export function AccountTab({ onOpenDevActivation }: { onOpenDevActivation: () => void }) {
   return (
@@ -13,17 +13,7 @@ export function AccountTab({ onOpenDevActivation }: { onOpenDevActivation: () =>
         <PasswordSetting />
         <ForgotPassword />
       </SettingsGroup>
-      <SettingsGroup heading="Версия и обновления приложения">
-        <SettingsRow icon={Info} title="Версия приложения">
-          <VersionBadge
-            className={css.version}
-            title={`Версия приложения v${__QEL_VERSION__}`}
-            onFifthTap={onOpenDevActivation}
-          >
-            v{__QEL_VERSION__}
-          </VersionBadge>
-        </SettingsRow>
-      </SettingsGroup>
+      <UpdateSettings onOpenDevActivation={onOpenDevActivation} />
     </>
   );
 }

@@ -2,10 +2,12 @@ import { Palette, Settings, Shield } from 'lucide-react';
 import { useState } from 'react';
 import { useDevAccounts } from '../../settings/developer/useDevAccounts';
 import { useDevActivation } from '../../settings/developer/useDevActivation';
+import { UpdateDot } from '../../settings/updates/screens/UpdateDot';
 import { IconButton } from '../../widgets/kit/IconButton';
 import { lazyComponent, useLazyComponent } from '../../widgets/kit/lazyComponent';
 import { useSessionState } from '../../widgets/session/SessionProvider';
 import type { DevTab } from './developer/DevPanel';
+import css from './SettingsButtons.module.css';
 import type { SettingsTab } from './SettingsModal';
 
 const settingsModal = lazyComponent(async () => (await import('./SettingsModal')).SettingsModal);
@@ -38,12 +40,15 @@ export function SettingsButtons() {
         data-qel-open-themes="true"
         onClick={() => setSettingsTab('appearance')}
       />
-      <IconButton
-        icon={Settings}
-        label="Настройки"
-        data-qel-open-settings="true"
-        onClick={() => setSettingsTab('account')}
-      />
+      <span className={css.marked}>
+        <IconButton
+          icon={Settings}
+          label="Настройки"
+          data-qel-open-settings="true"
+          onClick={() => setSettingsTab('account')}
+        />
+        <UpdateDot corner />
+      </span>
       {isDev && <IconButton icon={Shield} label="Панель Разработчика" onClick={openDevPanel} />}
       {SettingsModal && settingsTab && (
         <SettingsModal

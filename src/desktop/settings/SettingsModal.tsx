@@ -2,6 +2,7 @@ import { Bell, CodeXml, Mic, Palette, ShieldCheck, X } from 'lucide-react';
 import { useId } from 'react';
 import { AudioSettingsAndMicTest } from '../../calls/audioSettings/AudioSettingsAndMicTest';
 import { ThemeAppearancePanel } from '../../settings/appearance/ThemeAppearancePanel';
+import { UpdateDot } from '../../settings/updates/screens/UpdateDot';
 import { Button } from '../../widgets/kit/Button';
 import { IconButton } from '../../widgets/kit/IconButton';
 import { Overlay } from '../../widgets/kit/Overlay';
@@ -18,7 +19,7 @@ const TABS = [
   { value: 'appearance', label: 'Внешний вид', icon: Palette },
   { value: 'audio', label: 'Звук и микрофон', icon: Mic },
   { value: 'notifications', label: 'Уведомления', icon: Bell },
-  { value: 'account', label: 'Аккаунт и обновления', icon: ShieldCheck },
+  { value: 'account', label: 'Аккаунт и обновления', icon: ShieldCheck, extra: <UpdateDot /> },
   { value: 'developer', label: 'Разработчик', icon: CodeXml },
 ] as const;
 

@@ -1,4 +1,6 @@
 import { LogOut } from 'lucide-react';
+import { UpdateDot } from '../../settings/updates/screens/UpdateDot';
+import { useHasAppUpdate } from '../../settings/updates/screens/useUpdater';
 import { Avatar } from '../../widgets/avatar/Avatar';
 import { OneLine } from '../../widgets/format/OneLine';
 import { IconButton } from '../../widgets/kit/IconButton';
@@ -12,6 +14,7 @@ export function SidebarFooter() {
   const { logout } = useSession();
   const { confirm, openUserProfile } = useFrame();
   const user = useSessionState((state) => state.user);
+  const hasAppUpdate = useHasAppUpdate();
   if (!user) return null;
 
   const confirmLogout = () =>
@@ -28,12 +31,17 @@ export function SidebarFooter() {
       <button
         type="button"
         className={css.me}
-        title="Нажмите, чтобы открыть свой профиль на весь экран"
+        title={
+          hasAppUpdate
+            ? 'Нажмите, чтобы открыть профиль (доступно обновление QEL)'
+            : 'Нажмите, чтобы открыть свой профиль на весь экран'
+        }
         data-qel-sidebar-profile="true"
         onClick={() => openUserProfile(user)}
       >
         <span className={css.face} aria-hidden="true">
           <Avatar url={user.avatarUrl} name={user.displayName} frameId={user.profileStyle.frameId} size={38} glow />
+          <UpdateDot corner />
         </span>
         <span className={css.name}>
           <OneLine text={user.displayName} />

@@ -1,5 +1,5 @@
+import { isUnreadable } from '../../../protocol/crypto/texts';
 import type { Message, Room } from '../../../protocol/records';
-import { isUnreadable } from '../../core/crypto/texts';
 import { isStickerMessage } from '../../core/session/stickerMessage';
 import { PICTURE_NAME } from '../../core/transfer/mediaTypes';
 import type { PreviewSign } from '../../rooms/previewSigns';

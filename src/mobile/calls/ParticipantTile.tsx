@@ -1,11 +1,12 @@
-import { MicOff, ShieldCheck, VolumeX } from 'lucide-react';
+import { Bot, MicOff, ShieldCheck, VolumeX } from 'lucide-react';
 import type { VoiceParticipant } from '../../../protocol/calls';
 import { PersonVolume } from '../../calls/screens/PersonVolume';
-import { nameOf } from '../../calls/screens/participants';
+import { describeBot, isBotParticipant, nameOf } from '../../calls/screens/participants';
 import { useIsHeard } from '../../calls/session/useVoice';
 import { FramedAvatar } from '../../widgets/avatar/FramedAvatar';
 import { classes } from '../../widgets/kit/classes';
 import { Icon } from '../../widgets/kit/Icon';
+import { Tag } from '../../widgets/kit/Tag';
 import { useSessionState } from '../../widgets/session/SessionProvider';
 import css from './ParticipantTile.module.css';
 
@@ -21,11 +22,20 @@ export function ParticipantTile({ participant, isAlone, onOpen }: ParticipantTil
   // One's own voice shows at once, without waiting for the server's event.
   const isHeard = useIsHeard();
   const isSpeaking = !participant.muted && (participant.speaking || (isOwn && isHeard));
+  const isBot = isBotParticipant(participant);
   const name = nameOf(participant);
 
   return (
-    <article className={classes(css.tile, isAlone && css.alone, isSpeaking && css.speaking)}>
-      <button type="button" className={css.open} aria-label={`Открыть профиль ${name}`} onClick={onOpen} />
+    <article
+      className={classes(css.tile, isAlone && css.alone, isSpeaking && css.speaking)}
+      data-qel-voice-participant-bot={isBot ? 'true' : undefined}
+    >
+      <button
+        type="button"
+        className={css.open}
+        aria-label={isBot ? `Настройки AI-бота ${name}` : `Открыть профиль ${name}`}
+        onClick={onOpen}
+      />
       <span className={css.face}>
         <FramedAvatar
           url={participant.avatarUrl}
@@ -34,6 +44,11 @@ export function ParticipantTile({ participant, isAlone, onOpen }: ParticipantTil
           size={isAlone ? 96 : 68}
           speaking={isSpeaking}
         />
+        {isBot && (
+          <span className={css.botMark} title="AI-собеседник">
+            <Icon of={Bot} size={16} />
+          </span>
+        )}
         <span className={css.marks}>
           {participant.deafened && (
             <span title="Звук выкл">
@@ -56,14 +71,17 @@ export function ParticipantTile({ participant, isAlone, onOpen }: ParticipantTil
       )}
       <h3 className={css.name}>
         <span>{name}</span>
+        {isBot && <Tag>AI</Tag>}
         {isOwn && <small>(Вы)</small>}
-        {participant.noiseSuppression && (
+        {!isBot && participant.noiseSuppression && (
           <span title="Шумоподавление">
             <Icon of={ShieldCheck} size={16} />
           </span>
         )}
       </h3>
-      <p className={css.state}>{describeInCall({ ...participant, speaking: isSpeaking }, 'Говорит...')}</p>
+      <p className={css.state}>
+        {isBot ? describeBot(participant) : describeInCall({ ...participant, speaking: isSpeaking }, 'Говорит...')}
+      </p>
       {!isOwn && (
         <div className={css.volume}>
           <PersonVolume userId={participant.userId} name={name} title="Громкость" />

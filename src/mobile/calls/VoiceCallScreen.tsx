@@ -1,21 +1,25 @@
-import { ChevronDown } from 'lucide-react';
+import { Bot, ChevronDown } from 'lucide-react';
 import { useRef, useState } from 'react';
+import { useHasVoiceBot, useVoiceBotPanel } from '../../bots/voice/onDemand';
+import { PulsingDot } from '../../bots/voice/screens/PulsingDot';
 import type { VoiceLinkStats } from '../../calls/manager/link/statistics';
 import { useAudioDevices } from '../../calls/microphone/useAudioDevices';
 import { useAudioPreference } from '../../calls/preferences';
 import { LevelMeter } from '../../calls/screens/LevelMeter';
 import { LinkQuality } from '../../calls/screens/LinkQuality';
 import { OnAirSign } from '../../calls/screens/OnAirSign';
-import { userOf } from '../../calls/screens/participants';
+import { isBotParticipant, userOf } from '../../calls/screens/participants';
 import { useSecondsSince } from '../../calls/screens/useSecondsSince';
 import { hasVideo, VideoTiles } from '../../calls/screens/VideoTiles';
 import { isOnAir } from '../../calls/session/callState';
 import { useCallRoom, useMicLevel, useVoice } from '../../calls/session/useVoice';
 import { voice } from '../../calls/session/voice';
+import { haptic } from '../../core/native/haptic';
 import type { KnownUser } from '../../people/completeUser';
 import { formatDuration } from '../../widgets/format/times';
 import { classes } from '../../widgets/kit/classes';
 import { IconButton } from '../../widgets/kit/IconButton';
+import { Sheet } from '../../widgets/kit/Sheet';
 import { useHeldFocus } from '../../widgets/kit/useHeldFocus';
 import { CallPanel } from './CallPanel';
 import { DevicesSheet } from './DevicesSheet';
@@ -35,9 +39,14 @@ export default function VoiceCallScreen({ onMinimize, onOpenUser }: VoiceCallScr
   const joined = useVoice((state) => state.joined);
   const outputId = useAudioPreference('outputId');
   const [devicesShown, setDevicesShown] = useState(false);
+  const [botShown, setBotShown] = useState(false);
   const devices = useAudioDevices('call', `${joined} ${devicesShown}`);
   useHeldFocus(screen);
 
+  const openBot = () => {
+    haptic();
+    setBotShown(true);
+  };
   const leave = () => {
     voice.leave();
     onMinimize();
@@ -46,19 +55,36 @@ export default function VoiceCallScreen({ onMinimize, onOpenUser }: VoiceCallScr
   return (
     <div ref={screen} className={css.screen} role="dialog" aria-modal="true" aria-label="Звонок" tabIndex={-1}>
       <div className="qel-chat-pattern-layer" />
-      <Head onMinimize={onMinimize} />
-      <People onOpenUser={onOpenUser} />
+      <Head onMinimize={onMinimize} onOpenBot={openBot} />
+      <People onOpenUser={onOpenUser} onOpenBot={openBot} />
       <CallPanel
         outputLabel={devices.outputs.find(({ id }) => id === outputId && id !== 'default')?.label}
         onChooseDevice={() => setDevicesShown(true)}
         onLeave={leave}
       />
       {devicesShown && <DevicesSheet devices={devices} onClose={() => setDevicesShown(false)} />}
+      {botShown && <BotSheet onClose={() => setBotShown(false)} />}
     </div>
   );
 }
 
-function Head({ onMinimize }: Pick<VoiceCallScreenProps, 'onMinimize'>) {
+function BotSheet({ onClose }: { onClose: () => void }) {
+  const roomId = useVoice((state) => state.roomId);
+  const BotPanel = useVoiceBotPanel(true, onClose);
+  if (!roomId || !BotPanel) return null;
+  return (
+    <Sheet open title="Голосовой AI-бот" onClose={onClose}>
+      <BotPanel roomId={roomId} compact />
+    </Sheet>
+  );
+}
+
+interface OpensBot {
+  onOpenBot: () => void;
+}
+
+function Head({ onMinimize, onOpenBot }: Pick<VoiceCallScreenProps, 'onMinimize'> & OpensBot) {
+  const hasBot = useHasVoiceBot(useVoice((state) => state.roomId));
   const name = useCallRoom()?.displayName ?? 'Голосовой канал';
   const onAir = useVoice(isOnAir);
   const problem = useVoice((state) => state.micError);
@@ -78,6 +104,10 @@ function Head({ onMinimize }: Pick<VoiceCallScreenProps, 'onMinimize'>) {
             {onAir && <LinkQuality formatFigures={formatFigures} />}
           </p>
         </div>
+        <span className={classes(css.bot, hasBot && css.live)}>
+          <IconButton icon={Bot} label="Голосовой AI-бот" data-qel-mobile-voice-bot-toggle="true" onClick={onOpenBot} />
+          {hasBot && <PulsingDot />}
+        </span>
       </div>
       {problem && (
         <p className={css.problem} role="alert">
@@ -93,7 +123,7 @@ function formatFigures({ bitrateKbps, rttMs, packetLossPct }: VoiceLinkStats): s
   return figures.filter(Boolean).join(' • ');
 }
 
-function People({ onOpenUser }: Pick<VoiceCallScreenProps, 'onOpenUser'>) {
+function People({ onOpenUser, onOpenBot }: Pick<VoiceCallScreenProps, 'onOpenUser'> & OpensBot) {
   const room = useCallRoom();
   const isVideoShown = useVoice(hasVideo);
   const participants = room?.voiceParticipants ?? [];
@@ -112,7 +142,7 @@ function People({ onOpenUser }: Pick<VoiceCallScreenProps, 'onOpenUser'>) {
               key={participant.socketId || participant.userId}
               participant={participant}
               isAlone={participants.length === 1}
-              onOpen={() => onOpenUser(userOf(participant))}
+              onOpen={isBotParticipant(participant) ? onOpenBot : () => onOpenUser(userOf(participant))}
             />
           ))}
         </div>

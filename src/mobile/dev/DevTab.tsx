@@ -9,10 +9,16 @@ import css from './DevTab.module.css';
 
 /** In the order in which they are shown. */
 const SUB_TABS = {
+  aibot: { label: 'AI Бот', Panel: lazy(() => import('../../bots/developer/DevAiBotPanel')) },
+  yadisk: { label: 'Яндекс Диск', Panel: lazy(() => import('../../settings/cloudDisk/DevYaDiskPanel')) },
   telegram: { label: 'Telegram', Panel: lazy(() => import('../../stickers/developer/DevTelegramPanel')) },
 } satisfies Record<DevSubTab, { label: string; Panel: ComponentType }>;
 
-const SEGMENTS = Object.entries(SUB_TABS).map(([value, { label }]) => ({ value: value as DevSubTab, label }));
+const SEGMENTS = Object.entries(SUB_TABS).map(([value, { label }]) => ({
+  value: value as DevSubTab,
+  label,
+  marker: `data-qel-dev-tab-${value}` as const,
+}));
 
 /** The server's services, which developers administer. */
 export function DevTab() {

@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { haptic } from '../../core/native/haptic';
+import { UpdateDot } from '../../settings/updates/screens/UpdateDot';
 import { ErrorLine } from '../../widgets/kit/ErrorLine';
 import { lazyComponent, useLazyComponent } from '../../widgets/kit/lazyComponent';
 import { Segments } from '../../widgets/kit/Segments';
@@ -12,7 +13,7 @@ const ownProfile = lazyComponent(async () => (await import('./OwnProfile')).OwnP
 
 const SUBTABS = [
   { value: 'profile', label: 'Профиль' },
-  { value: 'settings', label: 'Настройки' },
+  { value: 'settings', label: 'Настройки', extra: <UpdateDot /> },
 ] as const;
 
 export function ProfileScreen() {

@@ -1,5 +1,6 @@
 import { Camera, Pencil } from 'lucide-react';
 import { useState } from 'react';
+import { LazyRoomBotPanel } from '../../bots/rooms/LazyRoomBotPanel';
 import { MediaTab, type MediaTabId } from '../../chat/ui/details/MediaTab';
 import { RoomPicture } from '../../chat/ui/details/RoomPicture';
 import { useAvatarPicker } from '../../chat/ui/details/useAvatarPicker';
@@ -25,7 +26,7 @@ export interface RoomInfoSheetProps {
   onClose: () => void;
 }
 
-type Tab = 'members' | 'settings' | MediaTabId;
+type Tab = 'members' | 'bot' | 'settings' | MediaTabId;
 
 /** Who is in the room, what was shared there, and what can be done with it. Every opening starts anew. */
 export default function RoomInfoSheet({ roomId, onClose }: RoomInfoSheetProps) {
@@ -104,6 +105,13 @@ export default function RoomInfoSheet({ roomId, onClose }: RoomInfoSheetProps) {
 
       <div key={tab} role="tabpanel">
         {tab === 'members' && <MembersTab details={details} roomActions={roomActions} />}
+        {(tab === 'bot' || tab === 'settings') && (
+          <LazyRoomBotPanel
+            roomId={roomId}
+            canManageGroup={rights.canManageGroup}
+            onBotsChanged={roomActions.reloadMembers}
+          />
+        )}
         {tab === 'settings' && (
           <>
             <SheetItem
@@ -114,7 +122,7 @@ export default function RoomInfoSheet({ roomId, onClose }: RoomInfoSheetProps) {
             <SheetItem icon={<Icon of={Camera} size={20} />} label="Сменить аватарку группы" onClick={pickAvatar} />
           </>
         )}
-        {tab !== 'members' && tab !== 'settings' && (
+        {tab !== 'members' && tab !== 'bot' && tab !== 'settings' && (
           <MediaTab id={tab} conversation={conversation} wording={mediaWording} />
         )}
         {(room.type === 'dm' || tab === 'members' || tab === 'settings') && danger}
@@ -130,6 +138,7 @@ export default function RoomInfoSheet({ roomId, onClose }: RoomInfoSheetProps) {
 function listTabs({ rights, counts }: RoomDetails): { id: Tab; label: string; count?: number }[] {
   return [
     ...(rights.isGroup ? [{ id: 'members', label: 'Участники', count: counts.members } as const] : []),
+    ...(rights.isGroup ? [{ id: 'bot', label: '🤖 Бот' } as const] : []),
     ...(rights.canManageGroup ? [{ id: 'settings', label: 'Настройки' } as const] : []),
     { id: 'images', label: 'Фото', count: counts.images },
     { id: 'videos', label: 'Видео', count: counts.videos },

@@ -1,5 +1,5 @@
 import { useId } from 'react';
-import { MIN_NEW_PASSWORD_LENGTH } from '../../core/crypto/secrets';
+import { MIN_NEW_PASSWORD_LENGTH } from '../../../protocol/crypto/secrets';
 import { PasswordChangeFields, usePasswordChange } from '../../settings/account/passwordChange';
 import { SettingsForm } from '../../settings/account/SettingsForm';
 import { PrimaryBtn } from '../../widgets/kit/PrimaryBtn';

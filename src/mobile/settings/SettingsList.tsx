@@ -1,10 +1,14 @@
 import { Bell, CodeXml, KeyRound, LogOut, Mic, Palette, Server, Users } from 'lucide-react';
 import { useState } from 'react';
+import { useStore } from 'zustand';
 import { haptic } from '../../core/native/haptic';
-import { VersionBadge } from '../../settings/account/VersionBadge';
+import { useVersionTaps, VersionBadge } from '../../settings/account/VersionBadge';
 import { useDevActivation } from '../../settings/developer/useDevActivation';
+import { useUpdater } from '../../settings/updates/screens/useUpdater';
 import { useSession, useSessionState } from '../../widgets/session/SessionProvider';
 import { DevUsersSheet } from '../dev/DevUsersSheet';
+import { AppUpdateRow } from './AppUpdateRow';
+import { AppUpdateSheet } from './AppUpdateSheet';
 import { AudioTestSheet } from './AudioTestSheet';
 import { ChangePasswordSheet } from './ChangePasswordSheet';
 import { DevActivationSheet } from './DevActivationSheet';
@@ -16,12 +20,14 @@ import css from './SettingsList.module.css';
 import { ThemesSheet } from './ThemesSheet';
 import { usePushNotifications } from './usePushNotifications';
 
-type OpenSheet = 'themes' | 'audio' | 'password' | 'users' | 'developer' | 'server' | 'logout';
+type OpenSheet = 'themes' | 'audio' | 'update' | 'password' | 'users' | 'developer' | 'server' | 'logout';
 
 export function SettingsList() {
   const { getServerUrl } = useSession().surroundings.server;
   const isDev = useSessionState(({ user }) => user?.isDev === true);
   const push = usePushNotifications();
+  const updater = useUpdater();
+  const { version, versionCode } = useStore(updater.store, (state) => state.installedInfo);
   const [sheet, setSheet] = useState<OpenSheet | null>(null);
   const activation = useDevActivation('Неверный код');
   const close = () => setSheet(null);
@@ -32,6 +38,11 @@ export function SettingsList() {
   const openEmptyActivation = () => {
     activation.reset();
     open('developer')();
+  };
+  const countVersionBadgeTap = useVersionTaps(openEmptyActivation);
+  const openAppUpdateSheet = () => {
+    open('update')();
+    void updater.checkForUpdate();
   };
 
   return (
@@ -58,6 +69,7 @@ export function SettingsList() {
         onClick={push.sendTestNotification}
       />
       {push.status && <PushStatusNote status={push.status} isDev={isDev} onRestart={push.restartService} />}
+      <AppUpdateRow isDev={isDev} onClick={openAppUpdateSheet} />
       <SettingRow
         icon={KeyRound}
         title="Сменить пароль"
@@ -91,12 +103,14 @@ export function SettingsList() {
         hint="Завершить текущую сессию на этом устройстве"
         onClick={open('logout')}
       />
-      <VersionBadge className={css.version} onFifthTap={openEmptyActivation}>
-        QEL v{__QEL_VERSION__}
+      <VersionBadge className={css.version} onClick={countVersionBadgeTap}>
+        QEL v{version}
+        {versionCode ? ` (build ${versionCode})` : ''}
       </VersionBadge>
 
       {sheet === 'themes' && <ThemesSheet onClose={close} />}
       {sheet === 'audio' && <AudioTestSheet onClose={close} />}
+      {sheet === 'update' && <AppUpdateSheet onVersionTap={countVersionBadgeTap} onClose={close} />}
       {sheet === 'password' && <ChangePasswordSheet onClose={close} />}
       {sheet === 'users' && <DevUsersSheet onClose={close} />}
       {sheet === 'developer' && <DevActivationSheet form={activation} onClose={close} />}

@@ -8,8 +8,10 @@ import {
   useState,
 } from 'react';
 import { classes } from '../../widgets/kit/classes';
+import type { Size } from '../../widgets/photo/crop';
+import type { Point } from '../../widgets/photo/snapshot';
 import css from './crop.module.css';
-import { type Framing, followGesture, type Point, type Size } from './framing';
+import { type Framing, followGesture } from './framing';
 
 const WHEEL_STEP = 0.1;
 const KEY_MOVES: Record<string, Point> = {

@@ -3,20 +3,12 @@ import { useRef, useState, useSyncExternalStore } from 'react';
 import { IconButton } from '../../widgets/kit/IconButton';
 import { Slider } from '../../widgets/kit/Slider';
 import { useAction } from '../../widgets/notices/useAction';
+import type { Size } from '../../widgets/photo/crop';
 import type { AvatarCropModalProps } from './AvatarCropModal';
 import { CropDialog } from './CropDialog';
 import { CropViewport } from './CropViewport';
 import css from './crop.module.css';
-import {
-  CENTRED,
-  clampFraming,
-  type Framing,
-  getCoverSize,
-  getViewport,
-  MAX_ZOOM,
-  MIN_ZOOM,
-  type Size,
-} from './framing';
+import { CENTRED, clampFraming, type Framing, getCoverSize, getViewport, MAX_ZOOM, MIN_ZOOM } from './framing';
 import { renderCrop } from './renderCrop';
 
 const BUTTON_STEP = 0.2;

@@ -1,14 +1,7 @@
+import { clamp } from '../../core/clamp';
+import type { Size } from '../../widgets/photo/crop';
+import type { Point } from '../../widgets/photo/snapshot';
 import type { CropAspect } from './readFileForCrop';
-
-export interface Size {
-  width: number;
-  height: number;
-}
-
-export interface Point {
-  x: number;
-  y: number;
-}
 
 /** The point is the offset of the picture's centre from the viewport's centre, in px of the viewport. */
 export interface Framing extends Point {
@@ -18,8 +11,6 @@ export interface Framing extends Point {
 export const MIN_ZOOM = 1;
 export const MAX_ZOOM = 3;
 export const CENTRED: Framing = { zoom: MIN_ZOOM, x: 0, y: 0 };
-
-const clamp = (value: number, min: number, max: number) => Math.min(Math.max(value, min), max);
 
 export function getViewport(aspect: CropAspect, windowWidth: number): Size {
   const isBanner = aspect === '16:9';

@@ -1,4 +1,5 @@
-import { type Framing, getCoverSize, type Size } from './framing';
+import type { Size } from '../../widgets/photo/crop';
+import { type Framing, getCoverSize } from './framing';
 import type { CropAspect } from './readFileForCrop';
 
 const OUTPUT_SIZES = {

@@ -4,7 +4,7 @@ import { Button } from '../../widgets/kit/Button';
 import { classes } from '../../widgets/kit/classes';
 import { IconButton } from '../../widgets/kit/IconButton';
 import { type Segment, Segments } from '../../widgets/kit/Segments';
-import { resolveProfileStyle } from '../style/profileStyle';
+import { DEFAULT_PROFILE_STYLE } from '../style/profileStyle';
 import { BackgroundTab, INITIAL_BACKGROUND_VIEW } from './BackgroundTab';
 import { BannerTab } from './BannerTab';
 import { ErrorBanner } from './controls/ErrorBanner';
@@ -32,7 +32,7 @@ export function ProfileCustomizerPanel(props: ProfileCustomizerPanelProps) {
   const [tab, setTab] = useState(initialTab);
   const [backgroundView, setBackgroundView] = useState(INITIAL_BACKGROUND_VIEW);
   const board = useSlotBoard(props);
-  const panorama = usePanoramaCut(board, props.onApplyPanoramaFiles);
+  const panorama = usePanoramaCut(board, props);
 
   // A finished panorama replaces the drafts: an edit or a save made meanwhile would be lost.
   const locked = props.locked || panorama.slicing;
@@ -54,7 +54,7 @@ export function ProfileCustomizerPanel(props: ProfileCustomizerPanelProps) {
   useImperativeHandle(props.handle, () => ({ switchTab }));
 
   const reset = () => {
-    onChangeStyle(resolveProfileStyle());
+    onChangeStyle(DEFAULT_PROFILE_STYLE);
     props.onChangeStatusText('');
     props.onChangeSlots(withoutGaps(board.slots));
     board.clearChoice();

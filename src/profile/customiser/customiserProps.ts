@@ -1,7 +1,6 @@
 import type { Ref } from 'react';
 import type { User } from '../../../protocol/records';
-import type { PanoramaApplyMeta } from '../gallery/workflows';
-import type { GalleryGapId, GalleryLayoutId } from '../presets/gallery';
+import type { CutPanorama } from '../gallery/workflows';
 import type { ProfileStyle } from '../style/profileStyle';
 import type { ProfileMedia } from '../style/slots';
 
@@ -28,6 +27,8 @@ export interface ProfileCustomizerPanelProps {
   uploadingBanner?: boolean;
   uploadingBg?: boolean;
   uploadingGallery?: boolean;
+  /** A panorama is being cut or uploaded, perhaps one that an earlier panel began. */
+  slicing?: boolean;
   /**
    * The caller is about to replace the drafts: nothing can be edited, saved or cancelled.
    * The panel locks itself from the cut of a panorama until `onApplyPanoramaFiles` has finished.
@@ -35,7 +36,7 @@ export interface ProfileCustomizerPanelProps {
   locked?: boolean;
   error?: string | null;
 
-  /** Read once. Switch later through `handle`: a new panel would drop a panorama that is being cut. */
+  /** Read once. Switch later through `handle`. */
   initialTab?: CustomizerTab;
   handle?: Ref<CustomizerHandle>;
   /** The banner list grows with its content instead of scrolling in a box. */
@@ -58,15 +59,11 @@ export interface ProfileCustomizerPanelProps {
   onClearBg?: () => void;
   onPickGalleryMedia?: (slot?: number) => void;
   onDropGalleryFiles?: (files: File[], slot?: number) => void;
-  /** Files, spans and aspects are in tile order. A rejection shows in the panorama section and keeps the start slot. */
-  onApplyPanoramaFiles: (
-    files: File[],
-    layout: GalleryLayoutId,
-    gap: GalleryGapId,
-    spans: string[],
-    aspects: string[],
-    meta: PanoramaApplyMeta,
-  ) => Promise<unknown>;
+  /**
+   * Called as the cut begins, so that the caller can finish the work when the panel is gone. A failed cut resolves to
+   * null, and the panel reports it. A rejection shows in the panorama section and keeps the start slot.
+   */
+  onApplyPanoramaFiles: (cutting: Promise<CutPanorama | null>) => Promise<unknown>;
   onDeleteGalleryBlock?: (blockId: string) => void;
   onDeleteGalleryMedia?: (url: string) => void;
   onSave: () => void;

@@ -6,7 +6,8 @@ import { showNotice } from '../../widgets/notices/notices';
 import { draftsOf, type ProfileDrafts, rebaseDrafts } from './drafts';
 import type { EditorOperation, ProfileEditorPolicy } from './policy';
 
-type BusyFlag = 'uploadingAvatar' | 'uploadingBanner' | 'uploadingBg' | 'uploadingGallery' | 'saving' | 'locked';
+type BusyFlag =
+  'uploadingAvatar' | 'uploadingBanner' | 'uploadingBg' | 'uploadingGallery' | 'slicing' | 'saving' | 'locked';
 
 /** `locked`: a running operation will replace the drafts, so they can't be edited. */
 export interface ProfileEditorState extends Record<BusyFlag, boolean> {
@@ -24,7 +25,7 @@ const BUSY_FLAGS = {
   removeBg: ['uploadingBg'],
   addMedia: ['uploadingGallery'],
   removeMedia: ['uploadingGallery'],
-  addPanorama: ['uploadingGallery', 'locked'],
+  addPanorama: ['uploadingGallery', 'slicing', 'locked'],
   deleteBlock: ['uploadingGallery', 'locked'],
   save: ['saving'],
 } satisfies Record<EditorOperation, BusyFlag[]>;
@@ -149,6 +150,7 @@ function readBusyFlags(running: readonly EditorOperation[]): Record<BusyFlag, bo
     uploadingBanner: flags.includes('uploadingBanner'),
     uploadingBg: flags.includes('uploadingBg'),
     uploadingGallery: flags.includes('uploadingGallery'),
+    slicing: flags.includes('slicing'),
     saving: flags.includes('saving'),
     locked: flags.includes('locked'),
   };

@@ -1,13 +1,12 @@
 import { Failure, ServerRefusal } from '../../core/failure';
 import { detectImageFormatFromBlob } from '../../widgets/photo/imageFormat';
 import { withoutCameraMetadata } from '../../widgets/photo/withoutMetadata';
-import type { PanoramaRecommendations } from '../gallery/appendPlan';
 import { applyGalleryTileDeletionStyle } from '../gallery/blockEdits';
 import { findEmptySlots } from '../gallery/freeSlots';
 import {
+  type CutPanorama,
   executeAppendPanoramaWorkflow,
   executeDeleteGalleryBlockWorkflow,
-  type PanoramaApplyMeta,
 } from '../gallery/workflows';
 import { ensureCanonicalImageFile, isImageFileLike } from '../pictures/canonicalFile';
 import { PROFILE_GALLERY_MAX } from '../presets/gallery';
@@ -130,13 +129,14 @@ export function createGalleryActions(context: EditorContext) {
         return 'Медиа удалено из профиля';
       }),
 
-    applyPanoramaFiles: (files: readonly File[], recommendations: PanoramaRecommendations, meta: PanoramaApplyMeta) =>
+    /** Takes its turn while the picture is still being cut, so a save waits for it and closing the screen loses nothing. */
+    applyPanoramaFiles: (cutting: Promise<CutPanorama | null>) =>
       enqueue('addPanorama', async () => {
+        const panorama = await cutting;
+        if (!panorama) return undefined;
         const result = await executeAppendPanoramaWorkflow({
           ...describeDrafts(),
-          ...recommendations,
-          files,
-          meta,
+          ...panorama,
           customizing: true,
           syncSlots,
           uploadSlice,
@@ -145,7 +145,7 @@ export function createGalleryActions(context: EditorContext) {
         });
         if (!result.ok) throw new Failure(result.error);
         patchDrafts({ slots: result.workingSlots, style: result.nextStyle });
-        return describeNewPanorama(result.blockCount, result.placement, meta.startSlot);
+        return describeNewPanorama(result.blockCount, result.placement, panorama.meta.startSlot);
       }),
 
     deleteGalleryPanoramaBlock: (blockId: string) =>

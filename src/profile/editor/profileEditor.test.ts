@@ -58,11 +58,16 @@ function openEditor(policy: ProfileEditorPolicy, fields: Partial<OwnUser> = {}) 
   return { editor, session, server, state, stored, storeFields, draftSlots, addPicture, holdUpload, closeScreen };
 }
 
-function addPanorama(editor: ProfileEditor, startSlot?: number) {
+function addPanorama(editor: ProfileEditor, startSlot?: number, cutting = Promise.resolve()) {
   return editor.applyPanoramaFiles(
-    ['p1', 'p2', 'p3'].map(picture),
-    { recommendedLayout: 'grid-3', recommendedGap: 'none', recommendedSpans: [], recommendedAspects: [] },
-    { presetId: '3x1', cols: 3, rows: 1, totalAspectRatio: 3, startSlot },
+    cutting.then(() => ({
+      files: ['p1', 'p2', 'p3'].map(picture),
+      recommendedLayout: 'grid-3',
+      recommendedGap: 'none',
+      recommendedSpans: [],
+      recommendedAspects: [],
+      meta: { presetId: '3x1', cols: 3, rows: 1, totalAspectRatio: 3, startSlot },
+    })),
   );
 }
 
@@ -325,6 +330,20 @@ describe('a panorama', () => {
       locked: false,
       drafts: { style: { frameId: 'soft-pink' } },
     });
+  });
+
+  it.each([
+    ['is stored when the screen closes', anna, ['p1', 'p2', 'p3']],
+    ['reaches nobody when another person signs in', { ...anna, id: 'other' }, []],
+  ])('%s during the cut', async (_, user, profileMedia) => {
+    const { editor, session, stored, closeScreen } = openEditor(wide);
+    const cutting = new Promise<void>((resolve) => setTimeout(resolve)).then(() => {
+      editor.discardCustomizerDrafts();
+      closeScreen();
+      session.store.setState({ user });
+    });
+    await addPanorama(editor, 0, cutting);
+    expect(stored().profileMedia).toEqual(profileMedia);
   });
 
   it('is deleted with its tiles', async () => {

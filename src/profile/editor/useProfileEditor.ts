@@ -19,7 +19,7 @@ export type ProfileEditing = ReturnType<typeof useProfileEditor>;
 export function useProfileEditor(user: OwnUser, policy: ProfileEditorPolicy) {
   const session = useSession();
   const [editor] = useState(() => createProfileEditor(session, user, policy));
-  const { mode, drafts, error, saving, locked, ...uploadFlags } = useStore(editor.store);
+  const { mode, drafts, error, slicing, saving, locked, ...uploadFlags } = useStore(editor.store);
   const { pick, pickers } = usePicturePickers(editor);
   /** Null outside edit mode, and until its code has loaded. */
   const Customizer = useLazyComponent(customizerPanel, mode !== 'viewing', editor.discardCustomizerDrafts);
@@ -51,6 +51,7 @@ export function useProfileEditor(user: OwnUser, policy: ProfileEditorPolicy) {
   const customizerProps: Omit<ProfileCustomizerPanelProps, 'onSave' | 'onCancel'> = {
     ...pictureControls,
     user,
+    slicing,
     saving,
     locked,
     error,
@@ -68,12 +69,7 @@ export function useProfileEditor(user: OwnUser, policy: ProfileEditorPolicy) {
     onChangeSlots: (slots) => editor.edit(() => ({ slots })),
     onPickGalleryMedia: pickGalleryMedia,
     onDropGalleryFiles: policy.uploadsBatches ? editor.addGalleryMediaFiles : undefined,
-    onApplyPanoramaFiles: (files, recommendedLayout, recommendedGap, recommendedSpans, recommendedAspects, meta) =>
-      editor.applyPanoramaFiles(
-        files,
-        { recommendedLayout, recommendedGap, recommendedSpans, recommendedAspects },
-        meta,
-      ),
+    onApplyPanoramaFiles: editor.applyPanoramaFiles,
     onDeleteGalleryBlock: editor.deleteGalleryPanoramaBlock,
   };
 

@@ -18,6 +18,13 @@ export interface PanoramaApplyMeta {
   startSlot?: number | null;
 }
 
+/** A picture after the cut, and where it is to go. */
+export interface CutPanorama extends PanoramaRecommendations {
+  /** In tile order. */
+  files: readonly File[];
+  meta: PanoramaApplyMeta;
+}
+
 interface WorkflowRequest<Owner> {
   /** As last received from the server. */
   initialUser: Owner;

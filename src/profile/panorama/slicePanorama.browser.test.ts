@@ -94,12 +94,9 @@ it.each([
   expect(error.message).toBe('Не удалось загрузить изображение для нарезки');
 });
 
-it('cancelling ends the worker', async () => {
+it('a finished cut ends its worker', async () => {
   const terminate = vi.spyOn(Worker.prototype, 'terminate');
-  const cancel = new AbortController();
-  const slicing = sliceImageToPanoramaFiles(await flag(3, 1), ROW, cancel.signal);
-  cancel.abort();
-  await expect(slicing).rejects.toMatchObject({ name: 'AbortError' });
+  await sliceImageToPanoramaFiles(await flag(3, 1), ROW);
   expect(terminate).toHaveBeenCalledOnce();
   terminate.mockRestore();
 });

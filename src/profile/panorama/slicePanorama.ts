@@ -1,4 +1,4 @@
-import { createAbortError, Failure } from '../../core/failure';
+import { Failure } from '../../core/failure';
 import type { CutPicture } from './cutPicture';
 import type { CutReply, CutRequest } from './panorama.worker';
 import type { CutShape } from './tileRects';
@@ -30,10 +30,9 @@ const SLICING_FAILED = 'Не удалось нарезать изображен�
 export async function sliceImageToPanoramaFiles<Cut extends PanoramaCut>(
   file: File,
   cut: Cut,
-  signal?: AbortSignal,
 ): Promise<PanoramaSliceResult<Cut>> {
   const { id, cols, rows } = cut;
-  const { size, rects, files } = await cutInWorker({ file, shape: { id, cols, rows } }, signal);
+  const { size, rects, files } = await cutInWorker({ file, shape: { id, cols, rows } });
   return {
     files,
     presetId: id,
@@ -47,14 +46,11 @@ export async function sliceImageToPanoramaFiles<Cut extends PanoramaCut>(
   };
 }
 
-/** A worker for each picture: ending it cancels the work and frees all its memory. */
-async function cutInWorker(request: CutRequest, signal?: AbortSignal): Promise<CutPicture> {
-  if (signal?.aborted) throw createAbortError();
+/** A worker for each picture: ending it frees all its memory. */
+async function cutInWorker(request: CutRequest): Promise<CutPicture> {
   const worker = new Worker(new URL('./panorama.worker.ts', import.meta.url), { type: 'module' });
-  const listening = new AbortController();
   try {
     const reply = await new Promise<CutReply>((resolve, reject) => {
-      signal?.addEventListener('abort', () => reject(createAbortError()), { signal: listening.signal });
       worker.onmessage = ({ data }: MessageEvent<CutReply>) => resolve(data);
       worker.onerror = () => reject(new Failure(SLICING_FAILED));
       worker.postMessage(request);
@@ -62,7 +58,6 @@ async function cutInWorker(request: CutRequest, signal?: AbortSignal): Promise<C
     if ('error' in reply) throw new Failure(reply.error || SLICING_FAILED);
     return reply;
   } finally {
-    listening.abort();
     worker.terminate();
   }
 }

@@ -2,18 +2,18 @@ import { type ComponentProps, useEffect, useState } from 'react';
 import { useSession } from '../../widgets/session/SessionProvider';
 import { createTapCounter } from './tapCounter';
 
-interface VersionBadgeProps extends Omit<ComponentProps<'button'>, 'type' | 'onClick'> {
-  onFifthTap: () => void;
-}
-
-/** The hidden way to the developer activation: five quick taps on the version. Text and look are the caller's. */
-export function VersionBadge({ onFifthTap, ...attributes }: VersionBadgeProps) {
+/** The hidden way to the developer activation: five quick taps on the version. Several badges may share the handler. */
+export function useVersionTaps(onFifthTap: () => void): () => void {
   const { clock } = useSession().surroundings;
   const [taps] = useState(() => createTapCounter(clock));
   useEffect(() => taps.reset, [taps]);
 
-  const onVersionBadgeClick = () => {
+  return () => {
     if (taps.countVersionBadgeTap()) onFifthTap();
   };
-  return <button {...attributes} type="button" data-qel-version-badge="true" onClick={onVersionBadgeClick} />;
+}
+
+/** Text and look are the caller's. */
+export function VersionBadge(attributes: Omit<ComponentProps<'button'>, 'type'>) {
+  return <button {...attributes} type="button" data-qel-version-badge="true" />;
 }

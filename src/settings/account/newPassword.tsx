@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { MIN_NEW_PASSWORD_LENGTH, validateNewPassword } from '../../core/crypto/secrets';
+import { MIN_NEW_PASSWORD_LENGTH, validateNewPassword } from '../../../protocol/crypto/secrets';
 import { Failure } from '../../core/failure';
 import { PasswordField } from './PasswordField';
 

@@ -3,7 +3,7 @@ import { Failure, ServerRefusal, Unreachable } from '../../core/failure';
 import type { ServerAccess } from '../../core/server/serverAccess';
 import type { SendMediaRequest } from '../../core/session/session';
 import { buildStickerFileName } from '../../core/session/stickerMessage';
-import { readWithinLimit } from '../readWithinLimit';
+import { readWithinLimit } from '../../core/transfer/readWithinLimit';
 import { getStickerExtFromMime, getStickerMimeOfFile } from './formats';
 import { getAuthHeaders, TIME_LIMITS_MS } from './requests';
 import type { StickerCache } from './stickerCache';

@@ -1,15 +1,23 @@
-import { Check, Eye, EyeOff, RefreshCw, Save, Send, Trash2, Zap } from 'lucide-react';
-import { useEffect, useId, useRef, useState } from 'react';
+import { Check, RefreshCw, Save, Send, Zap } from 'lucide-react';
+import { useState } from 'react';
 import { DEFAULT_BOT_API_BASE_URL } from '../../../protocol/stickers';
+import { SecretField } from '../../settings/developer/services/fields';
+import {
+  ActionBar,
+  MessageLine,
+  PanelHead,
+  PanelLoading,
+  ServicePanel,
+  WrappingRow,
+} from '../../settings/developer/services/ServicePanel';
+import { Badge } from '../../widgets/kit/Badge';
 import { Button } from '../../widgets/kit/Button';
 import { Card } from '../../widgets/kit/Card';
-import { FieldLabel } from '../../widgets/kit/FieldLabel';
 import { Icon } from '../../widgets/kit/Icon';
 import { IconButton } from '../../widgets/kit/IconButton';
-import { Spinner } from '../../widgets/kit/Spinner';
 import { Switch } from '../../widgets/kit/Switch';
 import { TextField } from '../../widgets/kit/TextField';
-import { EXAMPLE_BOT_TOKEN, EXAMPLE_PACK_LINK, ImportBadge } from '../importHints';
+import { EXAMPLE_BOT_TOKEN, EXAMPLE_PACK_LINK } from '../importHints';
 import css from './DevTelegramPanel.module.css';
 import { type BotSettings, useBotSettings } from './useBotSettings';
 
@@ -17,16 +25,11 @@ export default function DevTelegramPanel() {
   const form = useBotSettings();
   const { status, action, message } = form;
 
-  if (form.loading)
-    return (
-      <p className={css.loading}>
-        <Spinner /> Загрузка настроек Telegram...
-      </p>
-    );
+  if (form.loading) return <PanelLoading>Загрузка настроек Telegram...</PanelLoading>;
   return (
-    <div className={css.panel}>
+    <ServicePanel onSave={() => form.saveTelegramBotConfig(false)}>
       <StatusBox form={form} />
-      {message && <Message {...message} />}
+      <MessageLine message={message} />
       <Switch label="Включить серверный импорт по ссылке" checked={form.enabled} onChange={form.setEnabled} />
       <TokenField form={form} />
       <AddressField form={form} />
@@ -40,109 +43,60 @@ export default function DevTelegramPanel() {
         </p>
         <p>3. Скопируйте выданный HTTP API токен, вставьте выше и нажмите «Сохранить».</p>
       </Card>
-      <div className={css.bar}>
-        <Button
-          look="primary"
-          icon={Save}
-          busy={action === 'save'}
-          disabled={action !== null}
-          onClick={() => form.saveTelegramBotConfig(false)}
-        >
+      <ActionBar>
+        <Button type="submit" look="primary" icon={Save} busy={action === 'save'} disabled={!form.canSave}>
           Сохранить
         </Button>
         <Button
           icon={Zap}
           busy={action === 'test'}
-          disabled={action !== null || !(form.botToken.trim() || status?.hasBotToken)}
+          disabled={form.isBusy || !(form.botToken.trim() || status?.hasBotToken)}
           onClick={form.testTelegramBot}
         >
           Проверить бота
         </Button>
-      </div>
-    </div>
+      </ActionBar>
+    </ServicePanel>
   );
 }
 
-function StatusBox({ form: { status, action, refresh } }: { form: BotSettings }) {
+function StatusBox({ form: { status, isBusy, reload } }: { form: BotSettings }) {
   return (
     <Card>
-      <div className={css.head}>
-        <Icon of={Send} size={20} />
-        <h3>Импорт стикеров Telegram</h3>
-        <IconButton
-          size="small"
-          icon={RefreshCw}
-          label="Обновить статус"
-          disabled={action !== null}
-          onClick={refresh}
-        />
-      </div>
+      <PanelHead icon={Send} title="Импорт стикеров Telegram">
+        <IconButton size="small" icon={RefreshCw} label="Обновить статус" disabled={isBusy} onClick={() => reload()} />
+      </PanelHead>
       <p>
         Укажите токен любого бота из <b>@BotFather</b> — пользователи смогут импортировать стикерпаки по ссылке{' '}
         <code>{EXAMPLE_PACK_LINK}</code> в 1 клик.
       </p>
-      <div className={css.badges}>
+      <WrappingRow>
         {status?.hasBotToken ? (
-          <ImportBadge tone="ready">
+          <Badge tone="ready">
             <Icon of={Check} size={12} /> Токен задан: {status.botTokenMasked}
-          </ImportBadge>
+          </Badge>
         ) : (
-          <ImportBadge tone="missing">Токен на сервере не задан</ImportBadge>
+          <Badge tone="missing">Токен на сервере не задан</Badge>
         )}
-        {status?.workingIp && <ImportBadge>IPv4 маршрут: {status.workingIp}</ImportBadge>}
-      </div>
+        {status?.workingIp && <Badge>IPv4 маршрут: {status.workingIp}</Badge>}
+      </WrappingRow>
     </Card>
   );
 }
 
-function Message({ kind, text }: NonNullable<BotSettings['message']>) {
-  const line = useRef<HTMLParagraphElement>(null);
-  // The buttons stay on the screen while this place may be scrolled away.
-  useEffect(() => void line.current?.scrollIntoView({ block: 'nearest' }), []);
-  return (
-    <p ref={line} role={kind === 'ok' ? 'status' : 'alert'} className={css[kind]}>
-      {text}
-    </p>
-  );
-}
-
 function TokenField({ form }: { form: BotSettings }) {
-  const { status, action } = form;
-  const id = useId();
-  const [isShown, setIsShown] = useState(false);
+  const { status, isBusy, saveTelegramBotConfig } = form;
+  const clear = { label: 'Очистить сохранённый токен', disabled: isBusy, onClick: () => saveTelegramBotConfig(true) };
 
   return (
-    <div>
-      <FieldLabel htmlFor={id}>Токен Telegram-бота (BotFather)</FieldLabel>
-      <div className={css.token}>
-        <TextField
-          id={id}
-          type={isShown ? 'text' : 'password'}
-          // Keeps the browser from filling in the account's password.
-          autoComplete="one-time-code"
-          spellCheck={false}
-          placeholder={status?.hasBotToken ? 'Оставьте пустым, чтобы сохранить текущий' : EXAMPLE_BOT_TOKEN}
-          value={form.botToken}
-          onChange={form.setBotToken}
-          suffix={
-            <IconButton
-              icon={isShown ? EyeOff : Eye}
-              label={isShown ? 'Скрыть токен' : 'Показать токен'}
-              onClick={() => setIsShown(!isShown)}
-            />
-          }
-        />
-        {status?.hasBotToken && status.botTokenSource === 'db' && (
-          <IconButton
-            danger
-            icon={Trash2}
-            label="Очистить сохранённый токен"
-            disabled={action !== null}
-            onClick={() => form.saveTelegramBotConfig(true)}
-          />
-        )}
-      </div>
-    </div>
+    <SecretField
+      label="Токен Telegram-бота (BotFather)"
+      noun="токен"
+      placeholder={status?.hasBotToken ? 'Оставьте пустым, чтобы сохранить текущий' : EXAMPLE_BOT_TOKEN}
+      clear={status?.hasBotToken && status.botTokenSource === 'db' && clear}
+      value={form.botToken}
+      onChange={form.setBotToken}
+    />
   );
 }
 

@@ -1,4 +1,4 @@
-import { clamp } from '../pixels/grid';
+import { clamp } from '../../core/clamp';
 import type { Point } from './bgEditor';
 
 /** How the fitted picture is shown: moved by the pan, in screen pixels, then scaled around its centre. */

@@ -1,4 +1,4 @@
-import { readWithinLimit } from '../readWithinLimit';
+import { readWithinLimit } from '../../core/transfer/readWithinLimit';
 import { getAnimationJson } from './animationJsonCache';
 import { ANIMATION_TOO_LARGE, cleanAnimation } from './cleanAnimation';
 

@@ -1,4 +1,5 @@
-import { alphaAt, clamp, colorAt, lowerAlpha, type Pixels, setAlpha, setColor } from './grid';
+import { clamp } from '../../core/clamp';
+import { alphaAt, colorAt, lowerAlpha, type Pixels, setAlpha, setColor } from './grid';
 
 export interface BrushOptions {
   mode: 'erase' | 'restore';

@@ -1,16 +1,6 @@
+import { clamp } from '../../core/clamp';
 import { refineAndDecontaminateAlpha } from './edgeRefinement';
-import {
-  alphaAt,
-  clamp,
-  colorAt,
-  Flood,
-  Grid,
-  lowerAlpha,
-  meanColor,
-  type Pixels,
-  SOLID_ALPHA,
-  setAlpha,
-} from './grid';
+import { alphaAt, colorAt, Flood, Grid, lowerAlpha, meanColor, type Pixels, SOLID_ALPHA, setAlpha } from './grid';
 import { removeSmallForegroundIslands } from './islands';
 import { colorDistance, estimateBorderBgPalette, luma, paletteDistanceAt } from './palette';
 

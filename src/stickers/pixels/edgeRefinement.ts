@@ -1,4 +1,5 @@
-import { alphaAt, clamp, colorAt, Flood, Grid, lowerAlpha, type Pixels, type Rgb, setColor } from './grid';
+import { clamp } from '../../core/clamp';
+import { alphaAt, colorAt, Flood, Grid, lowerAlpha, type Pixels, type Rgb, setColor } from './grid';
 import { colorDistance, dominantColors, luma, WHITE } from './palette';
 
 /** The widest halo that goes at full strength, in pixels. Anything wider is an outline that somebody drew. */

@@ -10,8 +10,6 @@ export interface Rgb {
 /** From this alpha on a pixel belongs to the figure. */
 export const SOLID_ALPHA = 32;
 
-export const clamp = (value: number, min: number, max: number) => Math.min(max, Math.max(min, value));
-
 export const alphaAt = (pixels: Pixels, index: number) => pixels[index * 4 + 3] ?? 0;
 
 export function setAlpha(pixels: Pixels, index: number, alpha: number): void {

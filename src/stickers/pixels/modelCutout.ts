@@ -1,6 +1,7 @@
+import { clamp } from '../../core/clamp';
 import { removeBackgroundSmart } from './classicRemoval';
 import { refineAndDecontaminateAlpha } from './edgeRefinement';
-import { alphaAt, clamp, colorAt, type Pixels, setAlpha, setColor } from './grid';
+import { alphaAt, colorAt, type Pixels, setAlpha, setColor } from './grid';
 import { removeSmallForegroundIslands } from './islands';
 import { estimateBorderBgPalette, paletteDistanceAt } from './palette';
 import { keptShare } from './transparency';

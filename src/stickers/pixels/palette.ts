@@ -1,4 +1,5 @@
-import { alphaAt, clamp, colorAt, meanColor, type Pixels, type Rgb, roundColor } from './grid';
+import { clamp } from '../../core/clamp';
+import { alphaAt, colorAt, meanColor, type Pixels, type Rgb, roundColor } from './grid';
 
 export interface BgPaletteEntry extends Rgb {
   /** How many pixels were merged into this colour. */

@@ -1,5 +1,6 @@
+import { clamp } from '../../core/clamp';
 import { refineAndDecontaminateAlpha } from './edgeRefinement';
-import { alphaAt, clamp, colorAt, Flood, Grid, lowerAlpha, meanColor, type Pixels, roundColor } from './grid';
+import { alphaAt, colorAt, Flood, Grid, lowerAlpha, meanColor, type Pixels, roundColor } from './grid';
 import { colorDistance } from './palette';
 
 export interface WandOptions {

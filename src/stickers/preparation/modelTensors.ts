@@ -1,4 +1,6 @@
-import { alphaAt, clamp, type Pixels, setAlpha } from '../pixels/grid';
+import { clamp } from '../../core/clamp';
+import type { Size } from '../../widgets/photo/crop';
+import { alphaAt, type Pixels, setAlpha } from '../pixels/grid';
 
 /** The model sees every picture stretched to a square of this side. */
 export const MODEL_SIDE = 320;
@@ -9,11 +11,6 @@ const CHANNELS = [
   { mean: 0.456, deviation: 0.224 },
   { mean: 0.406, deviation: 0.225 },
 ];
-
-interface Size {
-  width: number;
-  height: number;
-}
 
 const MODEL_SIZE: Size = { width: MODEL_SIDE, height: MODEL_SIDE };
 

@@ -3,6 +3,7 @@ import { type FormEvent, useId } from 'react';
 import { useStore } from 'zustand';
 import type { StickerImportJob } from '../../../protocol/stickers';
 import { OneLine } from '../../widgets/format/OneLine';
+import { Badge } from '../../widgets/kit/Badge';
 import { Button } from '../../widgets/kit/Button';
 import { Card } from '../../widgets/kit/Card';
 import { FieldLabel } from '../../widgets/kit/FieldLabel';
@@ -10,7 +11,7 @@ import { Icon } from '../../widgets/kit/Icon';
 import { ProgressBar } from '../../widgets/kit/ProgressBar';
 import { Switch } from '../../widgets/kit/Switch';
 import { TextField } from '../../widgets/kit/TextField';
-import { EXAMPLE_BOT_TOKEN, EXAMPLE_PACK_LINK, ImportBadge } from '../importHints';
+import { EXAMPLE_BOT_TOKEN, EXAMPLE_PACK_LINK } from '../importHints';
 import { FileButton } from './FileButton';
 import css from './ImportTab.module.css';
 import { useStickerLimits, useStudio, useStudioState } from './studio';
@@ -38,9 +39,9 @@ function ImportByLink() {
           Импорт пака по ссылке из Telegram
         </h3>
         {status && (
-          <ImportBadge tone={status.configured ? 'ready' : 'missing'}>
+          <Badge tone={status.configured ? 'ready' : 'missing'}>
             {status.configured ? 'Серверный импорт готов' : 'Нужен токен @BotFather'}
-          </ImportBadge>
+          </Badge>
         )}
       </div>
       <p>

@@ -4,7 +4,7 @@ import { classes } from './classes';
 import css from './Overlay.module.css';
 
 /** Who lies above whom. The toast (200) shows above them all. */
-const LAYERS = { sheet: 60, viewer: 150, dialog: 160 } as const;
+const LAYERS = { sheet: 60, viewer: 150, dialog: 160, prompt: 190 } as const;
 
 interface OverlayProps {
   layer: keyof typeof LAYERS;

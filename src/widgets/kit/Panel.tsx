@@ -6,12 +6,14 @@ import { useHeldFocus } from './useHeldFocus';
 interface PanelProps extends ComponentProps<'div'> {
   /** Takes the focus at once; otherwise a field with `autoFocus` does, or the panel itself. */
   first?: RefObject<HTMLElement | null>;
+  /** Keeps the focus even when another panel opens later. */
+  topmost?: boolean;
 }
 
 /** The surface of whatever opens above a screen. The focus stays in it until it is gone. */
-export function Panel({ first, className, ...attributes }: PanelProps) {
+export function Panel({ first, topmost, className, ...attributes }: PanelProps) {
   const panel = useRef<HTMLDivElement>(null);
-  useHeldFocus(panel, first);
+  useHeldFocus(panel, first, topmost);
   return (
     <div
       {...attributes}

@@ -4,12 +4,17 @@ const REACHABLE = 'a[href], button, input, select, textarea, video[controls], au
 
 /** The newest last. */
 const openPanels: HTMLElement[] = [];
+let topmostPanel: HTMLElement | null = null;
 
 /**
  * Keeps the focus inside an open panel and gives it back afterwards.
  * The panel itself needs `tabIndex={-1}`. Without `first` the panel takes the focus, unless a field in it already has it.
  */
-export function useHeldFocus(panelRef: RefObject<HTMLElement | null>, first?: RefObject<HTMLElement | null>): void {
+export function useHeldFocus(
+  panelRef: RefObject<HTMLElement | null>,
+  first?: RefObject<HTMLElement | null>,
+  isTopmost = false,
+): void {
   // Read while rendering: a field with `autoFocus` takes the focus before any effect runs.
   const [focusedBefore] = useState(() => document.activeElement);
   const returnTo = useRef(focusedBefore);
@@ -26,7 +31,7 @@ export function useHeldFocus(panelRef: RefObject<HTMLElement | null>, first?: Re
     });
     // On the document: a pressed button that is gone or disabled since has left the focus nowhere.
     const holdTab = (event: KeyboardEvent) => {
-      if (event.key === 'Tab' && openPanels.at(-1) === panel) keepInside(panel, event);
+      if (event.key === 'Tab' && (topmostPanel ?? openPanels.at(-1)) === panel) keepInside(panel, event);
     };
     document.addEventListener('keydown', holdTab, true);
     openPanels.push(panel);
@@ -42,6 +47,20 @@ export function useHeldFocus(panelRef: RefObject<HTMLElement | null>, first?: Re
       }
     };
   }, [panelRef, first]);
+
+  useEffect(() => {
+    const panel = panelRef.current;
+    if (!panel || !isTopmost) return;
+    const takeFocusBack = () => {
+      if (!panel.contains(document.activeElement)) panel.focus({ preventScroll: true });
+    };
+    topmostPanel = panel;
+    document.addEventListener('focusin', takeFocusBack);
+    return () => {
+      topmostPanel = null;
+      document.removeEventListener('focusin', takeFocusBack);
+    };
+  }, [panelRef, isTopmost]);
 }
 
 function keepInside(panel: HTMLElement, event: KeyboardEvent): void {

@@ -8,6 +8,7 @@ interface BackEntry {
 
 const backHandlers: BackEntry[] = [];
 let nextBackHandlerId = 1;
+let blocks = 0;
 
 /** Puts an open overlay on top: it gets the next back press first. Returns its removal. */
 export function registerBackHandler(handler: BackHandler): () => void {
@@ -19,8 +20,17 @@ export function registerBackHandler(handler: BackHandler): () => void {
   };
 }
 
+/** Until the returned release, a back press counts as consumed and reaches no overlay. */
+export function blockBackButton(): () => void {
+  blocks += 1;
+  return () => {
+    blocks -= 1;
+  };
+}
+
 /** Offers one back press to the open overlays, the newest first. False: nobody wanted it. */
 export function invokeTopBackHandler(): boolean {
+  if (blocks > 0) return true;
   // A copy: a handler may open or close overlays while we walk.
   return [...backHandlers].reverse().some(({ handler }) => {
     try {

@@ -6,6 +6,7 @@ interface EscapeEntry {
 const escapeStack: EscapeEntry[] = [];
 let nextEscapeId = 1;
 let listenerInstalled = false;
+let blocks = 0;
 
 /** Puts an open overlay on top: the next Escape closes it and nothing else. Returns its removal. */
 export function registerEscapeHandler(close: () => unknown): () => void {
@@ -18,14 +19,22 @@ export function registerEscapeHandler(close: () => unknown): () => void {
   };
 }
 
+/** Until the returned release, Escape reaches no overlay and nothing in the page. */
+export function blockEscape(): () => void {
+  blocks += 1;
+  return () => {
+    blocks -= 1;
+  };
+}
+
 export function handleGlobalEscape(event: KeyboardEvent): void {
   const top = escapeStack.at(-1);
   // While a text is being composed, Escape belongs to the input method.
-  if (!top || event.key !== 'Escape' || event.isComposing) return;
+  if ((!top && blocks === 0) || event.key !== 'Escape' || event.isComposing) return;
   event.preventDefault();
   event.stopImmediatePropagation();
   try {
-    top.close();
+    if (blocks === 0) top?.close();
   } catch {
     // The press was meant for this overlay; closing the one below instead would surprise.
   }

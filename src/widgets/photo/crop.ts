@@ -1,3 +1,4 @@
+import { clamp } from '../../core/clamp';
 import {
   ASPECT_PRESETS,
   type AspectId,
@@ -22,8 +23,6 @@ export type Grip = Corner | 'box';
 /** How far beside a corner a press still takes it, and how small the kept part may get. */
 const REACH = 0.08;
 const MIN_SIDE = 0.12;
-
-const clamp = (value: number, min: number, max: number) => Math.min(Math.max(value, min), max);
 
 const isLeft = (corner: Corner) => corner.endsWith('Left');
 const isTop = (corner: Corner) => corner.startsWith('top');

@@ -1,10 +1,11 @@
 import { createStore } from 'zustand/vanilla';
+import { systemClock } from '../../core/native/clock';
 import type { Session } from '../../core/session/session';
 import { type SessionState, signedOut } from '../../core/session/state';
 import type { Surroundings } from '../../core/session/surroundings';
 
-/** Every avatar asks where its picture lies. */
-const surroundings = { server: { resolveUrl: (path: string) => path } } as Surroundings;
+/** Every avatar asks where its picture lies, and the version badge times its taps. */
+const surroundings = { clock: systemClock, server: { resolveUrl: (path: string) => path } } as Surroundings;
 
 /**
  * A session for showing and testing single components: the given state and operations, nothing else.

@@ -1,4 +1,4 @@
-import { toBase64 } from '../../core/crypto/encoding';
+import { toBase64 } from '../../../protocol/crypto/encoding';
 import {
   isVoiceNoteProximitySupported,
   nativePlayVoiceNoteEarpiece,

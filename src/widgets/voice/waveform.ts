@@ -1,3 +1,5 @@
+import { clamp } from '../../core/clamp';
+
 /** The silhouette of somebody speaking, in percent of the height. */
 const DEFAULT_BARS = [35, 65, 45, 80, 55, 90, 40, 70, 85, 50, 60, 95, 45, 75, 60, 40, 80, 55, 70, 45, 65, 80, 50, 40];
 
@@ -29,8 +31,4 @@ export function measureBars(samples: Float32Array, count = BAR_COUNT): number[] 
   });
   const peak = Math.max(0.001, ...loudness);
   return loudness.map((level) => clamp(Math.round(18 + (level / peak) ** 0.72 * 82), 18, 100));
-}
-
-function clamp(value: number, min: number, max: number): number {
-  return Math.min(max, Math.max(min, value));
 }

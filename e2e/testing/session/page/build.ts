@@ -1,5 +1,6 @@
 import { fileURLToPath } from 'node:url';
 import { build } from 'vite';
+import { buildConstants } from '../../../../scripts/buildConstants.mjs';
 
 /** Builds the page without a screen into a folder, for a test server to serve. */
 export async function buildSessionPage(folder: string): Promise<void> {
@@ -7,7 +8,7 @@ export async function buildSessionPage(folder: string): Promise<void> {
     root: fileURLToPath(new URL('.', import.meta.url)),
     configFile: false,
     logLevel: 'error',
-    define: { __QEL_VERSION__: '"test"', __QEL_DEFAULT_SERVER__: '""' },
+    define: buildConstants(),
     build: { outDir: folder, emptyOutDir: true, target: 'es2022' },
   });
 }

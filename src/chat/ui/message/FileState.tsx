@@ -1,6 +1,7 @@
 import { RefreshCw, TriangleAlert } from 'lucide-react';
+import { PLACEHOLDERS } from '../../../../protocol/crypto/texts';
 import type { Message } from '../../../../protocol/records';
-import { PLACEHOLDERS } from '../../../core/crypto/texts';
+import { excerpt } from '../../../core/excerpt';
 import { Button } from '../../../widgets/kit/Button';
 import { Sign } from '../../../widgets/kit/Sign';
 import { Spinner } from '../../../widgets/kit/Spinner';
@@ -30,7 +31,7 @@ export function FileState({ message, file }: { message: Message; file: Attachmen
     <div role="alert" className={css.failure}>
       <span>
         <Sign text="⚠️ " icon={TriangleAlert} />
-        {policy.loadFailed(isDev)}
+        {file.reason ? excerpt(file.reason) : policy.loadFailed(isDev)}
       </span>
       <Button size="small" icon={RefreshCw} className={css.retry} onClick={file.retry}>
         Повторить

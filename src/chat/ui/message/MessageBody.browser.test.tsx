@@ -1,10 +1,11 @@
 import { describe, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { PLACEHOLDERS } from '../../../../protocol/crypto/texts';
 import type { Message } from '../../../../protocol/records';
-import { PLACEHOLDERS } from '../../../core/crypto/texts';
 import { compact, wide } from '../../../core/session/policy';
 import type { Session } from '../../../core/session/session';
+import { FileUnavailable } from '../../../core/transfer/download';
 import { SessionProvider } from '../../../widgets/session/SessionProvider';
 import { openConversation, write } from '../../testing/testConversation';
 import { MessageBody, needsMetaLine } from './MessageBody';
@@ -54,6 +55,13 @@ describe.each([
     await expect.element(page.getByText(locked)).toBeVisible();
     expect(page.getByRole('button', { name: 'Повторить' }).elements()).toHaveLength(policy === wide ? 0 : 1);
   });
+});
+
+test('a picture that the server cannot reach says the server’s reason', async () => {
+  const openFile = () => Promise.reject(new FileUnavailable('Хранилище не отвечает'));
+  await showBody(wide, file('a.png'), { openFile });
+  await expect.element(page.getByRole('alert')).toHaveTextContent('Хранилище не отвечает');
+  await expect.element(page.getByRole('button', { name: 'Повторить' })).toBeVisible();
 });
 
 test('a small file with a huge picture is not drawn, and waits for a tap', async () => {

@@ -1,10 +1,10 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { deriveLegacyAuthPassword, deriveMasterKey } from '../../../../protocol/crypto/derive';
+import { generateUserEcdhKeyPair } from '../../../../protocol/crypto/keyPair';
+import { generateGroupRoomSecret } from '../../../../protocol/crypto/secrets';
+import { encryptString } from '../../../../protocol/crypto/texts';
 import type { OwnUser } from '../../../../protocol/records';
-import { deriveLegacyAuthPassword, deriveMasterKey } from '../../crypto/derive';
-import { generateUserEcdhKeyPair } from '../../crypto/keyPair';
-import { generateGroupRoomSecret } from '../../crypto/secrets';
 import { createMemoryVault } from '../../crypto/testing/memoryVault';
-import { encryptString } from '../../crypto/texts';
 import type { KeyVault } from '../../crypto/vault';
 import { createMemoryStorage } from '../../native/testing/memoryStorage';
 import { compact, wide } from '../policy';
@@ -12,8 +12,8 @@ import { createAccountServer } from '../testing/accountServer';
 import { type AccountServer, type Device, openDevice } from '../testing/device';
 
 // Stretching a password for real takes most of a second each time, and has tests of its own.
-vi.mock('../../crypto/derive', async (load) => {
-  const derive = await load<typeof import('../../crypto/derive')>();
+vi.mock('../../../../protocol/crypto/derive', async (load) => {
+  const derive = await load<typeof import('../../../../protocol/crypto/derive')>();
   const deriveMasterKeyV4 = (password: string, kdfSalt: string) => derive.deriveGroupRoomKey(`${password} ${kdfSalt}`);
   return {
     ...derive,

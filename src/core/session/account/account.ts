@@ -1,4 +1,4 @@
-import { deriveAuthPassword } from '../../crypto/derive';
+import { deriveAuthPassword } from '../../../../protocol/crypto/derive';
 import { createAbortError, Failure, ServerRefusal } from '../../failure';
 import type { TextStorage } from '../../platform';
 import type { SessionContext } from '../context';

@@ -1,9 +1,9 @@
+import { deriveAuthPassword, deriveMasterKeyForVersion, deriveMasterKeyV4 } from '../../../../protocol/crypto/derive';
+import { generateUserEcdhKeyPair, type UserKeyPair } from '../../../../protocol/crypto/keyPair';
+import { generateKdfSalt } from '../../../../protocol/crypto/secrets';
+import { encryptString } from '../../../../protocol/crypto/texts';
 import type { OwnUser, WireRoom } from '../../../../protocol/records';
 import { normalizeOwnUser } from '../../../../protocol/user';
-import { deriveAuthPassword, deriveMasterKeyForVersion, deriveMasterKeyV4 } from '../../crypto/derive';
-import { generateUserEcdhKeyPair, type UserKeyPair } from '../../crypto/keyPair';
-import { generateKdfSalt } from '../../crypto/secrets';
-import { encryptString } from '../../crypto/texts';
 import { createAbortError, Failure, ServerRefusal } from '../../failure';
 import type { SessionContext } from '../context';
 import { encryptKeyHistory } from '../keys/history';

@@ -1,5 +1,5 @@
+import { openSealed } from '../../../../protocol/crypto/texts';
 import type { OwnUser } from '../../../../protocol/records';
-import { openSealed } from '../../crypto/texts';
 import { Failure } from '../../failure';
 import type { ServerAccess } from '../../server/serverAccess';
 

@@ -1,14 +1,14 @@
-import type { OwnUser } from '../../../../protocol/records';
-import { normalizeOwnUser } from '../../../../protocol/user';
 import {
   deriveAuthPassword,
   deriveLegacyAuthPassword,
   deriveLegacyV1AuthHash,
   deriveMasterKeyForVersion,
   deriveMasterKeyV4,
-} from '../../crypto/derive';
-import { generateUserEcdhKeyPair, type UserKeyPair } from '../../crypto/keyPair';
-import { generateKdfSalt } from '../../crypto/secrets';
+} from '../../../../protocol/crypto/derive';
+import { generateUserEcdhKeyPair, type UserKeyPair } from '../../../../protocol/crypto/keyPair';
+import { generateKdfSalt } from '../../../../protocol/crypto/secrets';
+import type { OwnUser } from '../../../../protocol/records';
+import { normalizeOwnUser } from '../../../../protocol/user';
 import { Failure, failureText, ServerRefusal, Unreachable } from '../../failure';
 import type { ServerAccess } from '../../server/serverAccess';
 import type { LayoutPolicy } from '../policy';

@@ -1,5 +1,5 @@
-import { isUsableSecret } from '../../crypto/secrets';
-import { encryptString, openSealed } from '../../crypto/texts';
+import { isUsableSecret } from '../../../../protocol/crypto/secrets';
+import { encryptString, openSealed } from '../../../../protocol/crypto/texts';
 
 /** Secrets of a room by key epoch. */
 export type RoomKeyHistory = ReadonlyMap<number, string>;

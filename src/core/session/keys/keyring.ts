@@ -1,9 +1,9 @@
+import { deriveGroupRoomKey } from '../../../../protocol/crypto/derive';
+import { deriveDmSharedKey } from '../../../../protocol/crypto/keyPair';
+import { isUsableSecret } from '../../../../protocol/crypto/secrets';
+import { isUnreadable } from '../../../../protocol/crypto/texts';
 import type { Message, OwnUser, PollData, Room, WireMessage, WireRoom } from '../../../../protocol/records';
-import { deriveGroupRoomKey } from '../../crypto/derive';
-import { deriveDmSharedKey } from '../../crypto/keyPair';
 import { decryptMessageRecord, decryptPollData, isMessageUnreadable } from '../../crypto/records';
-import { isUsableSecret } from '../../crypto/secrets';
-import { isUnreadable } from '../../crypto/texts';
 import type { Surroundings } from '../surroundings';
 import { createDerivations } from './derivations';
 import { isEpoch, type RoomKeyHistory } from './history';

@@ -1,12 +1,13 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { deriveGroupRoomKey } from '../../../../protocol/crypto/derive';
+import { deriveDmSharedKey, generateUserEcdhKeyPair } from '../../../../protocol/crypto/keyPair';
+import { generateGroupRoomSecret } from '../../../../protocol/crypto/secrets';
+import { encryptString, openSealed } from '../../../../protocol/crypto/texts';
 import type { OwnUser, PollData, User, WireMessage, WireRoom } from '../../../../protocol/records';
-import { deriveGroupRoomKey } from '../../crypto/derive';
-import { deriveDmSharedKey, generateUserEcdhKeyPair } from '../../crypto/keyPair';
-import { generateGroupRoomSecret } from '../../crypto/secrets';
-import { encryptString, openSealed } from '../../crypto/texts';
 import { Failure, ServerRefusal } from '../../failure';
 import { createAccountServer } from '../testing/accountServer';
 import { type AccountServer, type Device, openDevice } from '../testing/device';
+import { openWrap } from './wraps';
 
 const LOCKED = '🔒 [Зашифрованное сообщение]';
 
@@ -425,5 +426,47 @@ describe('the master key', () => {
     });
     await Promise.all([renewal, keyring.replacingMasterKey(async () => void order.push('new password'))]);
     expect(order).toEqual(['renewed', 'new password']);
+  });
+});
+
+describe('the key for a bot', () => {
+  async function makeBot() {
+    const masterKey = await deriveGroupRoomKey('master key of the bot');
+    return { id: 'bot', masterKey, ...(await generateUserEcdhKeyPair(masterKey)) };
+  }
+
+  it('is the newest secret, also when the hand-over crosses a change of the key', async () => {
+    const [anna, boris] = await arriveAll('anna', 'boris');
+    const roomId = await openGroup(anna, boris);
+    const bot = await makeBot();
+    await (await arriveAndLoad('anna')).rotation.rotateRoomKey(roomId);
+
+    const { server: access } = anna.context.surroundings;
+    const { apiFetch } = access;
+    access.apiFetch = (async (path: string, body: { keyEpoch: number; encryptedCodeForTarget: string }) => {
+      if (!path.endsWith('/bots/bot/key')) return apiFetch(path, body);
+      if (body.keyEpoch === 1) throw new ServerRefusal('Ключ беседы уже сменился', 409);
+      return {
+        bot: await openWrap(bot, roomId, body.encryptedCodeForTarget, anna.store.getState().user?.publicKeyJwk),
+      };
+    }) as typeof apiFetch;
+
+    const received = await anna.sharing.shareKeyWithBot(roomId, bot);
+    expect(anna.room(roomId).keyEpoch).toBe(2);
+    expect(received).toBe(await anna.keyring.resolveRoomSecret(anna.room(roomId)));
+  });
+
+  it('is not sent without a secret or without a usable key of the bot', async () => {
+    const anna = await arrive('anna');
+    const keyless = server.createGroup('anna', '');
+    const roomId = await openGroup(anna);
+    const { canShareRoomKey, shareKeyWithBot } = anna.sharing;
+    const bot = await makeBot();
+
+    expect([await canShareRoomKey(roomId), await canShareRoomKey(keyless)]).toEqual([true, false]);
+    await expect(shareKeyWithBot(keyless, bot)).rejects.toThrow('Не найден локальный E2EE-ключ');
+    await expect(shareKeyWithBot(roomId, { ...bot, publicKeyJwk: '' })).rejects.toThrow('Отсутствует публичный ключ');
+    await expect(shareKeyWithBot(roomId, { ...bot, publicKeyJwk: '{}' })).rejects.toThrow('Не удалось вычислить');
+    expect(server.requestsTo('/key')).toEqual([]);
   });
 });

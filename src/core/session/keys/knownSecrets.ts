@@ -1,4 +1,4 @@
-import { isUsableSecret } from '../../crypto/secrets';
+import { isUsableSecret } from '../../../../protocol/crypto/secrets';
 import type { KeyVault } from '../../crypto/vault';
 import { isEpoch, type RoomKeyHistory } from './history';
 import type { MasterKey } from './masterKey';

@@ -1,5 +1,5 @@
+import { encryptString } from '../../../../protocol/crypto/texts';
 import type { OwnUser } from '../../../../protocol/records';
-import { encryptString } from '../../crypto/texts';
 import { ServerRefusal } from '../../failure';
 import type { ServerAccess } from '../../server/serverAccess';
 import { canOpenPrivateKey, fetchOwnUser } from '../account/ownRecord';

@@ -1,5 +1,5 @@
-import { isUsableSecret } from '../../crypto/secrets';
-import { openSealed } from '../../crypto/texts';
+import { isUsableSecret } from '../../../../protocol/crypto/secrets';
+import { openSealed } from '../../../../protocol/crypto/texts';
 import { decryptKeyHistory, isEpoch, type RoomKeyHistory } from './history';
 import type { KeyedRoom } from './keyring';
 import { openWrap, type WrapOwner } from './wraps';

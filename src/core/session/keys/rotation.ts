@@ -1,6 +1,6 @@
+import { generateRoomSecret } from '../../../../protocol/crypto/secrets';
+import { encryptString } from '../../../../protocol/crypto/texts';
 import type { RoomMember } from '../../../../protocol/records';
-import { generateRoomSecret } from '../../crypto/secrets';
-import { encryptString } from '../../crypto/texts';
 import { ServerRefusal } from '../../failure';
 import type { SessionContext } from '../context';
 import { findRoom } from '../state';

@@ -1,5 +1,6 @@
+import { normalizeEcPublicKeyJwk } from '../../../../protocol/crypto/keyPair';
 import type { KeyRequest, RoomMember, User } from '../../../../protocol/records';
-import { normalizeEcPublicKeyJwk } from '../../crypto/keyPair';
+import { Failure, MissingKey } from '../../failure';
 import type { SessionContext } from '../context';
 import { findRoom } from '../state';
 import { forCurrentEpoch } from './currentEpoch';
@@ -11,6 +12,8 @@ import { type WrapOwner, wrapSecret } from './wraps';
 export interface KeySharing {
   /** Invites with the room's secret wrapped for the user; a member without one gets it too. */
   inviteToRoom(roomId: string, user: Pick<User, 'id' | 'publicKeyJwk'>): Promise<void>;
+  canShareRoomKey(roomId: string): Promise<boolean>;
+  shareKeyWithBot(roomId: string, bot: Pick<User, 'id' | 'publicKeyJwk'>): Promise<unknown>;
   /**
    * Answers the open key requests: after each load of the rooms, and some time after "room:key-request".
    * Never fails. One run at a time; a call during a run brings one more after it, since its list may be older.
@@ -42,6 +45,25 @@ export function createKeySharing(context: SessionContext): KeySharing {
         encryptedCodeForTarget: wrap,
         keyEpoch: wrap ? epochOf(room) : undefined,
       });
+    });
+  }
+
+  async function canShareRoomKey(roomId: string) {
+    const room = findRoom(store.getState(), roomId);
+    return Boolean(room && (await getWrapOwner()) && (await keyring.resolveRoomSecret(room)));
+  }
+
+  function shareKeyWithBot(roomId: string, bot: Pick<User, 'id' | 'publicKeyJwk'>) {
+    return forCurrentEpoch(context, roomId, async (room) => {
+      const owner = await getWrapOwner();
+      const secret = await keyring.resolveRoomSecret(room);
+      if (!owner || !secret) throw new MissingKey('Не найден локальный E2EE-ключ группы для передачи боту');
+      if (!bot.publicKeyJwk) throw new Failure('Отсутствует публичный ключ бота');
+      const wrap = await wrapSecret(owner, roomId, secret, bot.publicKeyJwk);
+      if (!wrap) throw new Failure('Не удалось вычислить общий ключ E2EE для бота');
+      const path = `/api/rooms/${encodeURIComponent(roomId)}/bots/${encodeURIComponent(bot.id)}/key`;
+      const answer = await server.apiFetch(path, { encryptedCodeForTarget: wrap, keyEpoch: epochOf(room) });
+      return answer.bot;
     });
   }
 
@@ -100,5 +122,5 @@ export function createKeySharing(context: SessionContext): KeySharing {
     return running;
   }
 
-  return { inviteToRoom, shareRoomKeys };
+  return { inviteToRoom, canShareRoomKey, shareKeyWithBot, shareRoomKeys };
 }

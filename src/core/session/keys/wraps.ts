@@ -1,6 +1,6 @@
-import { deriveDmSharedKey, inviteContext } from '../../crypto/keyPair';
-import { isUsableSecret } from '../../crypto/secrets';
-import { encryptString, openSealed } from '../../crypto/texts';
+import { deriveDmSharedKey, inviteContext } from '../../../../protocol/crypto/keyPair';
+import { isUsableSecret } from '../../../../protocol/crypto/secrets';
+import { encryptString, openSealed } from '../../../../protocol/crypto/texts';
 
 /** Whose private key wraps and opens: that of the signed-in person. */
 export interface WrapOwner {

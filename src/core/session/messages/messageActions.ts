@@ -1,5 +1,5 @@
+import { encryptString } from '../../../../protocol/crypto/texts';
 import type { Message, PollData, WireMessage } from '../../../../protocol/records';
-import { encryptString } from '../../crypto/texts';
 import { Failure } from '../../failure';
 import type { SessionCore } from '../context';
 import type { Session } from '../session';

@@ -7,12 +7,10 @@ import { replayOnOpenRoom } from '../events/replay';
 import type { Session } from '../session';
 import { findRoom, type OpenRoom } from '../state';
 import { decryptMessageForView, decryptMessagesForView } from './decrypting';
-import { mergeNewestPage, mergeOlderPage, type Page } from './pages';
+import { MAX_PAGE_SIZE, mergeNewestPage, mergeOlderPage, type Page } from './pages';
 
 const PAGE_SIZE = 50;
 const RECEIPT_THROTTLE_MS = 300;
-/** The most that the server gives at once. */
-const MAX_PAGE_SIZE = 200;
 const BEFORE_ALL = { id: '', createdAt: 0 };
 
 export interface OpenRoomActions

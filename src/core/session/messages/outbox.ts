@@ -4,13 +4,13 @@ import type { SessionCore } from '../context';
 import type { DraftStore } from '../drafts';
 import { findRoom } from '../state';
 import type { EventChannel } from '../surroundings';
+import { MAX_PAGE_SIZE } from './pages';
 import { readUnsent, type UnsentText, writeUnsent } from './unsentTexts';
 
 /** Somebody changed the room's key while the message was on its way: it has to be sealed again. */
 export class OutdatedKey extends Failure {}
 
 export const NOT_SENT = 'Не удалось отправить сообщение';
-const MAX_PAGE_SIZE = 200;
 
 /** A text as it was typed, for the draft that it returns to. */
 export interface TypedText {

@@ -2,6 +2,9 @@ import type { Message } from '../../../../protocol/records';
 import type { OpenRoom } from '../state';
 import { comparePlaces } from './messageOrder';
 
+/** The most that the server gives at once. */
+export const MAX_PAGE_SIZE = 200;
+
 export interface Page {
   /** Oldest first. */
   messages: Message[];

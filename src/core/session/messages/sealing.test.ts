@@ -1,8 +1,8 @@
 import { expect, it, vi } from 'vitest';
 import { createStore } from 'zustand/vanilla';
+import { deriveGroupRoomKey } from '../../../../protocol/crypto/derive';
+import { decryptString } from '../../../../protocol/crypto/texts';
 import type { OutgoingMessage, Room } from '../../../../protocol/records';
-import { deriveGroupRoomKey } from '../../crypto/derive';
-import { decryptString } from '../../crypto/texts';
 import type { SessionCore } from '../context';
 import { compact, wide } from '../policy';
 import { makeMessage, makeRoom, makeState, openGroup } from '../testing/testRecords';

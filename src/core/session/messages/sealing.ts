@@ -1,7 +1,7 @@
+import { encryptString, sealedLength } from '../../../../protocol/crypto/texts';
 import { MAX_MESSAGE_TEXT } from '../../../../protocol/limits';
 import type { OutgoingMessage, ReplyRef, Room } from '../../../../protocol/records';
 import { encryptPollData, encryptReply } from '../../crypto/records';
-import { encryptString, sealedLength } from '../../crypto/texts';
 import { Failure, MissingKey } from '../../failure';
 import type { SessionContext, SessionCore } from '../context';
 import type { RoomKey } from '../keys/keyring';

@@ -1,5 +1,5 @@
+import { encryptString } from '../../../../protocol/crypto/texts';
 import { MAX_NON_DEV_FILE_BYTES } from '../../../../protocol/limits';
-import { encryptString } from '../../crypto/texts';
 import { createAbortError, Failure, Unreachable } from '../../failure';
 import { inferMediaMime } from '../../transfer/mediaTypes';
 import type { SessionCore } from '../context';

@@ -1,8 +1,8 @@
+import { generateGroupRoomSecret } from '../../../../protocol/crypto/secrets';
+import { encryptString } from '../../../../protocol/crypto/texts';
 import type { Room, User, WireRoom } from '../../../../protocol/records';
 import { readRoomDetails } from '../../../../protocol/room';
 import { normalizeUsers } from '../../../../protocol/user';
-import { generateGroupRoomSecret } from '../../crypto/secrets';
-import { encryptString } from '../../crypto/texts';
 import { createAbortError, Failure } from '../../failure';
 import type { SessionCore } from '../context';
 import { replayOnRooms } from '../events/replay';

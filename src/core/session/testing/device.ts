@@ -1,7 +1,7 @@
 import { createStore } from 'zustand/vanilla';
+import { encryptString } from '../../../../protocol/crypto/texts';
 import type { OwnUser, Room, WireMessage, WireRoom } from '../../../../protocol/records';
 import { createMemoryVault } from '../../crypto/testing/memoryVault';
-import { encryptString } from '../../crypto/texts';
 import type { KeyVault } from '../../crypto/vault';
 import { createMemoryStorage } from '../../native/testing/memoryStorage';
 import type { TextStorage } from '../../platform';

@@ -1,6 +1,6 @@
+import { deriveGroupRoomKey } from '../../../../protocol/crypto/derive';
 import type { EventsToClient } from '../../../../protocol/events';
 import type { OwnUser } from '../../../../protocol/records';
-import { deriveGroupRoomKey } from '../../crypto/derive';
 import { createMemoryVault } from '../../crypto/testing/memoryVault';
 import type { NotificationRequest } from '../../native/notifications';
 import { createMemoryStorage } from '../../native/testing/memoryStorage';

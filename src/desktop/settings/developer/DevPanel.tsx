@@ -13,11 +13,15 @@ import { ServerAddressForm } from './ServerAddressForm';
 
 const TITLE = 'Панель Разработчика QEL';
 
+const DevYaDiskPanel = lazy(() => import('../../../settings/cloudDisk/DevYaDiskPanel'));
+const DevAiBotPanel = lazy(() => import('../../../bots/developer/DevAiBotPanel'));
 const DevTelegramPanel = lazy(() => import('../../../stickers/developer/DevTelegramPanel'));
 
 const TABS = [
   { value: 'users', label: 'Пользователи', Content: AccountsList },
   { value: 'server', label: 'Сервер QEL', Content: ServerAddressForm },
+  { value: 'yadisk', label: 'Яндекс Диск', marker: 'data-qel-dev-tab-yadisk', Content: DevYaDiskPanel },
+  { value: 'aibot', label: 'AI Бот', marker: 'data-qel-dev-tab-aibot', Content: DevAiBotPanel },
   { value: 'telegram', label: 'Telegram', marker: 'data-qel-dev-tab-telegram', Content: DevTelegramPanel },
 ] as const satisfies readonly (Segment<string> & { Content: ComponentType<{ devAccounts: DevAccounts }> })[];
 

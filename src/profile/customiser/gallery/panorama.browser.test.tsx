@@ -1,5 +1,6 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { clearNotice, noticeStore } from '../../../widgets/notices/notices';
 import { samplePhoto } from '../../../widgets/testing/samplePhoto';
 import { blockOf, styleOf } from '../../style/testing/samples';
 import { type CustomiserWithDraftsProps, picturesOf } from '../testing/CustomiserWithDrafts';
@@ -56,23 +57,21 @@ test('a cut that would cover a picture says so and opens no picker', async () =>
   await expect.element(page.getByRole('alert')).not.toBeInTheDocument();
 });
 
-test('the tiles reach the latest callback, and nothing can be edited or saved until it has finished', async () => {
+test('the tiles reach the caller, and nothing can be edited or saved until it has finished', async () => {
   const upload = pendingUpload();
-  const [outdated, latest] = [vi.fn(), vi.fn(() => upload.promise)];
-  const { update } = await openGallery('a', { onApplyPanoramaFiles: outdated });
+  const onApplyPanoramaFiles = vi.fn((_cutting: Promise<unknown>) => upload.promise);
+  await openGallery('a', { onApplyPanoramaFiles });
 
   await userEvent.click(cell(4));
   await cutFile('3x1', await samplePhoto(300, 100));
-  await update({ onApplyPanoramaFiles: latest });
-  await expect.poll(() => latest.mock.calls.length, SLICED).toBe(1);
-  expect(latest).toHaveBeenCalledWith(
-    Array(3).fill(expect.any(File)),
-    'grid-3',
-    'none',
-    ['auto', 'auto', 'auto'],
-    ['1.0000', '1.0000', '1.0000'],
-    { presetId: '3x1', cols: 3, rows: 1, totalAspectRatio: 3, startSlot: 3 },
-  );
+  expect(await onApplyPanoramaFiles.mock.lastCall?.[0]).toEqual({
+    files: Array(3).fill(expect.any(File)),
+    recommendedLayout: 'grid-3',
+    recommendedGap: 'none',
+    recommendedSpans: ['auto', 'auto', 'auto'],
+    recommendedAspects: ['1.0000', '1.0000', '1.0000'],
+    meta: { presetId: '3x1', cols: 3, rows: 1, totalAspectRatio: 3, startSlot: 3 },
+  });
 
   await expect.element(page.getByText('Нарезка...')).toBeVisible();
   for (const name of ['Сохранить оформление', 'Сбросить оформление', 'Мозаика', /Слот 1/]) {
@@ -94,7 +93,15 @@ test('a file that is no picture leaves the start chosen for another try', async 
   await expect.element(page.getByRole('alert'), SLICED).toHaveTextContent('Не удалось');
   expect(cell(2)).toHaveAttribute('data-qel-panorama-start');
   expect(cut('2x1')).toBeEnabled();
-  expect(onApplyPanoramaFiles).not.toHaveBeenCalled();
+  expect(await onApplyPanoramaFiles.mock.lastCall?.[0]).toBeNull();
+});
+
+test('a cut that fails after the panel has closed shows a notice', async () => {
+  onTestFinished(clearNotice);
+  const { unmount } = await openGallery('');
+  await cutFile('2x1', new File(['text'], 'a.png', { type: 'image/png' }));
+  await unmount();
+  await expect.poll(() => noticeStore.getState()?.text, SLICED).toBe('Не удалось загрузить изображение для нарезки');
 });
 
 test('a failure is shown on whichever tab is open by then', async () => {

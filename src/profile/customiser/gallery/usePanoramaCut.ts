@@ -1,6 +1,8 @@
 import { type ChangeEvent, useEffect, useRef, useState } from 'react';
-import { failureText, isAbortError } from '../../../core/failure';
+import { failureText } from '../../../core/failure';
+import { showNotice } from '../../../widgets/notices/notices';
 import { canFitPanoramaAtSlot } from '../../gallery/freeSlots';
+import type { CutPanorama } from '../../gallery/workflows';
 import { sliceImageToPanoramaFiles } from '../../panorama/slicePanorama';
 import type { PanoramaCutPreset } from '../../presets/panoramaCuts';
 import type { ProfileCustomizerPanelProps } from '../customiserProps';
@@ -8,19 +10,23 @@ import type { SlotBoardState } from './useSlotBoard';
 
 export type PanoramaCutState = ReturnType<typeof usePanoramaCut>;
 
+interface CutChoice {
+  preset: PanoramaCutPreset;
+  startSlot: number | null;
+}
+
 /** From the press on a cut, over the file picker and the slicer, to the caller. */
-export function usePanoramaCut(board: SlotBoardState, onApply: ProfileCustomizerPanelProps['onApplyPanoramaFiles']) {
+export function usePanoramaCut(board: SlotBoardState, props: ProfileCustomizerPanelProps) {
   const [slicing, setSlicing] = useState(false);
   const fileInput = useRef<HTMLInputElement>(null);
-  const pending = useRef<{ preset: PanoramaCutPreset; startSlot: number | null }>(null);
-  const running = useRef<AbortController>(null);
-
-  // A cut takes seconds, and the callback of its first render would work on old drafts.
-  const latestApply = useRef(onApply);
+  const pending = useRef<CutChoice>(null);
+  const isMounted = useRef(false);
   useEffect(() => {
-    latestApply.current = onApply;
-  });
-  useEffect(() => () => running.current?.abort(), []);
+    isMounted.current = true;
+    return () => {
+      isMounted.current = false;
+    };
+  }, []);
 
   /** Why the cut can't begin at the chosen start slot, if it can't. */
   function findObstacle(preset: PanoramaCutPreset): string {
@@ -45,27 +51,25 @@ export function usePanoramaCut(board: SlotBoardState, onApply: ProfileCustomizer
     pending.current = null;
     if (!file || !request) return;
 
-    running.current = new AbortController();
     setSlicing(true);
     board.setPanoramaError('');
+    const cutting = cutPanorama(file, request);
     try {
-      const cut = await sliceImageToPanoramaFiles(file, request.preset, running.current.signal);
-      const { presetId, cols, rows, totalAspectRatio } = cut;
-      await latestApply.current(
-        cut.files,
-        cut.recommendedLayout,
-        cut.recommendedGap,
-        cut.recommendedSpans,
-        cut.recommendedAspects,
-        { presetId, cols, rows, totalAspectRatio, startSlot: request.startSlot },
-      );
+      await Promise.all([cutting, props.onApplyPanoramaFiles(cutting.catch(() => null))]);
       board.clearChoice();
     } catch (error) {
-      if (!isAbortError(error)) board.setPanoramaError(failureText(error, 'Не удалось нарезать изображение'));
+      const text = failureText(error, 'Не удалось нарезать изображение');
+      if (isMounted.current) board.setPanoramaError(text);
+      else showNotice(text, 'error');
     } finally {
       setSlicing(false);
     }
   }
 
-  return { slicing, fileInput, findObstacle, choosePanoramaCutPreset, onPanoramaFilePicked };
+  return { slicing: slicing || props.slicing, fileInput, findObstacle, choosePanoramaCutPreset, onPanoramaFilePicked };
+}
+
+async function cutPanorama(file: File, { preset, startSlot }: CutChoice): Promise<CutPanorama> {
+  const { presetId, cols, rows, totalAspectRatio, ...tiles } = await sliceImageToPanoramaFiles(file, preset);
+  return { ...tiles, meta: { presetId, cols, rows, totalAspectRatio, startSlot } };
 }

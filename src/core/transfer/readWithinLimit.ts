@@ -1,4 +1,4 @@
-/** The whole stream, or null as soon as it proves longer: stickers load without a tap, so every read has a bound. */
+/** The whole stream, or null as soon as it proves longer: whatever loads without a tap has a bound. */
 export async function readWithinLimit(
   stream: ReadableStream<Uint8Array<ArrayBuffer>>,
   maxBytes: number,

@@ -1,0 +1,39 @@
+// npm run certificate -- [further names and IPv4 addresses]
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
+import { networkInterfaces } from 'node:os';
+import { domainToASCII } from 'node:url';
+import { createCertificates } from './x509.mjs';
+
+/** npm runs its scripts in the project's folder. */
+const FOLDER = 'data/tls';
+
+function refuse(reason) {
+  console.error(reason);
+  process.exit(1);
+}
+
+function readHost(text) {
+  const host = /[:/]/.test(text) ? '' : domainToASCII(text);
+  if (!/^[a-z\d][a-z\d.-]*$/.test(host)) refuse(`"${text}" is not a name or an IPv4 address without a port.`);
+  return host;
+}
+
+const ownAddresses = Object.values(networkInterfaces())
+  .flat()
+  .filter(({ family }) => family === 'IPv4')
+  .map(({ address }) => address);
+const hosts = [...new Set([...process.argv.slice(2).map(readHost), 'localhost', ...ownAddresses])];
+
+if (existsSync(`${FOLDER}/server.key`)) {
+  refuse(`${FOLDER} already has a certificate. Delete that folder to make a new one; every device must trust it anew.`);
+}
+const { authority, certificate, key } = createCertificates(hosts);
+mkdirSync(FOLDER, { recursive: true, mode: 0o700 });
+writeFileSync(`${FOLDER}/authority.crt`, authority);
+writeFileSync(`${FOLDER}/server.crt`, certificate);
+writeFileSync(`${FOLDER}/server.key`, key, { mode: 0o600 });
+
+console.log(`Made a certificate for ${hosts.join(', ')}.
+
+1. Have every device trust ${FOLDER}/authority.crt (docs/devices.md says how).
+2. npm start -- --tls-cert ${FOLDER}/server.crt --tls-key ${FOLDER}/server.key`);
