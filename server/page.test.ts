@@ -1,6 +1,6 @@
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import { brotliCompress, gzip } from 'node:zlib';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { startTestServer, type TestServer } from './testing/testServer';
@@ -86,6 +86,11 @@ it.each([
   const response = await get(path);
   expect(response.status).toBe(404);
   expect(await response.json()).toEqual({ error: expect.stringMatching(/[а-я]/) });
+});
+
+it.each(['%2f', '%5c'])('never leaves its folder by "..%s"', async (slash) => {
+  // Out and in again: the file is there, but only by way of the parent folder.
+  expect((await get(['/..', basename(page), 'index.html'].join(slash))).status).toBe(404);
 });
 
 it('refuses an address that cannot be decoded like any other bad request', async () => {

@@ -1,6 +1,6 @@
 import { type Stats, statSync } from 'node:fs';
 import { readdir, readFile } from 'node:fs/promises';
-import { basename, extname, join, normalize } from 'node:path';
+import { basename, extname, join, posix } from 'node:path';
 import { promisify } from 'node:util';
 import { brotliCompress, constants, gzip } from 'node:zlib';
 import type { FastifyReply, FastifyRequest } from 'fastify';
@@ -121,7 +121,8 @@ const versionOf = (file: Stats) => `${file.size.toString(36)}-${Math.floor(file.
 
 /** The start page for addresses of the app itself; a missing file stays missing. */
 function wantedFile(request: FastifyRequest<{ Params: { '*': string } }>): string | null {
-  const path = normalize(`/${request.params['*']}`).replaceAll('\\', '/');
+  // Backslashes first: turned into slashes afterwards, "..\" would lead out of the folder.
+  const path = posix.normalize(`/${request.params['*']}`.replaceAll('\\', '/'));
   if (/^\/(api|uploads|socket\.io)(\/|$)/.test(path) || path.includes('\0')) return null;
   return extname(path) === '' ? '/index.html' : path;
 }
