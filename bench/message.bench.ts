@@ -92,7 +92,7 @@ try {
   const bare = median(await anna.evaluate(travelBare, { url, message, count: MESSAGES }));
   const own = median(await anna.evaluate(exchange, { roomId, text: TEXT, count: MESSAGES }));
   console.log(`  a message takes ${own.toFixed(1)} ms, a bare round trip ${bare.toFixed(1)} ms`);
-  report('a message from page to page, against a bare Socket.IO round trip', own / bare, { atMost: 3 });
+  report('a message from page to page, against a bare Socket.IO round trip', own / bare, { atMost: 2.5 });
 } finally {
   await bareServer.close();
   await town.close();

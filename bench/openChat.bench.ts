@@ -114,7 +114,7 @@ try {
   report(
     'opening a chat, against a bare page that fetches, decrypts and shows its texts',
     await compare(roomId, PHONE, 'mobile', (own) => own.getByRole('button', { name: 'Назад', exact: true }).click()),
-    { atMost: 3 },
+    { atMost: 2 },
   );
   report(
     'switching to another chat on a desktop, against the same bare page',

@@ -110,7 +110,7 @@ try {
   }
   report('JavaScript before the sign-in form works, in KB compressed', scriptBytes / 1024, { atMost: 115 });
   report('JavaScript before the wide layout works, in KB compressed', wideBytes / 1024, { atMost: 260 });
-  report('opening the sign-in form, against a page with one field', best(times.own) / best(times.bare), { atMost: 6 });
+  report('opening the sign-in form, against a page with one field', best(times.own) / best(times.bare), { atMost: 5 });
 
   await measureInPage(new URL('./start.page.ts', import.meta.url), async (page) => {
     const derivation = await page.run<number>('deriving', PASSWORD, KDF_SALT, ROUNDS);
