@@ -1,11 +1,10 @@
-import type { Page } from 'playwright';
 import { button } from '../e2e/testing/page';
 import { openTown, register } from '../e2e/testing/people';
 import { createRoom, messageField, openChat, section } from '../e2e/testing/wide';
+import { measureTyping } from './measureTyping';
 import { report } from './page';
 
 const ROUNDS = 6;
-const TEXT = 'Увидимся в семь у метро, карта и палатка у меня.';
 
 /** In the page, as text: changes of the document and requests for a frame, during two seconds. */
 const COUNT_DRAWING = `new Promise((resolve) => {
@@ -20,17 +19,6 @@ const COUNT_DRAWING = `new Promise((resolve) => {
     resolve(count);
   }, 2000);
 })`;
-
-/** The processor time of the page's main thread, which a busy machine distorts less than the clock. */
-async function measureTyping(page: Page): Promise<number> {
-  const inspector = await page.context().newCDPSession(page);
-  await inspector.send('Performance.enable', { timeDomain: 'threadTicks' });
-  await messageField(page).pressSequentially(TEXT, { delay: 20 });
-  const { metrics } = await inspector.send('Performance.getMetrics');
-  await inspector.detach();
-  await messageField(page).clear();
-  return metrics.find(({ name }) => name === 'TaskDuration')?.value ?? Number.NaN;
-}
 
 const town = await openTown();
 try {
@@ -47,12 +35,12 @@ try {
     await button(page, 'Воспроизвести').click();
     await openChat(page, 'Поход');
     await button(page, 'Пауза').waitFor();
-    times.music.push(await measureTyping(page));
+    times.music.push(await measureTyping(messageField(page)));
     await page.waitForTimeout(1000); // the emptied field is still being saved
     drawn.push(await page.evaluate<number>(COUNT_DRAWING));
 
     await button(page, 'Закрыть плеер').click();
-    times.silence.push(await measureTyping(page));
+    times.silence.push(await measureTyping(messageField(page)));
   }
 
   report('changes and frames in two seconds of music behind a chat', Math.min(...drawn), { atMost: 0 });

@@ -186,6 +186,13 @@ it('chats go on beside a call, and a voice note is not heard in it', async () =>
   await send(boris, 'Слышно хорошо');
   await anna.getByRole('log').getByText('Слышно хорошо').waitFor();
 
+  // Back closes the call screen, not the search that is open under it.
+  await button(anna, 'Поиск по сообщениям').tap();
+  await bar.getByText('В эфире').tap();
+  await call(anna).waitFor();
+  await anna.goBack();
+  await button(anna, 'Закрыть поиск').tap();
+
   await button(anna, 'Записать голосовое сообщение').tap();
   await bar.getByText('Микрофон выключен').waitFor();
   await button(anna, 'Начать запись').tap();

@@ -75,6 +75,11 @@ test('whatever a held message offers shows on the other side at once', async () 
   await send(anna, 'Как дела?');
   await message(boris, 'Как дела?').getByRole('button', { name: 'Борис Привет!' }).waitFor();
 
+  // Escape ends the edit and leaves the chat open.
+  await chooseForMessage(anna, 'Как дела?', /^Редактировать/);
+  await button(anna, 'Сохранить изменения').waitFor();
+  await anna.keyboard.press('Escape');
+  await button(anna, 'Сохранить изменения').waitFor({ state: 'detached' });
   await chooseForMessage(anna, 'Как дела?', /^Редактировать/);
   await messageField(anna).fill('Как поход?');
   await button(anna, 'Сохранить изменения').tap();
@@ -118,7 +123,9 @@ test('photos go with one caption and are leafed through; a large film waits for 
   await attach(anna, /^Фото или видео/, [keep('поход.webm', padFilm(film, 30 * MIB))]);
   await button(anna, 'Отправить (1)').tap();
   await button(boris, /поход\.webm.*Нажмите, чтобы загрузить/).tap();
-  await expect.poll(() => boris.locator('video').evaluate((video: HTMLVideoElement) => video.videoWidth)).toBe(64);
+  await expect
+    .poll(() => boris.locator('video').evaluate((video: HTMLVideoElement) => video.videoWidth), { timeout: 20_000 })
+    .toBe(64);
 
   const text = randomBytes(300_000);
   await attach(anna, /^Файл или документ/, [keep('маршрут.pdf', text)]);

@@ -69,6 +69,15 @@ test('a friend is found, invited, and comes in', async () => {
   await anna.getByText('Приглашение отправлено другу!').waitFor({ state: 'detached' });
 });
 
+test('the search for a friend survives a visit to another screen', async () => {
+  await wide.sidebar(anna).locator('[data-qel-app-card=player]').click();
+  await anna.locator('[data-qel-watch-party-room]').waitFor({ state: 'detached' });
+  await anna.locator('[data-qel-global-wp-open]').click();
+  await mark(anna, 'invite-toggle').click();
+  expect(await mark(anna, 'invite-search').inputValue()).toBe(' БОР ');
+  await button(mark(anna, 'invite-panel'), 'Закрыть').click();
+});
+
 test.each([
   { opener: 'header-more-btn', text: 'Выйти из комнаты' },
   { opener: 'invite-toggle', text: 'Пригласить друга в комнату' },
@@ -176,6 +185,18 @@ test('both hear each other, also after a cut connection', async () => {
   await poll(() => countVoices(anna)).toBe(0);
   await mark(boris, 'voice-deafen').tap();
   await member(anna, 'Борис').getByText('без звука').waitFor();
+});
+
+test('away from the party, its banner shows a microphone that is on, and no muted one', async () => {
+  const microphone = (page: Page) => page.getByRole('img', { name: /^Микрофон включён/ });
+  await wide.section(anna, 'chats').click();
+  await microphone(anna).waitFor();
+  await anna.locator('[data-qel-global-wp-open]').click();
+
+  await mark(boris, 'compact-back').tap();
+  await mark(boris, 'mini-banner').waitFor();
+  expect(await microphone(boris).count()).toBe(0);
+  await mark(boris, 'banner-open').tap();
 });
 
 test('closing tells the guest, ends the voice and removes the files', async () => {

@@ -95,6 +95,7 @@ test('it answers to its name for all members, and is silent while paused', async
 
 test('a plain member sees the card without buttons, and the server refuses his change', async () => {
   await button(boris, /^Поход/).tap();
+  await notice(boris).waitFor();
   await openTab(boris, 'bot');
   await sees(card(boris), 'Активен');
   expect(await boris.getByRole('tabpanel').getByRole('button').count()).toBe(0);
@@ -153,6 +154,12 @@ test('on a phone a bot is added, gets the new key after a removal, and is remove
   await sees(card(boris), 'Нет E2EE-ключа');
   await button(boris, 'Передать E2EE-ключ группы боту').tap();
   await sees(card(boris), 'Активен');
+
+  // The bot is a member, but nobody to pass the group on to.
+  await openTab(boris, 'members');
+  await button(boris, 'Покинуть группу').tap();
+  await boris.getByText('при выходе группа и вся переписка будут удалены').waitFor();
+  await button(boris, 'Отмена').tap();
 
   await removeMember('Соня');
   expect(storedRoom('Рыбалка')?.keyEpoch).toBe(3);

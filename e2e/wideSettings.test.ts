@@ -35,11 +35,17 @@ async function typeIntoFields(page: Page, ...texts: string[]): Promise<void> {
   }
 }
 
-it('the chosen theme is there after a reload', async () => {
+it('the chosen theme reaches another open tab, and is there after a reload', async () => {
+  const otherTab = await anna.context().newPage();
+  await otherTab.goto(anna.url());
+  await sidebar(otherTab).waitFor();
+
   await button(anna, 'Оформление и темы').click();
   await anna.locator('[data-qel-theme-modal] [data-qel-theme-option=brutalist]').click();
   await anna.keyboard.press('Escape');
   await hasFocus(anna, 'Оформление и темы');
+  await otherTab.locator('html[data-qel-theme=brutalist]').waitFor();
+  await otherTab.close();
 
   await anna.reload();
   await sidebar(anna).waitFor();

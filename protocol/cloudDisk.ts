@@ -81,13 +81,8 @@ export interface YaDiskMigrateResult {
   queuedBytes: number;
 }
 
+/** The sign-in's result page posts `{ type, ok }` with this type to the window that opened it. */
 export const YADISK_OAUTH_MESSAGE = 'qel-yadisk-oauth';
-
-/** What the sign-in's result page posts to the window that opened it. */
-export interface YaDiskOAuthMessage {
-  type: typeof YADISK_OAUTH_MESSAGE;
-  ok: boolean;
-}
 
 /** As a client holds it: another server may keep no statistics. */
 export type ReceivedYaDiskStatus = Omit<YaDiskStatus, 'stats'> & { stats?: YaDiskStats };

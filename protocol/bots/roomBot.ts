@@ -8,6 +8,9 @@ export const ROOM_BOT_LIMITS = {
   characterCard: 2000,
 } as const;
 
+/** Each gets a card on the screen. Far more than a room may have. */
+const MAX_LISTED_BOTS = 100;
+
 export type PersonaMode = 'companion' | 'character';
 export type Initiative = 'low' | 'normal' | 'high';
 
@@ -20,6 +23,15 @@ export interface RoomBotPersona {
   characterSource: string;
   characterCard: string;
 }
+
+export const BLANK_PERSONA: RoomBotPersona = {
+  name: '',
+  traits: '',
+  initiative: 'normal',
+  personaMode: 'companion',
+  characterSource: '',
+  characterCard: '',
+};
 
 export interface RoomBot extends RoomBotPersona {
   id: string;
@@ -69,7 +81,9 @@ export function normalizeRoomBot(input: unknown): RoomBot | null {
 export function normalizeRoomBotList(input: unknown): RoomBotList {
   const list = readRecord(input) ?? {};
   return {
-    bots: readList(list.bots).flatMap((entry) => normalizeRoomBot(entry) ?? []),
+    bots: readList(list.bots)
+      .slice(0, MAX_LISTED_BOTS)
+      .flatMap((entry) => normalizeRoomBot(entry) ?? []),
     serviceConfigured: list.serviceConfigured === true,
     maxBotsForUser: readCount(list.maxBotsForUser) ?? 1,
   };

@@ -1,12 +1,12 @@
 import { Lock, Server, ShieldCheck } from 'lucide-react';
 import { useState } from 'react';
+import { TextField } from '../widgets/fields/TextField';
 import { Button } from '../widgets/kit/Button';
 import { ErrorLine } from '../widgets/kit/ErrorLine';
 import { Icon } from '../widgets/kit/Icon';
 import { Logo } from '../widgets/kit/Logo';
 import { PrimaryBtn } from '../widgets/kit/PrimaryBtn';
-import { Sheet } from '../widgets/kit/Sheet';
-import { TextField } from '../widgets/kit/TextField';
+import { Sheet } from '../widgets/panels/Sheet';
 import css from './AuthScreen.module.css';
 import { CredentialFields } from './CredentialFields';
 import { compactRules, type SignInState } from './signInForm';

@@ -1,9 +1,9 @@
 import { AtSign, Eye, EyeOff } from 'lucide-react';
 import { type ReactNode, useId, useState } from 'react';
-import { FieldLabel } from '../widgets/kit/FieldLabel';
+import { FieldLabel } from '../widgets/fields/FieldLabel';
+import { TextField } from '../widgets/fields/TextField';
 import { Icon } from '../widgets/kit/Icon';
 import { IconButton } from '../widgets/kit/IconButton';
-import { TextField } from '../widgets/kit/TextField';
 import css from './CredentialFields.module.css';
 import type { SignInForm, SignInState } from './signInForm';
 import type { FieldTexts } from './texts';

@@ -1,14 +1,14 @@
 import { Server } from 'lucide-react';
 import { useId, useState } from 'react';
+import { FieldLabel } from '../widgets/fields/FieldLabel';
+import { Segments } from '../widgets/fields/Segments';
+import { TextField } from '../widgets/fields/TextField';
 import { Button } from '../widgets/kit/Button';
-import { Dialog } from '../widgets/kit/Dialog';
 import { ErrorLine } from '../widgets/kit/ErrorLine';
-import { FieldLabel } from '../widgets/kit/FieldLabel';
 import { Logo } from '../widgets/kit/Logo';
 import { PrimaryBtn } from '../widgets/kit/PrimaryBtn';
-import { Segments } from '../widgets/kit/Segments';
-import { TextField } from '../widgets/kit/TextField';
 import { showNotice } from '../widgets/notices/notices';
+import { Dialog } from '../widgets/panels/Dialog';
 import { CredentialFields } from './CredentialFields';
 import css from './LoginView.module.css';
 import { type SignInForm, type SignInState, wideRules } from './signInForm';

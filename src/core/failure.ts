@@ -1,5 +1,6 @@
 import { Failure } from '../../protocol/failure';
 
+// It lies in protocol for the cryptography there. The client takes all its failures from this file.
 export { Failure };
 
 /** The server answered, and said no. */
@@ -19,6 +20,11 @@ export class Unreachable extends Failure {
   constructor(message = 'Нет связи с сервером. Проверьте адрес сервера и подключение к интернету.') {
     super(message);
   }
+}
+
+/** The server has certainly done nothing. A status from 500 up may be a proxy's, or come after the work was done. */
+export function isDefiniteRefusal(error: unknown): boolean {
+  return error instanceof ServerRefusal && error.status < 500;
 }
 
 /** This device has no key for the room, or none yet. */

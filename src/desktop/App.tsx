@@ -1,5 +1,6 @@
 import { lazy, useDeferredValue } from 'react';
 import { LoginView } from '../auth/LoginView';
+import { useAppTheme } from '../settings/themes/useAppTheme';
 import { ErrorBoundary } from '../widgets/kit/ErrorBoundary';
 import { NotLoaded } from '../widgets/kit/NotLoaded';
 import { Toast, wideToast } from '../widgets/notices/Toast';
@@ -12,6 +13,7 @@ export function App() {
   const isSignedIn = useSessionState((state) => state.user !== null);
   // The sign-in form stays until what follows it is here.
   const isReady = useDeferredValue(isSignedIn) && isSignedIn;
+  useAppTheme(); // follows a theme that is chosen in another tab
 
   return (
     <>

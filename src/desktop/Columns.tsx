@@ -1,19 +1,18 @@
-import { useEffect, useRef, useSyncExternalStore } from 'react';
+import { useEffect, useRef } from 'react';
+import { useMediaQuery } from '../widgets/kit/useMediaQuery';
 import css from './Columns.module.css';
 import { useFrame, useNavigation } from './frame';
 import { ChatPane } from './pane/ChatPane';
 import { Sidebar } from './sidebar/Sidebar';
 
-const bothFit = matchMedia('(min-width: 1024px)');
-
-function watchWidth(listener: () => void): () => void {
-  bothFit.addEventListener('change', listener);
-  return () => bothFit.removeEventListener('change', listener);
+/** Whether the window has room for the sidebar and the pane side by side. */
+export function useIsWide(): boolean {
+  return useMediaQuery('(min-width: 1024px)');
 }
 
 /** Sidebar and chat pane: side by side, or one at a time. The hidden one stays mounted and keeps its scroll position. */
 export function Columns() {
-  const isWide = useSyncExternalStore(watchWidth, () => bothFit.matches);
+  const isWide = useIsWide();
   const paneOpen = useNavigation((state) => state.paneOpen);
   const sidebar = useFocusOnReturn(paneOpen);
 

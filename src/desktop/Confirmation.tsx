@@ -1,7 +1,6 @@
 import { useStore } from 'zustand';
-import { ConfirmDialog } from '../widgets/kit/ConfirmDialog';
 import { useAction } from '../widgets/notices/useAction';
-import { useEscapeHandler } from '../widgets/overlays/useEscapeHandler';
+import { ConfirmDialog } from '../widgets/panels/ConfirmDialog';
 import { type ConfirmRequest, useFrame } from './frame';
 
 /** Asks the frame's current question, if there is one. */
@@ -13,10 +12,9 @@ export function Confirmation() {
 function Question({ request }: { request: ConfirmRequest }) {
   const { confirmation } = useFrame();
   const { busy, attempt } = useAction();
-  // The busy dialog ignores Escape, which must not close what lies beneath it instead.
-  useEscapeHandler(busy, () => undefined);
 
-  const close = () => confirmation.setState((current) => (current === request ? null : current), true);
+  // By its action: the same question may have been reworded meanwhile.
+  const close = () => confirmation.setState((now) => (now?.onConfirm === request.onConfirm ? null : now), true);
   const runAndClose = async () => {
     try {
       await request.onConfirm();

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import { watchForVoiceBot } from '../bots/voice/onDemand';
 import { prepareCalls, voice } from '../calls/session/voice';
+import { usePreloadStickerPacks } from '../chat/ui/composer/EmojiAndStickers';
 import { usePartyInvitations } from '../media/party/usePartyStatus';
 import { lazyComponent, useLazyComponent } from '../widgets/kit/lazyComponent';
 import { useSession } from '../widgets/session/SessionProvider';
@@ -23,6 +24,7 @@ export default function Messenger() {
   useEffect(() => frame.follow(), [frame]);
   useEffect(prepareCalls, []);
   useEffect(watchForVoiceBot, []);
+  usePreloadStickerPacks();
   usePartyInvitations();
   useWindowEvents(frame);
 

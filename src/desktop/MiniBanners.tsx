@@ -2,14 +2,14 @@ import type { ReactNode } from 'react';
 import { usePartyScreen } from '../media/party/stage/partyScreen';
 import { WatchPartyMiniBanner } from '../media/party/stage/WatchPartyMiniBanner';
 import { PlayerMiniBanner } from '../media/player/PlayerMiniBanner';
-import { useMediaQuery } from '../widgets/kit/useMediaQuery';
+import { useIsWide } from './Columns';
 import { useFrame, useNavigation } from './frame';
 import css from './MiniBanners.module.css';
 
 /** Puts what plays out of sight above the columns, which are its children. */
 export function MiniBanners({ children }: { children: ReactNode }) {
   const { go } = useFrame();
-  const isWide = useMediaQuery('(min-width: 1024px)');
+  const isWide = useIsWide();
   const appInForeground = useNavigation(({ section, openRoomId, paneOpen, miniApp }) =>
     section === 'apps' && !openRoomId && (isWide || paneOpen) ? miniApp : null,
   );

@@ -1,11 +1,12 @@
 import { useMemo } from 'react';
 import type { Room } from '../../protocol/records';
+import { isLastPerson, LAST_PERSON_TEXT } from '../chat/actions/roomActions';
 import { excerpt } from '../core/excerpt';
 import type { FailureTexts } from '../core/failure';
 import type { Session } from '../core/session/session';
 import { showFailure, showNotice } from '../widgets/notices/notices';
 import { useSession } from '../widgets/session/SessionProvider';
-import { type Frame, useFrame } from './frame';
+import { type ConfirmRequest, type Frame, useFrame } from './frame';
 
 export interface RoomConfirmations {
   confirmLeaveGroup(room: Room): void;
@@ -15,24 +16,40 @@ export interface RoomConfirmations {
 /** The two ways out of a room. Each asks first and reports its result. The functions are stable. */
 export function useRoomConfirmations(): RoomConfirmations {
   const session = useSession();
-  const { confirm } = useFrame();
-  return useMemo(() => createRoomConfirmations(session, confirm), [session, confirm]);
+  const { confirmation } = useFrame();
+  return useMemo(() => createRoomConfirmations(session, confirmation), [session, confirmation]);
 }
 
-export function createRoomConfirmations(session: Session, confirm: Frame['confirm']): RoomConfirmations {
+export function createRoomConfirmations(session: Session, confirmation: Frame['confirmation']): RoomConfirmations {
+  const confirm = (request: ConfirmRequest) => confirmation.setState(request, true);
+
+  /** The room's member count includes bots: only the list tells whether somebody would inherit the group. */
+  const warnIfLastPerson = async (room: Room, request: ConfirmRequest) => {
+    const members = await session.roomMembers(room.id);
+    if (confirmation.getState() !== request || !isLastPerson(room, { phase: 'ready', members })) return;
+    confirm({ ...request, description: LAST_PERSON_TEXT });
+  };
+
   return {
-    confirmLeaveGroup: (room) =>
-      confirm({
+    confirmLeaveGroup: (room) => {
+      const isOwner = room.createdBy === session.store.getState().user?.id;
+      const request: ConfirmRequest = {
         roomId: room.id,
         title: `Покинуть группу «${excerpt(room.displayName)}»?`,
-        description: describeLeaving(room, session.store.getState().user?.id),
+        description: isOwner
+          ? describeOwnerLeaving(room.memberCount === 1)
+          : 'Чтобы вернуться позже, потребуется повторное приглашение.',
         confirmLabel: 'Покинуть',
         onConfirm: () =>
           report(session.leaveRoom(room.id), `Вы вышли из группы «${excerpt(room.displayName)}»`, {
             refused: 'Не удалось покинуть группу',
             unreachable: 'Ошибка соединения при выходе из группы',
           }),
-      }),
+      };
+      confirm(request);
+      // Without the list, the question stays as it is.
+      if (isOwner) warnIfLastPerson(room, request).catch(() => undefined);
+    },
     confirmDeleteDirectChat: (room) =>
       confirm({
         roomId: room.id,
@@ -48,10 +65,9 @@ export function createRoomConfirmations(session: Session, confirm: Frame['confir
   };
 }
 
-function describeLeaving({ createdBy, memberCount }: Room, userId: string | undefined): string {
-  if (createdBy !== userId) return 'Чтобы вернуться позже, потребуется повторное приглашение.';
-  return (memberCount ?? 2) <= 1
-    ? 'Вы единственный участник — при выходе группа и вся переписка будут удалены.'
+export function describeOwnerLeaving(isLast: boolean): string {
+  return isLast
+    ? LAST_PERSON_TEXT
     : 'Вы создатель этой группы. После выхода права владельца автоматически перейдут другому участнику.';
 }
 

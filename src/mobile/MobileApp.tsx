@@ -17,7 +17,7 @@ const Messenger = lazy(() => import('./Messenger'));
 /** They come with the messenger: the sign-in form does without. */
 const calls: FrameCalls = {
   store: callStore,
-  join: async (roomId) => (await import('../calls/session/voice')).voice.join(roomId),
+  load: async () => (await import('../calls/session/voice')).voice,
 };
 
 /** The compact layout. */

@@ -8,7 +8,7 @@ import { createFrame, FrameProvider } from './frame';
 import { Screen } from './Screen';
 
 it('each list begins at its top, and the one that is kept where it was left', async () => {
-  const calls = { store: createStore(() => outsideOfCall), join: async () => undefined };
+  const calls = { store: createStore(() => outsideOfCall), load: async () => ({ join: async () => undefined }) };
   const frame = createFrame(standInSession(), calls);
   const show = (list: string) => (
     <FrameProvider frame={frame}>

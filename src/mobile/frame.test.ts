@@ -18,9 +18,13 @@ function openFrame(state: Parameters<typeof standInSession>[0], operations: Part
   const store = createStore<VoiceEngineState>(() => outsideOfCall);
   const calls = {
     store,
-    join: vi.fn(async (roomId: string) => store.setState({ roomId })),
+    join: vi.fn(async (roomId: string) => {
+      if (store.getState().roomId === roomId) return;
+      if (store.getState().roomId) store.setState(outsideOfCall);
+      store.setState({ roomId });
+    }),
   };
-  const frame = createFrame(session, calls);
+  const frame = createFrame(session, { store, load: async () => calls });
   frame.follow();
   const { getState } = frame.navigation;
   return { frame, calls, refresh, toast, session, getState, openRoomId: () => getState().openRoomId };
@@ -72,7 +76,7 @@ it('a failure shows its own sentence, a raw error ours, and cancelling none', as
   expect(openRoomId()).toBeNull();
 });
 
-it('a voice channel opens its lobby, or the call that runs there; other calls are joined only on request', () => {
+it('a voice channel opens its lobby, or the call that runs there; other calls are joined only on request', async () => {
   const rooms = [
     { id: 'channel', type: 'voice' },
     { id: 'chat', type: 'text' },
@@ -83,16 +87,20 @@ it('a voice channel opens its lobby, or the call that runs there; other calls ar
   expect(calls.join).not.toHaveBeenCalled();
 
   frame.openCall('channel');
-  expect(getState()).toMatchObject({ lobbyRoomId: null, callShown: true });
+  await expect.poll(getState).toMatchObject({ lobbyRoomId: null, callShown: true });
   frame.openRoomById('chat');
   expect(getState()).toMatchObject({ openRoomId: 'chat', callShown: false });
   frame.openRoomById('channel');
-  expect(getState()).toMatchObject({ openRoomId: 'chat', callShown: true });
+  await expect.poll(getState).toMatchObject({ openRoomId: 'chat', callShown: true });
+
+  frame.openCall('chat');
+  await expect.poll(() => calls.store.getState().roomId).toBe('chat');
+  expect(getState().callShown, 'from one call into another').toBe(true);
 
   calls.store.setState({ roomId: null });
   expect(getState().callShown).toBe(false);
   frame.openRoomById('late', true);
   session.store.setState({ rooms: [...rooms, { id: 'late', type: 'dm' } as Room] });
+  await expect.poll(getState).toMatchObject({ openRoomId: 'late', callShown: true });
   expect(calls.join).toHaveBeenLastCalledWith('late');
-  expect(getState()).toMatchObject({ openRoomId: 'late', callShown: true });
 });

@@ -33,7 +33,7 @@ export interface Frame {
 /** What the frame must know of calls. */
 export interface FrameCalls {
   store: StoreApi<VoiceEngineState>;
-  join(roomId: string): Promise<void>;
+  load(): Promise<{ join(roomId: string): Promise<void> }>;
 }
 
 export function createFrame(session: Session, calls: FrameCalls): Frame {
@@ -53,10 +53,12 @@ export function createFrame(session: Session, calls: FrameCalls): Frame {
     return after !== before;
   };
 
-  const openCall = (roomId: string) => {
-    void calls.join(roomId);
-    go({ kind: 'showCall' });
-  };
+  const openCall = (roomId: string) =>
+    void calls.load().then((voice) => {
+      // In this order: joining ends the previous call, and the end of a call hides the screen.
+      void voice.join(roomId);
+      go({ kind: 'showCall' });
+    });
 
   const openRoomOrVoiceLobby = ({ id: roomId, type }: Room, joinsCall = false) => {
     const isChannel = type === 'voice';

@@ -1,20 +1,11 @@
-import { ROOM_BOT_LIMITS, type RoomBotPersona } from '../../../protocol/bots/roomBot';
+import { BLANK_PERSONA, ROOM_BOT_LIMITS, type RoomBotPersona } from '../../../protocol/bots/roomBot';
 import type { Fields } from '../../base/fields';
 import { badRequest } from '../../base/refusal';
 import { type DialogueLine, dialoguePrompt, formatLine, oneLine } from '../dialogue';
 import type { ChatMessage } from '../provider/aiProvider';
 
-const BLANK: RoomBotPersona = {
-  name: '',
-  traits: '',
-  initiative: 'normal',
-  personaMode: 'companion',
-  characterSource: '',
-  characterCard: '',
-};
-
 /** What was sent, laid over the persona so far. */
-export function readPersona(sent: Fields, before = BLANK): RoomBotPersona {
+export function readPersona(sent: Fields, before = BLANK_PERSONA): RoomBotPersona {
   const text = (field: 'name' | 'traits' | 'characterSource' | 'characterCard', tooLong: string) =>
     sent.has(field) ? sent.text(field, ROOM_BOT_LIMITS[field], tooLong).trim() : before[field];
   function choice<Value extends string>(field: string, values: Value[], fallback: Value): Value {

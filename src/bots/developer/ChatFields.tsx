@@ -1,8 +1,8 @@
 import { STARTING_AI_SETTINGS } from '../../../protocol/bots/aiSettings';
 import { ChoiceField, SecretField, SettingField } from '../../settings/developer/services/fields';
 import { WrappingRow } from '../../settings/developer/services/ServicePanel';
+import { TextField } from '../../widgets/fields/TextField';
 import { Button } from '../../widgets/kit/Button';
-import { TextField } from '../../widgets/kit/TextField';
 import { isPresetChosen } from './aiForm';
 import css from './ChatFields.module.css';
 import { mainKeyTexts } from './statusTexts';

@@ -61,6 +61,15 @@ test('a preset replaces an own model, and leaves a recognition model that it doe
   await expect.element(field('Model ID')).toHaveValue('deepseek-flash');
 });
 
+test("a reload that brings the stored address back doesn't leave another provider's key beside it", async () => {
+  await show({});
+  await button('DeepSeek').click();
+  await field('API Key').fill('sk-of-deepseek');
+  await button('Обновить статус').click();
+  await expect.element(button('DeepSeek')).toHaveAttribute('aria-pressed', 'false');
+  await expect.element(field('API Key')).toHaveValue('');
+});
+
 test('a test without "ok" has failed, and the late reload after it does not undo a save', async () => {
   const { answers } = await show({ test: { ok: false }, config: { ...status, ttsVoice: 'nova' } });
   await expect.element(button('Проверить')).toBeEnabled();

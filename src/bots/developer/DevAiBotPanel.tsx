@@ -7,10 +7,10 @@ import {
   PanelLoading,
   ServicePanel,
 } from '../../settings/developer/services/ServicePanel';
+import { Switch } from '../../widgets/fields/Switch';
 import { Button } from '../../widgets/kit/Button';
 import { Card } from '../../widgets/kit/Card';
 import { IconButton } from '../../widgets/kit/IconButton';
-import { Switch } from '../../widgets/kit/Switch';
 import { ChatFields } from './ChatFields';
 import css from './DevAiBotPanel.module.css';
 import { RecognitionFields, SynthesisFields } from './SpeechFields';

@@ -23,9 +23,17 @@ export const NO_TYPED_KEYS: Record<AiKey, string> = { apiKey: '', whisperApiKey:
 
 export const STARTING_FORM: AiForm = { ...STARTING_AI_SETTINGS, ...NO_TYPED_KEYS, isOwnModel: true };
 
-/** Typed keys stay: no status has them. */
+/** A typed key stays only while its address does: the next save would send it to another provider. */
 export function applyAiProviderStatus(form: AiForm, status: AiBotProviderStatus): AiForm {
-  return { ...form, ...trimmedSettings(status), isOwnModel: !isRecommended(status.chatModel, status) };
+  const keyFor = (key: AiKey, address: 'baseUrl' | 'whisperBaseUrl' | 'ttsBaseUrl') =>
+    (form[address].trim() || form.baseUrl.trim()) === (status[address] || status.baseUrl) ? form[key] : '';
+  return {
+    ...trimmedSettings(status),
+    apiKey: keyFor('apiKey', 'baseUrl'),
+    whisperApiKey: keyFor('whisperApiKey', 'whisperBaseUrl'),
+    ttsApiKey: keyFor('ttsApiKey', 'ttsBaseUrl'),
+    isOwnModel: !isRecommended(status.chatModel, status),
+  };
 }
 
 export function applyAiProviderPreset(form: AiForm, preset: AiProviderPreset, status: AiBotProviderStatus): AiForm {

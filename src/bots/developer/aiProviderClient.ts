@@ -1,6 +1,6 @@
 import { type AiSettingsChange, normalizeAiStatus, normalizeAiTestSuccess } from '../../../protocol/bots/aiSettings';
+import { sendRequest, TIME_LIMITS_MS } from '../../core/server/requests';
 import type { ServerAccess } from '../../core/server/serverAccess';
-import { sendRequest, TIME_LIMITS_MS } from '../../stickers/client/requests';
 
 export function createAiProviderClient(server: ServerAccess) {
   return {

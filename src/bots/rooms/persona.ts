@@ -30,15 +30,6 @@ export const INITIATIVE_OPTIONS = [
   { value: 'high', label: 'Активный', hint: 'Быстро реагирует на реплики и чаще проявляет инициативу' },
 ] satisfies PersonaOption<Initiative>[];
 
-export const BLANK_PERSONA: RoomBotPersona = {
-  name: '',
-  traits: '',
-  initiative: 'normal',
-  personaMode: 'companion',
-  characterSource: '',
-  characterCard: '',
-};
-
 export function hasValidName({ name }: RoomBotPersona): boolean {
   return name.trim().length >= ROOM_BOT_LIMITS.shortestName;
 }

@@ -6,7 +6,7 @@ import {
   type RoomBotPersona,
 } from '../../../protocol/bots/roomBot';
 import { readRecord, readText } from '../../../protocol/untrusted';
-import { Failure, MissingKey, ServerRefusal, Unreachable } from '../../core/failure';
+import { Failure, isDefiniteRefusal, MissingKey, ServerRefusal } from '../../core/failure';
 import type { Session } from '../../core/session/session';
 import { type BotRequest, requestBot } from '../botRequests';
 import { cleanPersona, hasValidName } from './persona';
@@ -55,7 +55,7 @@ export function createRoomBotClient(session: Session, roomId: string) {
     } catch (error) {
       const remove = () => deleteRoomBot(id);
       // Perhaps only the answer was lost: then the server has the secret, which must not stay the room's.
-      const removal = error instanceof Unreachable ? session.rotateAfterRemoval(roomId, remove) : remove();
+      const removal = isDefiniteRefusal(error) ? remove() : session.rotateAfterRemoval(roomId, remove);
       await removal.catch(() => undefined);
       throw error;
     }

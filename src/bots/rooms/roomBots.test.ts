@@ -92,15 +92,17 @@ describe('adding a bot', () => {
   it.each([
     ['is refused', new ServerRefusal('Ключ не подошёл', 400), 'Ключ не подошёл', 0],
     [
-      'fails without a reason',
-      new ServerRefusal('Ошибка сервера (500)', 500, false),
+      'is too slow for a proxy',
+      new ServerRefusal('Ошибка сервера (504)', 504, false),
       'Не удалось передать ключ E2EE боту',
-      0,
+      1,
     ],
+    ['is answered without the bot', null, 'Не удалось передать ключ E2EE боту', 1],
     ['may have arrived', new Unreachable('Нет связи'), 'Нет связи', 1],
   ])('deletes the bot and keeps the form when the hand-over %s', async (_, failure, error, rotations) => {
     const { server, session, roomBots, state } = await openRoom();
-    session.shareKeyWithBot.mockRejectedValue(failure);
+    if (failure) session.shareKeyWithBot.mockRejectedValue(failure);
+    else session.shareKeyWithBot.mockResolvedValue(undefined);
     roomBots.editDraft(NEW_BOT, { name: 'Макс' });
 
     expect(await roomBots.submitNewRoomBot()).toBe(false);
@@ -121,6 +123,16 @@ describe('deleting a bot', () => {
     await Promise.all(deleted.map(roomBots.deleteRoomBot));
     expect(session.rotateAfterRemoval.mock.calls.length > 0).toBe(rotates);
     expect(state().bots).toEqual(bots.filter((bot) => !deleted.includes(bot)));
+  });
+
+  it.each([
+    ['changes the key at once when the deletion may have happened', 504, 1],
+    ['keeps the key when the deletion is refused', 403, 0],
+  ])('%s', async (_, status, times) => {
+    const { server, session, roomBots } = await openRoom(max);
+    server.instead.DELETE = () => new Response('', { status });
+    expect(await roomBots.deleteRoomBot(max)).toBe(false);
+    expect(session.rotateAfterRemoval.mock.settledResults.filter(({ value }) => value === true)).toHaveLength(times);
   });
 
   it('is no success while the key has not changed', async () => {
@@ -161,6 +173,17 @@ describe('the list', () => {
     await roomBots.loadRoomBots();
     const bots = [{ id: 'x', name: '', initiative: 'normal', enabled: true, hasRoomKey: false }];
     expect(state()).toMatchObject({ bots, loadError: '', service: 'notConfigured', maxBotsForUser: 1 });
+  });
+
+  it('is bounded, whatever the server sends, and so is its error text', async () => {
+    const { server, roomBots, state } = await openRoom(
+      ...Array.from({ length: 5000 }, (_, index) => makeBot(`bot${index}`)),
+    );
+    expect(state().bots.length).toBeLessThanOrEqual(100);
+
+    server.instead.GET = () => Response.json({ error: 'Ошибка '.repeat(30_000) }, { status: 400 });
+    await roomBots.loadRoomBots();
+    expect(state().loadError).toMatch(/^Ошибка.{1,500}$/);
   });
 
   it('names no bot once its session has ended', async () => {

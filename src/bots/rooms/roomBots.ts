@@ -1,13 +1,13 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
-import type { RoomBot, RoomBotPersona } from '../../../protocol/bots/roomBot';
-import { Failure, failureText, isAbortError, ServerRefusal } from '../../core/failure';
+import { BLANK_PERSONA, type RoomBot, type RoomBotPersona } from '../../../protocol/bots/roomBot';
+import { Failure, failureText, isAbortError, isDefiniteRefusal, ServerRefusal } from '../../core/failure';
 import { ROTATION_OWED_TEXT } from '../../core/session/keys/rotation';
 import { onReconnect } from '../../core/session/onReconnect';
 import type { Session } from '../../core/session/session';
 import { findRoom } from '../../core/session/state';
 import { type Notice, showNotice } from '../../widgets/notices/notices';
 import type { ServiceState } from './botStatus';
-import { BLANK_PERSONA, cleanPersona } from './persona';
+import { cleanPersona } from './persona';
 import { createRoomBotClient } from './roomBotClient';
 
 /** Stands in for the id of the bot that is being added. */
@@ -154,11 +154,21 @@ export function createRoomBots(session: Session, roomId: string): RoomBots {
       await client.deleteRoomBot(botId);
       return { reloaded: changeBots((bots) => bots.filter(({ id }) => id !== botId)) };
     };
-    if (isLastKeyHolder()) return { isKeyOwed: !(await session.rotateAfterRemoval(roomId, remove)) };
+    const rotate = () => session.rotateAfterRemoval(roomId, async () => undefined);
+    if (isLastKeyHolder()) {
+      try {
+        return { isKeyOwed: !(await session.rotateAfterRemoval(roomId, remove)) };
+      } catch (error) {
+        // Perhaps only the answer was lost, and the next connect may be hours away. No bot gets a new key unasked,
+        // so this is safe even if the deletion is still on its way.
+        if (!isDefiniteRefusal(error) && !isAbortError(error)) void rotate();
+        throw error;
+      }
+    }
 
     // The other holders may have been deleted in the same moment.
     await (await remove()).reloaded;
-    return { isKeyOwed: isLastKeyHolder() && !(await session.rotateAfterRemoval(roomId, async () => undefined)) };
+    return { isKeyOwed: isLastKeyHolder() && !(await rotate()) };
   }
 
   return {

@@ -1,11 +1,12 @@
 import { normalizeVoiceBotState, type VoiceBotConfig } from '../../../protocol/bots/voiceBot';
-import { type BotRequest, type BotServer, requestBot } from '../botRequests';
+import type { RequestServer } from '../../core/server/requests';
+import { type BotRequest, requestBot } from '../botRequests';
 import type { VoiceBotUtterance } from './listener/VoiceBotListener';
 
 export type VoiceBotApi = ReturnType<typeof createVoiceBotApi>;
 
 /** The requests for a room's voice bot. Those that give a state give null when the reply has none. */
-export function createVoiceBotApi(server: BotServer) {
+export function createVoiceBotApi(server: RequestServer) {
   const send = (roomId: string, action: string, request: BotRequest) =>
     requestBot(server, `/api/voice-bot/${encodeURIComponent(roomId)}/${action}`, request);
   const change = async (roomId: string, action: string, request: BotRequest) =>

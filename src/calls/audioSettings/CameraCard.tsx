@@ -1,6 +1,6 @@
 import { useState } from 'react';
+import { Segments } from '../../widgets/fields/Segments';
 import { Card } from '../../widgets/kit/Card';
-import { Segments } from '../../widgets/kit/Segments';
 import { getDefaultCircleCamera, setDefaultCircleCamera } from '../../widgets/recorder/circleCamera';
 import { audioPreferences, type CameraFacing } from '../preferences';
 import css from './AudioSettings.module.css';

@@ -1,7 +1,7 @@
-import { ChevronDown, type LucideIcon, Mic, Volume2 } from 'lucide-react';
+import { type LucideIcon, Mic, Volume2 } from 'lucide-react';
 import { useId } from 'react';
-import { FieldLabel } from '../../widgets/kit/FieldLabel';
-import { Icon } from '../../widgets/kit/Icon';
+import { FieldLabel } from '../../widgets/fields/FieldLabel';
+import { Select } from '../../widgets/fields/Select';
 import type { AudioDeviceOption } from '../microphone/audioDevices';
 import { chooseOutput } from '../microphone/chooseOutput';
 import { useAudioDevices } from '../microphone/useAudioDevices';
@@ -43,22 +43,24 @@ export function DeviceField({ label, icon, options, value, onChange }: DeviceFie
   return (
     <div>
       <FieldLabel htmlFor={fieldId}>{label}</FieldLabel>
-      <div className={css.select}>
-        <Icon of={icon} size={20} />
-        <select id={fieldId} value={value} onChange={(event) => onChange(event.target.value)}>
-          {!isListed && (
-            <option value={value} disabled>
-              Выбранное ранее устройство
-            </option>
-          )}
-          {options.map(({ id, label: name }) => (
-            <option key={id} value={id}>
-              {name}
-            </option>
-          ))}
-        </select>
-        <Icon of={ChevronDown} size={20} />
-      </div>
+      <Select
+        icon={icon}
+        className={css.device}
+        id={fieldId}
+        value={value}
+        onChange={(event) => onChange(event.target.value)}
+      >
+        {!isListed && (
+          <option value={value} disabled>
+            Выбранное ранее устройство
+          </option>
+        )}
+        {options.map(({ id, label: name }) => (
+          <option key={id} value={id}>
+            {name}
+          </option>
+        ))}
+      </Select>
     </div>
   );
 }

@@ -1,5 +1,5 @@
+import { Switch } from '../../widgets/fields/Switch';
 import { Card } from '../../widgets/kit/Card';
-import { Switch } from '../../widgets/kit/Switch';
 import { audioPreferences, useAudioPreference } from '../preferences';
 import { NoiseStrength } from '../screens/NoiseStrength';
 import css from './AudioSettings.module.css';

@@ -1,7 +1,7 @@
 import { Volume2 } from 'lucide-react';
 import { useState } from 'react';
+import { Slider } from '../../widgets/fields/Slider';
 import { Button, type ButtonProps } from '../../widgets/kit/Button';
-import { Slider } from '../../widgets/kit/Slider';
 import { showNotice } from '../../widgets/notices/notices';
 import { audioPreferences, useAudioPreference } from '../preferences';
 import { playTestTone } from './speakerTone';

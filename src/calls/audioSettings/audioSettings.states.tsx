@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { showStates } from '../../widgets/gallery/states';
 import { Button } from '../../widgets/kit/Button';
-import { Sheet } from '../../widgets/kit/Sheet';
+import { Sheet } from '../../widgets/panels/Sheet';
 import { AudioSettingsAndMicTest } from './AudioSettingsAndMicTest';
 
 function InSheet() {

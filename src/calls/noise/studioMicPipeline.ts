@@ -27,7 +27,6 @@ export interface StudioMicPipeline {
   setMuted(muted: boolean): void;
   setNoiseSuppression(on: boolean): Promise<void>;
   setNoiseSuppressionLevel(level: number): void;
-  getNoiseSuppressionLevel(): number;
   /** Goes on with another microphone. The tracks of the old one belong to the caller. */
   replaceRawStream(raw: MediaStream): void;
   /** Feeds the processed sound to a meter as well. */
@@ -122,7 +121,6 @@ export function createStudioMicPipeline(raw: MediaStream, options: StudioMicOpti
       level = clampNsLevel(next);
       apply();
     },
-    getNoiseSuppressionLevel: () => level,
 
     replaceRawStream(next) {
       if (ended.signal.aborted) return;

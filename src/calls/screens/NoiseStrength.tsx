@@ -1,6 +1,6 @@
 import { haptic } from '../../core/native/haptic';
-import { Segments } from '../../widgets/kit/Segments';
-import { Slider } from '../../widgets/kit/Slider';
+import { Segments } from '../../widgets/fields/Segments';
+import { Slider } from '../../widgets/fields/Slider';
 import { audioPreferences, useAudioPreference } from '../preferences';
 
 const PRESETS = [

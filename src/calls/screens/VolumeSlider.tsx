@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { Slider } from '../../widgets/kit/Slider';
+import { Slider } from '../../widgets/fields/Slider';
 import css from './VolumeSlider.module.css';
 
 interface VolumeSliderProps {

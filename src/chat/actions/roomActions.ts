@@ -49,6 +49,13 @@ export function roomRights(room: Room, user: Pick<User, 'id' | 'isDev'>): RoomRi
   return { isGroup, canManageGroup, canDeleteRoom: room.type === 'dm' || canManageGroup };
 }
 
+/** A group is deleted when its last person leaves: a bot doesn't inherit it. */
+export function isLastPerson(room: Room, { phase, members }: RoomMembersState): boolean {
+  return (phase === 'ready' ? members.filter(({ isBot }) => !isBot).length : room.memberCount) <= 1;
+}
+
+export const LAST_PERSON_TEXT = 'Вы единственный участник — при выходе группа и вся переписка будут удалены.';
+
 /** Until the key has changed, the removed member still has the current one: that is a warning, not a success. */
 export function describeKick({ keyRotated }: KickOutcome, successText: string): Notice {
   return keyRotated ? { text: successText, tone: 'success' } : { text: ROTATION_OWED_TEXT, tone: 'error' };

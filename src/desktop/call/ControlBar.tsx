@@ -20,9 +20,9 @@ import { NoiseStrength } from '../../calls/screens/NoiseStrength';
 import { useSecondsSince } from '../../calls/screens/useSecondsSince';
 import { useVoice } from '../../calls/session/useVoice';
 import { voice } from '../../calls/session/voice';
+import { Switch } from '../../widgets/fields/Switch';
 import { formatCallDuration } from '../../widgets/format/times';
 import { Button } from '../../widgets/kit/Button';
-import { Switch } from '../../widgets/kit/Switch';
 import { useFrame } from '../frame';
 import css from './ControlBar.module.css';
 

@@ -9,10 +9,10 @@ import { audioPreferences, useAudioPreference } from '../../calls/preferences';
 import { NoiseStrength } from '../../calls/screens/NoiseStrength';
 import { useVoice } from '../../calls/session/useVoice';
 import { voice } from '../../calls/session/voice';
+import { type Segment, Segments } from '../../widgets/fields/Segments';
+import { Switch } from '../../widgets/fields/Switch';
 import { Button } from '../../widgets/kit/Button';
 import { ErrorLine } from '../../widgets/kit/ErrorLine';
-import { type Segment, Segments } from '../../widgets/kit/Segments';
-import { Switch } from '../../widgets/kit/Switch';
 import css from './DevicesPanel.module.css';
 
 const QUALITIES: Segment<VoiceQuality>[] = [

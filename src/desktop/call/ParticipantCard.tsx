@@ -42,6 +42,7 @@ export function ParticipantCard({ participant, onOpenBot }: ParticipantCardProps
             url={avatarUrl}
             name={name}
             size={80}
+            icon={isBot && <Icon of={Bot} />}
             frameId={frameId}
             speaking={isSpeaking}
             glow={isSpeaking}

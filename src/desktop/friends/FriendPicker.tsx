@@ -1,8 +1,8 @@
 import { type CSSProperties, useState } from 'react';
 import { findPeople } from '../../people/findPeople';
 import { Avatar } from '../../widgets/avatar/Avatar';
+import { Tick } from '../../widgets/fields/Tick';
 import { OneLine } from '../../widgets/format/OneLine';
-import { Tick } from '../../widgets/kit/Tick';
 import { useSessionState } from '../../widgets/session/SessionProvider';
 import { FilterField } from '../sidebar/FilterField';
 import css from './FriendPicker.module.css';

@@ -1,9 +1,9 @@
 import { type Dispatch, type FormEvent, type SetStateAction, useId, useState } from 'react';
 import type { User } from '../../../protocol/records';
 import { filterPeople } from '../../people/findPeople';
+import { TextField } from '../../widgets/fields/TextField';
 import { Button } from '../../widgets/kit/Button';
 import { ErrorLine } from '../../widgets/kit/ErrorLine';
-import { TextField } from '../../widgets/kit/TextField';
 import { useSession, useSessionState } from '../../widgets/session/SessionProvider';
 import { FilterField } from '../sidebar/FilterField';
 import { LoadingRows } from '../sidebar/LoadingRows';

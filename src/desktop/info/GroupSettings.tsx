@@ -1,8 +1,8 @@
 import { Camera, Check, Pencil, Trash2 } from 'lucide-react';
 import { type FormEvent, type ReactNode, useId } from 'react';
 import type { RoomActions } from '../../chat/actions/roomActions';
+import { TextField } from '../../widgets/fields/TextField';
 import { Button } from '../../widgets/kit/Button';
-import { TextField } from '../../widgets/kit/TextField';
 import { useBriefFlag } from '../../widgets/kit/useBriefFlag';
 import { showNotice } from '../../widgets/notices/notices';
 import css from './sections.module.css';

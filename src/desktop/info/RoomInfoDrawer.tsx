@@ -1,4 +1,4 @@
-import { X } from 'lucide-react';
+import { Bot, X } from 'lucide-react';
 import { useState } from 'react';
 import type { Room } from '../../../protocol/records';
 import { LazyRoomBotPanel } from '../../bots/rooms/LazyRoomBotPanel';
@@ -9,12 +9,13 @@ import { useAvatarPicker } from '../../chat/ui/details/useAvatarPicker';
 import { type RoomDetails, useRoomDetails } from '../../chat/ui/details/useRoomDetails';
 import { PhotoViewer } from '../../chat/ui/PhotoViewer';
 import { describeError } from '../../core/failure';
+import { type Segment, Segments } from '../../widgets/fields/Segments';
 import { IconButton } from '../../widgets/kit/IconButton';
-import { Overlay } from '../../widgets/kit/Overlay';
-import { Panel } from '../../widgets/kit/Panel';
-import { type Segment, Segments } from '../../widgets/kit/Segments';
+import { Sign } from '../../widgets/kit/Sign';
 import { showNotice } from '../../widgets/notices/notices';
 import { useEscapeHandler } from '../../widgets/overlays/useEscapeHandler';
+import { Overlay } from '../../widgets/panels/Overlay';
+import { Panel } from '../../widgets/panels/Panel';
 import { AvatarViewer } from '../profile/AvatarViewer';
 import { SafetyNumberSection } from '../profile/SafetyNumber';
 import { GroupSettings } from './GroupSettings';
@@ -139,6 +140,16 @@ export function RoomInfoDrawer({ room, conversation, onClose }: RoomInfoDrawerPr
   );
 }
 
+const BOT_TAB: Segment<Tab> = {
+  value: 'bot',
+  label: (
+    <span>
+      <Sign text="🤖 " icon={Bot} />
+      Бот
+    </span>
+  ),
+};
+
 function listTabs({ room, rights, counts }: RoomDetails): Segment<Tab>[] {
   const tab = (value: Tab, name: string, count?: number) => ({
     value,
@@ -150,7 +161,7 @@ function listTabs({ room, rights, counts }: RoomDetails): Segment<Tab>[] {
     tab('voice', 'Голосовые и кружки', counts.voice),
     tab('files', 'Файлы', counts.files),
     ...(rights.isGroup ? [tab('members', 'Участники и приглашения', counts.members ?? room.memberCount)] : []),
-    ...(rights.isGroup ? [tab('bot', '🤖 Бот')] : []),
+    ...(rights.isGroup ? [BOT_TAB] : []),
     ...(rights.canManageGroup ? [tab('settings', 'Настройки группы')] : []),
   ];
 }

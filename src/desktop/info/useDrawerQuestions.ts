@@ -1,9 +1,10 @@
 import type { Room, RoomMember } from '../../../protocol/records';
-import { describeKick, type RoomActions } from '../../chat/actions/roomActions';
+import { describeKick, isLastPerson, type RoomActions } from '../../chat/actions/roomActions';
 import { excerpt } from '../../core/excerpt';
 import { showNotice } from '../../widgets/notices/notices';
 import { useSessionState } from '../../widgets/session/SessionProvider';
 import { useFrame } from '../frame';
+import { describeOwnerLeaving } from '../roomConfirmations';
 import { type DrawerError, useDrawerAction } from './useDrawerError';
 
 const KICK_FAILED = {
@@ -27,12 +28,7 @@ export function useDrawerQuestions(room: Room, roomActions: RoomActions, error: 
   };
   const describeLeaving = () => {
     if (!isCreator) return 'Вы перестанете получать сообщения и доступ к этой группе.';
-    const { phase, members } = roomActions.store.getState();
-    // A bot doesn't inherit the group.
-    const people = phase === 'ready' ? members.filter(({ isBot }) => !isBot).length : room.memberCount;
-    return people <= 1
-      ? 'Вы единственный участник — при выходе группа и вся переписка будут удалены.'
-      : 'Вы создатель этой группы. После выхода права владельца автоматически перейдут другому участнику.';
+    return describeOwnerLeaving(isLastPerson(room, roomActions.store.getState()));
   };
 
   return {

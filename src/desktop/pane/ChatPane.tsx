@@ -1,6 +1,7 @@
 import { useRoom } from '../../rooms/useRoom';
 import { GlobalVoiceMiniPlayer } from '../../widgets/voice/GlobalVoiceMiniPlayer';
 import { AppsArea } from '../apps/AppsArea';
+import { ActiveCallBanner } from '../call/ActiveCallBanner';
 import { useFrame, useNavigation } from '../frame';
 import { AllUploads } from '../room/composer/AllUploads';
 import css from './ChatPane.module.css';
@@ -23,6 +24,8 @@ export function ChatPane(place: PanePlace) {
   return (
     <main className={css.pane}>
       <GlobalVoiceMiniPlayer onJumpToRoom={openRoomById} />
+      {/* The sidebar shows the call, and a room does. Here neither is in sight, and the microphone is still on. */}
+      {!room && place.isAlone && place.isShown && <ActiveCallBanner />}
       {room ? <RoomView key={room.id} room={room} {...place} /> : <WithoutRoom />}
       {!room && <AllUploads isAlone />}
     </main>

@@ -7,12 +7,12 @@ import { fileNameOf } from '../../profile/viewer/fileName';
 import { useProfileViewer } from '../../profile/viewer/useProfileViewer';
 import { classes } from '../../widgets/kit/classes';
 import { copyTextToClipboard } from '../../widgets/kit/copyText';
-import { Overlay } from '../../widgets/kit/Overlay';
-import { Panel } from '../../widgets/kit/Panel';
 import { useBriefFlag } from '../../widgets/kit/useBriefFlag';
 import { useMediaQuery } from '../../widgets/kit/useMediaQuery';
 import { useAction } from '../../widgets/notices/useAction';
 import { useEscapeHandler } from '../../widgets/overlays/useEscapeHandler';
+import { Overlay } from '../../widgets/panels/Overlay';
+import { Panel } from '../../widgets/panels/Panel';
 import css from './ProfileDialog.module.css';
 
 interface ProfileDialogProps extends ComponentProps<typeof ProfileShowcaseCard> {

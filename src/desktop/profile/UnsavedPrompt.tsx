@@ -1,8 +1,8 @@
 import { useId, useRef } from 'react';
 import { Button } from '../../widgets/kit/Button';
-import { Overlay } from '../../widgets/kit/Overlay';
-import { Panel } from '../../widgets/kit/Panel';
 import { useEscapeHandler } from '../../widgets/overlays/useEscapeHandler';
+import { Overlay } from '../../widgets/panels/Overlay';
+import { Panel } from '../../widgets/panels/Panel';
 import css from './ProfileDialog.module.css';
 
 interface UnsavedPromptProps {

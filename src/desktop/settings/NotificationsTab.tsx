@@ -6,8 +6,8 @@ import {
   setDesktopNotifEnabled,
   showPushNotification,
 } from '../../core/native/notifications';
+import { Switch } from '../../widgets/fields/Switch';
 import { Button } from '../../widgets/kit/Button';
-import { Switch } from '../../widgets/kit/Switch';
 import { showNotice } from '../../widgets/notices/notices';
 import { SettingsGroup, SettingsRow } from './SettingsRow';
 

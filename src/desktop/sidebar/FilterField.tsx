@@ -1,9 +1,9 @@
 import { Search, X } from 'lucide-react';
 import { type KeyboardEventHandler, useRef } from 'react';
+import { TextField } from '../../widgets/fields/TextField';
 import { classes } from '../../widgets/kit/classes';
 import { Icon } from '../../widgets/kit/Icon';
 import { IconButton } from '../../widgets/kit/IconButton';
-import { TextField } from '../../widgets/kit/TextField';
 import css from './FilterField.module.css';
 
 interface FilterFieldProps {

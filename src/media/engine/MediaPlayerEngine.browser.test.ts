@@ -132,6 +132,14 @@ it('titles an embedded link later, and keeps it out of the element', async () =>
   expect(engine.getMediaElement().src).toBe('');
 });
 
+it('has no position to skip in an embedded link, so "previous" still leaves it', () => {
+  engine.addFiles([sound('a.wav', 60)]);
+  engine.addUrl('youtu.be/abcdefghijk', 'Клип');
+  engine.skip(5);
+  engine.prev();
+  expect(engine.getState().currentTrack?.title).toBe('a');
+});
+
 it('turns an embed into a stream, and keeps the position when its quality changes', async () => {
   const low = { id: '360p', label: '360p', height: 360, src: URL.createObjectURL(sampleVoice(60)) };
   engine.addUrl('youtu.be/abcdefghijk', 'Своё имя');

@@ -168,7 +168,8 @@ export class MediaPlayerEngine {
   }
 
   seek(seconds: number): void {
-    this.playback.seek(clamp(seconds, 0, this.getState().duration || Number.MAX_SAFE_INTEGER));
+    const { currentTrack, duration } = this.getState();
+    if (playsInElement(currentTrack)) this.playback.seek(clamp(seconds, 0, duration || Number.MAX_SAFE_INTEGER));
   }
 
   skip(offset: number): void {

@@ -49,9 +49,11 @@ export function withMeta(track: MediaTrack, meta: ResolvedMediaMeta): MediaTrack
   };
 }
 
+/** It has none, or only the placeholder of a YouTube link. */
+export const lacksTitle = ({ title }: { title: string }): boolean => !title || title.startsWith('YouTube (');
+
 /** An embedded track as one that the element plays. */
 export function withStream(track: MediaTrack, stream: NativeStream): MediaTrack {
-  const hasPlaceholder = !track.title || track.title.startsWith('YouTube (');
   return {
     ...track,
     src: stream.src,
@@ -60,7 +62,7 @@ export function withStream(track: MediaTrack, stream: NativeStream): MediaTrack 
     embedUrl: undefined,
     usingProxy: false,
     qualities: stream.qualities?.length ? stream.qualities : track.qualities,
-    title: (hasPlaceholder && stream.title) || track.title,
+    title: (lacksTitle(track) && stream.title) || track.title,
     artist: stream.artist || track.artist,
     duration: stream.duration || track.duration || 0,
   };

@@ -1,3 +1,4 @@
+import { authHeaders } from '../../core/server/requests';
 import type { ServerAccess } from '../../core/server/serverAccess';
 import type { SignedMedia } from '../../core/server/signedMedia';
 
@@ -17,9 +18,8 @@ export function fetchAboutLink(
   timeoutMs: number,
   headers: Record<string, string> = {},
 ): Promise<Response> {
-  const token = server.getAuthToken();
   return server.fetch(server.resolveUrl(path), {
-    headers: { ...headers, ...(token && { Authorization: `Bearer ${token}` }) },
+    headers: authHeaders(server, headers),
     signal: AbortSignal.timeout(timeoutMs),
   });
 }

@@ -1,5 +1,7 @@
 import type { PlaybackAction } from '../../../protocol/media/partyEvents';
+import { lacksTitle } from '../engine/tracks';
 import { resolveYouTubeViaServer, type YouTubeStream } from '../links/youTubeStream';
+import { SERVER_FALLBACK_CODES } from '../youtube/driver';
 import { sendCommand } from './commands';
 import type { PartyContext } from './context';
 import type { PartyPlayback } from './partyClient';
@@ -7,7 +9,7 @@ import { toMediaTrack } from './partyTracks';
 import { computePartyPosition, skipTarget } from './position';
 import { selectCanControl } from './state';
 import { YouTubeSync } from './YouTubeSync';
-import { describeFallbackFailure, describePlayerError, lacksTitle, SERVER_FALLBACK_CODES } from './youTubeRules';
+import { describeFallbackFailure, describePlayerError } from './youTubeRules';
 
 const DRIFT_CHECK_MS = 2500;
 const DRIFT_TOLERANCE_SEC = 1.5;

@@ -39,7 +39,7 @@ export interface PartyVoiceState {
   liveParticipants: VoiceParticipant[];
 }
 
-/** What screens write with `setView`. It lives here so that it survives a change of layout. */
+/** What screens write with `setView`. It lives here so that it survives other screens and a change of layout. */
 export interface PartyView {
   isCompactLayout: boolean;
   compactTab: 'player' | 'voice' | 'chat';
@@ -47,6 +47,8 @@ export interface PartyView {
   newPartyMode: ControlMode;
   chatText: string;
   linkText: string;
+  isInviting: boolean;
+  inviteSearch: string;
   confirmation: 'close' | 'clear' | null;
   floatingCollapsed: boolean;
   /** The drift correction waits while it is set. */
@@ -88,6 +90,8 @@ export const NO_PARTY = {
   compactTab: 'player',
   chatText: '',
   linkText: '',
+  isInviting: false,
+  inviteSearch: '',
   confirmation: null,
   floatingCollapsed: false,
   seekBarHeld: false,

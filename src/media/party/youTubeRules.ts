@@ -1,5 +1,6 @@
 import type { WatchPartyTrack } from '../../../protocol/media/party';
 import { isPlaceholderTitle } from '../../../protocol/media/titles';
+import { lacksTitle } from '../engine/tracks';
 import { PLAYER_STATE, type YouTubeStatus } from '../youtube/driver';
 
 const SEEK_TOLERANCE_SEC = 0.5;
@@ -16,9 +17,6 @@ const ERROR_TEXTS: Record<number, string> = {
   150: EMBEDDING_FORBIDDEN,
   153: 'Ошибка конфигурации или ограничения домена YouTube',
 };
-
-/** Errors of the embedded player alone: the video itself may still play from the server. */
-export const SERVER_FALLBACK_CODES: readonly number[] = [5, 101, 150, 153];
 
 export function describePlayerError(code: number): string {
   const text = ERROR_TEXTS[code] ?? 'Не удалось загрузить видео YouTube во встроенном плеере';
@@ -49,8 +47,6 @@ export function isStalePosition(position: number, expected: number, playing: boo
   if (Math.abs(position - expected) <= STALE_REPORT_SEC) return false;
   return !playing || (isEcho && position < STALE_REPORT_SEC && expected > 2);
 }
-
-export const lacksTitle = ({ title }: WatchPartyTrack): boolean => !title || title.startsWith('YouTube (');
 
 /** What the queue's entry lacks of what the player has learnt; null when there is nothing to report. */
 export function findMissingMeta(

@@ -1,10 +1,11 @@
 import { FolderOpen, Link } from 'lucide-react';
 import { type ChangeEvent, type FormEvent, useRef, useState } from 'react';
+import { TextField } from '../../widgets/fields/TextField';
 import { Button } from '../../widgets/kit/Button';
 import { classes } from '../../widgets/kit/classes';
 import { Icon } from '../../widgets/kit/Icon';
 import { Spinner } from '../../widgets/kit/Spinner';
-import { TextField } from '../../widgets/kit/TextField';
+import { useLayoutHold } from '../../widgets/overlays/useLayoutHold';
 import type { MediaPlayerEngine } from '../engine/MediaPlayerEngine';
 import { useMediaPlayerEngine } from '../engine/useMediaPlayerEngine';
 import { QuietButton } from '../ui/Quiet';
@@ -16,6 +17,7 @@ export function AddMedia({ engine, compact }: { engine: MediaPlayerEngine; compa
   const [link, setLink] = useState('');
   const [isRecording, setIsRecording] = useState(false);
   const picker = useRef<HTMLInputElement>(null);
+  useLayoutHold(link !== '');
 
   const addLink = (event: FormEvent) => {
     event.preventDefault();

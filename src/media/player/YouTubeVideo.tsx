@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useRef } from 'react';
 import { Button } from '../../widgets/kit/Button';
 import type { MediaPlayerEngine } from '../engine/MediaPlayerEngine';
 import type { MediaTrack } from '../engine/state';
+import { lacksTitle } from '../engine/tracks';
 import { useMediaPlayerEngine } from '../engine/useMediaPlayerEngine';
 import { FilmLayer, ON_FILM } from '../ui/Film';
 import { QuietButton } from '../ui/Quiet';
@@ -76,7 +77,7 @@ export function ServerStreamButton({ videoId, stream }: ServerStreamProps) {
 function withStatus(track: MediaTrack, { title, author, duration }: YouTubeStatus): MediaTrack {
   return {
     ...track,
-    title: track.title.startsWith('YouTube (') ? title : track.title,
+    title: lacksTitle(track) ? title : track.title,
     artist: author || track.artist,
     duration: duration > 0 ? duration : (track.duration ?? 0),
   };

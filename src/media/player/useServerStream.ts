@@ -2,9 +2,7 @@ import { useState } from 'react';
 import type { MediaPlayerEngine } from '../engine/MediaPlayerEngine';
 import { browserMediaAccess } from '../links/browserMediaAccess';
 import { resolveYouTubeViaServer } from '../links/youTubeStream';
-
-/** The codes of YouTube's player with which the video exists, but may not play in a frame. */
-const EMBEDDING_REFUSED = [5, 101, 150, 153];
+import { SERVER_FALLBACK_CODES } from '../youtube/driver';
 
 interface Attempt {
   code: number;
@@ -39,7 +37,7 @@ export function useServerStream(engine: MediaPlayerEngine, trackId: string, fall
     handlePlayerError(videoId, code) {
       // The player may repeat its error while the server is still looking.
       if (shown.attempt?.message === null) return;
-      if (EMBEDDING_REFUSED.includes(code) && !fallbackTried.has(trackId)) {
+      if (SERVER_FALLBACK_CODES.includes(code) && !fallbackTried.has(trackId)) {
         fallbackTried.add(trackId);
         void resolve(videoId, code);
       } else {

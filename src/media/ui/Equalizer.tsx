@@ -1,6 +1,6 @@
 import type { ComponentProps } from 'react';
+import { Slider } from '../../widgets/fields/Slider';
 import { classes } from '../../widgets/kit/classes';
-import { Slider } from '../../widgets/kit/Slider';
 import { EQ_BANDS, EQ_PRESETS, MAX_EQ_GAIN_DB } from '../engine/equalizer';
 import type { MediaPlayerEngine } from '../engine/MediaPlayerEngine';
 import { useMediaPlayerEngine } from '../engine/useMediaPlayerEngine';

@@ -1,7 +1,7 @@
 import { Volume2, VolumeX } from 'lucide-react';
 import type { ComponentProps } from 'react';
+import { Slider } from '../../widgets/fields/Slider';
 import { IconButton } from '../../widgets/kit/IconButton';
-import { Slider } from '../../widgets/kit/Slider';
 import type { MediaPlayerEngine } from '../engine/MediaPlayerEngine';
 import type { VisualizerMode } from '../engine/state';
 import { useMediaPlayerEngine } from '../engine/useMediaPlayerEngine';

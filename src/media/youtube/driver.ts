@@ -4,6 +4,9 @@ import { readNumber, readRecord, readText } from '../../../protocol/untrusted';
 /** YouTube's own codes. */
 export const PLAYER_STATE = { unstarted: -1, ended: 0, playing: 1, paused: 2, buffering: 3, cued: 5 } as const;
 
+/** Errors of the embedded player alone: the video itself may still play from the server. */
+export const SERVER_FALLBACK_CODES: readonly number[] = [5, 101, 150, 153];
+
 export interface YouTubeStatus {
   state: number;
   currentTime: number;

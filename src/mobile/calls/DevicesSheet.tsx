@@ -6,13 +6,13 @@ import { NoiseStrength } from '../../calls/screens/NoiseStrength';
 import { useVoice } from '../../calls/session/useVoice';
 import { voice } from '../../calls/session/voice';
 import { haptic } from '../../core/native/haptic';
+import { Segments } from '../../widgets/fields/Segments';
+import { Switch } from '../../widgets/fields/Switch';
+import { Tick } from '../../widgets/fields/Tick';
 import { Button } from '../../widgets/kit/Button';
 import { Card } from '../../widgets/kit/Card';
 import { ListHead } from '../../widgets/kit/ListHead';
-import { Segments } from '../../widgets/kit/Segments';
-import { Sheet } from '../../widgets/kit/Sheet';
-import { Switch } from '../../widgets/kit/Switch';
-import { Tick } from '../../widgets/kit/Tick';
+import { Sheet } from '../../widgets/panels/Sheet';
 import css from './DevicesSheet.module.css';
 
 const QUALITIES: { value: VoiceQuality; label: string }[] = [

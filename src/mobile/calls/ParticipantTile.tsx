@@ -40,6 +40,7 @@ export function ParticipantTile({ participant, isAlone, onOpen }: ParticipantTil
         <FramedAvatar
           url={participant.avatarUrl}
           name={name}
+          icon={isBot && <Icon of={Bot} />}
           frameId={participant.frameId}
           size={isAlone ? 96 : 68}
           speaking={isSpeaking}

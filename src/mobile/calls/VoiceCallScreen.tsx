@@ -19,8 +19,10 @@ import type { KnownUser } from '../../people/completeUser';
 import { formatDuration } from '../../widgets/format/times';
 import { classes } from '../../widgets/kit/classes';
 import { IconButton } from '../../widgets/kit/IconButton';
-import { Sheet } from '../../widgets/kit/Sheet';
-import { useHeldFocus } from '../../widgets/kit/useHeldFocus';
+import { useBackHandler } from '../../widgets/overlays/useBackHandler';
+import { useEscapeHandler } from '../../widgets/overlays/useEscapeHandler';
+import { Sheet } from '../../widgets/panels/Sheet';
+import { useHeldFocus } from '../../widgets/panels/useHeldFocus';
 import { CallPanel } from './CallPanel';
 import { DevicesSheet } from './DevicesSheet';
 import { ParticipantTile } from './ParticipantTile';
@@ -42,6 +44,9 @@ export default function VoiceCallScreen({ onMinimize, onOpenUser }: VoiceCallScr
   const [botShown, setBotShown] = useState(false);
   const devices = useAudioDevices('call', `${joined} ${devicesShown}`);
   useHeldFocus(screen);
+  // Otherwise the press would go to a search or a panel that is open under this screen.
+  useBackHandler(true, onMinimize);
+  useEscapeHandler(true, onMinimize);
 
   const openBot = () => {
     haptic();

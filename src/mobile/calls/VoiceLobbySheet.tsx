@@ -5,7 +5,7 @@ import { Avatar } from '../../widgets/avatar/Avatar';
 import { Button } from '../../widgets/kit/Button';
 import { Icon } from '../../widgets/kit/Icon';
 import { ListHead } from '../../widgets/kit/ListHead';
-import { Sheet } from '../../widgets/kit/Sheet';
+import { Sheet } from '../../widgets/panels/Sheet';
 import { describeInCall } from './ParticipantTile';
 import { RoomFace } from './RoomFace';
 import css from './VoiceLobbySheet.module.css';

@@ -1,13 +1,13 @@
 import { Hash, Pencil, Volume2 } from 'lucide-react';
 import { haptic } from '../../core/native/haptic';
 import { type InvitationResult, useCreateRoomForm } from '../../rooms/useCreateRoomForm';
+import { TextField } from '../../widgets/fields/TextField';
+import { Tick } from '../../widgets/fields/Tick';
 import { Icon } from '../../widgets/kit/Icon';
 import { ListHead } from '../../widgets/kit/ListHead';
 import { PrimaryBtn } from '../../widgets/kit/PrimaryBtn';
-import { Sheet } from '../../widgets/kit/Sheet';
-import { TextField } from '../../widgets/kit/TextField';
-import { Tick } from '../../widgets/kit/Tick';
 import { showNotice } from '../../widgets/notices/notices';
+import { Sheet } from '../../widgets/panels/Sheet';
 import { PersonRow } from '../../widgets/people/PersonRow';
 import { useSessionState } from '../../widgets/session/SessionProvider';
 import { useFrame } from '../frame';

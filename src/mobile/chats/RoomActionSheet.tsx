@@ -1,18 +1,17 @@
 import { LogOut, Trash2 } from 'lucide-react';
 import { useEffect } from 'react';
+import { useStore } from 'zustand';
 import type { Room } from '../../../protocol/records';
-import { roomRights } from '../../chat/actions/roomActions';
+import { isLastPerson, roomRights } from '../../chat/actions/roomActions';
 import { useChat } from '../../chat/ui/useChat';
 import { haptic } from '../../core/native/haptic';
 import { useRoom } from '../../rooms/useRoom';
 import { Icon } from '../../widgets/kit/Icon';
-import { Sheet } from '../../widgets/kit/Sheet';
-import { SheetItem } from '../../widgets/kit/SheetItem';
+import { Sheet } from '../../widgets/panels/Sheet';
+import { SheetItem } from '../../widgets/panels/SheetItem';
 import { useSessionState } from '../../widgets/session/SessionProvider';
 import { Question } from '../Question';
-import { type RoomExit, useRoomExit } from '../room/details/useRoomExit';
-
-const HANDOVER = 'Права владельца перейдут другому участнику';
+import { HANDOVER, leaveQuestion, useRoomExit } from '../room/details/useRoomExit';
 
 /** Leaving or deleting a chat from the list, after a confirmation. */
 export function RoomActionSheet({ roomId, onClose }: { roomId: string; onClose: () => void }) {
@@ -20,6 +19,9 @@ export function RoomActionSheet({ roomId, onClose }: { roomId: string; onClose: 
   const user = useSessionState((state) => state.user);
   const { roomActions } = useChat().conversation(roomId);
   const { exit, setExit, busy, confirmExit } = useRoomExit(roomActions);
+  const members = useStore(roomActions.store);
+  // The room's member count includes bots: only the list tells whether somebody would inherit the group.
+  useEffect(() => roomActions.open(), [roomActions]);
   const isGone = !room;
   // Otherwise the sheet would reappear when the user is invited to the room again.
   useEffect(() => {
@@ -30,6 +32,7 @@ export function RoomActionSheet({ roomId, onClose }: { roomId: string; onClose: 
   const { isGroup, canDeleteRoom } = roomRights(room, user);
   const isDirect = room.type === 'dm';
   const isOwner = room.createdBy === user.id;
+  const ownerHint = isLastPerson(room, members) ? 'Группа и вся переписка будут удалены' : HANDOVER;
 
   const confirm = async () => {
     haptic(30);
@@ -45,7 +48,7 @@ export function RoomActionSheet({ roomId, onClose }: { roomId: string; onClose: 
           onCancel={() => setExit(null)}
           onConfirm={confirm}
         >
-          {confirmationText(exit, room, isOwner)}
+          {exit === 'leave' ? leaveQuestion(room, isOwner, members) : deleteQuestion(room)}
         </Question>
       ) : (
         <>
@@ -53,7 +56,7 @@ export function RoomActionSheet({ roomId, onClose }: { roomId: string; onClose: 
             <SheetItem
               icon={<Icon of={LogOut} size={20} />}
               label="Покинуть группу"
-              hint={isOwner ? HANDOVER : 'Выйти из этого канала'}
+              hint={isOwner ? ownerHint : 'Выйти из этого канала'}
               onClick={() => setExit('leave')}
             />
           )}
@@ -72,7 +75,6 @@ export function RoomActionSheet({ roomId, onClose }: { roomId: string; onClose: 
   );
 }
 
-function confirmationText(exit: RoomExit, { type, displayName }: Room, isOwner: boolean): string {
-  if (exit === 'leave') return `Точно покинуть группу «${displayName}»?${isOwner ? ` ${HANDOVER}.` : ''}`;
+function deleteQuestion({ type, displayName }: Room): string {
   return `Точно удалить ${type === 'dm' ? 'диалог с' : 'группу'} «${displayName}» и всю переписку?`;
 }

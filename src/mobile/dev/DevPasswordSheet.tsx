@@ -3,7 +3,7 @@ import type { User } from '../../../protocol/records';
 import { SettingsForm } from '../../settings/account/SettingsForm';
 import { DevPasswordFields, PASSWORD_RESET_WARNING, useDevPasswordReset } from '../../settings/developer/passwordReset';
 import { PrimaryBtn } from '../../widgets/kit/PrimaryBtn';
-import { Sheet } from '../../widgets/kit/Sheet';
+import { Sheet } from '../../widgets/panels/Sheet';
 
 export function DevPasswordSheet({ user, onClose }: { user: User; onClose: () => void }) {
   const id = useId();

@@ -1,7 +1,7 @@
 import { type ComponentType, lazy } from 'react';
 import { haptic } from '../../core/native/haptic';
+import { Segments } from '../../widgets/fields/Segments';
 import { OnDemand } from '../../widgets/kit/OnDemand';
-import { Segments } from '../../widgets/kit/Segments';
 import { useFrame, useNavigation } from '../frame';
 import type { DevSubTab } from '../navigation';
 import { Screen } from '../Screen';

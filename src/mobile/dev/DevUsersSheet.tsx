@@ -1,4 +1,4 @@
-import { Sheet } from '../../widgets/kit/Sheet';
+import { Sheet } from '../../widgets/panels/Sheet';
 import { DevUsers } from './DevUsers';
 
 export function DevUsersSheet({ onClose }: { onClose: () => void }) {

@@ -4,7 +4,7 @@ import { haptic } from '../../core/native/haptic';
 import { useFriendActions } from '../../people/useFriendActions';
 import { isGroupRoom } from '../../rooms/findRooms';
 import { avatarOfRoom } from '../../rooms/RoomAvatar';
-import { Sheet } from '../../widgets/kit/Sheet';
+import { Sheet } from '../../widgets/panels/Sheet';
 import { PersonRow } from '../../widgets/people/PersonRow';
 import { useSessionState } from '../../widgets/session/SessionProvider';
 import { friendWording } from './friendWording';

@@ -1,7 +1,7 @@
 import type { Friendship } from '../../../protocol/records';
 import { haptic } from '../../core/native/haptic';
 import { useFriendActions } from '../../people/useFriendActions';
-import { Sheet } from '../../widgets/kit/Sheet';
+import { Sheet } from '../../widgets/panels/Sheet';
 import { Question } from '../Question';
 import { friendWording } from './friendWording';
 

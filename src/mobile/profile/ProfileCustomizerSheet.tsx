@@ -1,7 +1,7 @@
 import type { OwnUser } from '../../../protocol/records';
 import type { ProfileEditing } from '../../profile/editor/useProfileEditor';
-import { ConfirmDialog } from '../../widgets/kit/ConfirmDialog';
-import { Sheet } from '../../widgets/kit/Sheet';
+import { ConfirmDialog } from '../../widgets/panels/ConfirmDialog';
+import { Sheet } from '../../widgets/panels/Sheet';
 import { ProfileCard } from './ProfileCard';
 import css from './ProfileCustomizerSheet.module.css';
 

@@ -1,9 +1,9 @@
 import { useState } from 'react';
 import { haptic } from '../../core/native/haptic';
 import { UpdateDot } from '../../settings/updates/screens/UpdateDot';
+import { Segments } from '../../widgets/fields/Segments';
 import { ErrorLine } from '../../widgets/kit/ErrorLine';
 import { lazyComponent, useLazyComponent } from '../../widgets/kit/lazyComponent';
-import { Segments } from '../../widgets/kit/Segments';
 import { useSessionState } from '../../widgets/session/SessionProvider';
 import { Screen } from '../Screen';
 import { SettingsList } from '../settings/SettingsList';

@@ -4,8 +4,8 @@ import type { Conversation } from '../../chat/conversation';
 import { PollDialog } from '../../chat/ui/composer/dialogs';
 import { FileChooser } from '../../chat/ui/composer/FileChooser';
 import { Icon } from '../../widgets/kit/Icon';
-import { Sheet } from '../../widgets/kit/Sheet';
-import { SheetItem } from '../../widgets/kit/SheetItem';
+import { Sheet } from '../../widgets/panels/Sheet';
+import { SheetItem } from '../../widgets/panels/SheetItem';
 
 interface AttachSheetProps {
   open: boolean;

@@ -6,12 +6,15 @@ import { RoomStatus } from '../../chat/ui/bars/RoomStatus';
 import { excerpt } from '../../core/excerpt';
 import { haptic } from '../../core/native/haptic';
 import { RoomAvatar } from '../../rooms/RoomAvatar';
+import { type NounForms, pluralForm } from '../../widgets/format/plural';
 import { IconButton } from '../../widgets/kit/IconButton';
 import { Tag } from '../../widgets/kit/Tag';
 import { useSessionState } from '../../widgets/session/SessionProvider';
 import { RoomCallButton } from '../calls/RoomCallButton';
 import { useFrame } from '../frame';
 import css from './ChatHeader.module.css';
+
+const MEMBERS: NounForms = ['участник', 'участника', 'участников'];
 
 interface ChatHeaderProps {
   room: Room;
@@ -68,6 +71,6 @@ export function ChatHeader({ room, conversation, onBack, onOpenDetails }: ChatHe
 }
 
 function describeGroup({ memberCount }: Room, isDev: boolean | undefined): string {
-  if (isDev) return memberCount ? `${memberCount} участников • E2EE` : 'E2EE';
+  if (isDev) return memberCount ? `${memberCount} ${pluralForm(memberCount, MEMBERS)} • E2EE` : 'E2EE';
   return memberCount ? `Участников: ${memberCount}` : 'Текстовый канал';
 }

@@ -47,6 +47,7 @@ export const Composer = memo(function Composer({ conversation, isDirect }: Compo
   const EmojiGrid = useEmojiGrid(hasEmojis, closeEmojis);
   useBackHandler(hasEmojis, closeEmojis);
   useEscapeHandler(hasEmojis, closeEmojis);
+  useEscapeHandler(edited !== null, composer.cancelEdit);
   if (edited && hasEmojis) closeEmojis();
 
   const submit = (event: FormEvent) => {

@@ -1,6 +1,7 @@
-import { Camera, Pencil } from 'lucide-react';
-import { useState } from 'react';
+import { Bot, Camera, Pencil } from 'lucide-react';
+import { type ReactNode, useState } from 'react';
 import { LazyRoomBotPanel } from '../../bots/rooms/LazyRoomBotPanel';
+import { RoomBotNotice } from '../../bots/rooms/RoomBotNotice';
 import { MediaTab, type MediaTabId } from '../../chat/ui/details/MediaTab';
 import { RoomPicture } from '../../chat/ui/details/RoomPicture';
 import { useAvatarPicker } from '../../chat/ui/details/useAvatarPicker';
@@ -11,9 +12,10 @@ import { excerpt } from '../../core/excerpt';
 import { haptic } from '../../core/native/haptic';
 import { Icon } from '../../widgets/kit/Icon';
 import { IconButton } from '../../widgets/kit/IconButton';
-import { Sheet } from '../../widgets/kit/Sheet';
-import { SheetItem } from '../../widgets/kit/SheetItem';
+import { Sign } from '../../widgets/kit/Sign';
 import { showFailure, showNotice } from '../../widgets/notices/notices';
+import { Sheet } from '../../widgets/panels/Sheet';
+import { SheetItem } from '../../widgets/panels/SheetItem';
 import { useFrame } from '../frame';
 import { DangerBlock } from './details/DangerBlock';
 import { MembersTab } from './details/MembersTab';
@@ -60,7 +62,7 @@ export default function RoomInfoSheet({ roomId, onClose }: RoomInfoSheetProps) {
           changeLabel="Сменить аватарку беседы"
           onChange={rights.canManageGroup ? pickAvatar : undefined}
         />
-        <div className={css.words}>
+        <div>
           <div className={css.name}>
             <h3 dir="auto">{excerpt(room.displayName)}</h3>
             {rights.canManageGroup && (
@@ -104,7 +106,12 @@ export default function RoomInfoSheet({ roomId, onClose }: RoomInfoSheetProps) {
       </div>
 
       <div key={tab} role="tabpanel">
-        {tab === 'members' && <MembersTab details={details} roomActions={roomActions} />}
+        {tab === 'members' && (
+          <>
+            <RoomBotNotice roomId={roomId} className={css.botNotice} />
+            <MembersTab details={details} roomActions={roomActions} />
+          </>
+        )}
         {(tab === 'bot' || tab === 'settings') && (
           <LazyRoomBotPanel
             roomId={roomId}
@@ -135,10 +142,17 @@ export default function RoomInfoSheet({ roomId, onClose }: RoomInfoSheetProps) {
   );
 }
 
-function listTabs({ rights, counts }: RoomDetails): { id: Tab; label: string; count?: number }[] {
+const BOT_LABEL = (
+  <span>
+    <Sign text="🤖 " icon={Bot} />
+    Бот
+  </span>
+);
+
+function listTabs({ rights, counts }: RoomDetails): { id: Tab; label: ReactNode; count?: number }[] {
   return [
     ...(rights.isGroup ? [{ id: 'members', label: 'Участники', count: counts.members } as const] : []),
-    ...(rights.isGroup ? [{ id: 'bot', label: '🤖 Бот' } as const] : []),
+    ...(rights.isGroup ? [{ id: 'bot', label: BOT_LABEL } as const] : []),
     ...(rights.canManageGroup ? [{ id: 'settings', label: 'Настройки' } as const] : []),
     { id: 'images', label: 'Фото', count: counts.images },
     { id: 'videos', label: 'Видео', count: counts.videos },

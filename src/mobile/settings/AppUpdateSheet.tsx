@@ -9,8 +9,8 @@ import type { UpdaterState } from '../../settings/updates/updater';
 import { Button } from '../../widgets/kit/Button';
 import { ErrorLine } from '../../widgets/kit/ErrorLine';
 import { PrimaryBtn } from '../../widgets/kit/PrimaryBtn';
-import { Sheet } from '../../widgets/kit/Sheet';
 import { Spinner } from '../../widgets/kit/Spinner';
+import { Sheet } from '../../widgets/panels/Sheet';
 import css from './AppUpdateSheet.module.css';
 
 interface AppUpdateSheetProps {

@@ -1,5 +1,5 @@
 import { AudioSettingsAndMicTest } from '../../calls/audioSettings/AudioSettingsAndMicTest';
-import { Sheet } from '../../widgets/kit/Sheet';
+import { Sheet } from '../../widgets/panels/Sheet';
 
 /** Closing it ends a running test. */
 export function AudioTestSheet({ onClose }: { onClose: () => void }) {

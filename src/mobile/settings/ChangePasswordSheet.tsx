@@ -3,8 +3,8 @@ import { MIN_NEW_PASSWORD_LENGTH } from '../../../protocol/crypto/secrets';
 import { PasswordChangeFields, usePasswordChange } from '../../settings/account/passwordChange';
 import { SettingsForm } from '../../settings/account/SettingsForm';
 import { PrimaryBtn } from '../../widgets/kit/PrimaryBtn';
-import { Sheet } from '../../widgets/kit/Sheet';
 import { showNotice } from '../../widgets/notices/notices';
+import { Sheet } from '../../widgets/panels/Sheet';
 
 export function ChangePasswordSheet({ onClose }: { onClose: () => void }) {
   const id = useId();

@@ -4,8 +4,8 @@ import { PasswordField } from '../../settings/account/PasswordField';
 import { SettingsForm } from '../../settings/account/SettingsForm';
 import type { DevActivation } from '../../settings/developer/useDevActivation';
 import { PrimaryBtn } from '../../widgets/kit/PrimaryBtn';
-import { Sheet } from '../../widgets/kit/Sheet';
 import { showNotice } from '../../widgets/notices/notices';
+import { Sheet } from '../../widgets/panels/Sheet';
 
 export function DevActivationSheet({ form, onClose }: { form: DevActivation; onClose: () => void }) {
   const id = useId();

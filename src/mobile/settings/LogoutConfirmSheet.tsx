@@ -1,5 +1,5 @@
 import { haptic } from '../../core/native/haptic';
-import { Sheet } from '../../widgets/kit/Sheet';
+import { Sheet } from '../../widgets/panels/Sheet';
 import { useSession } from '../../widgets/session/SessionProvider';
 import { Question } from '../Question';
 

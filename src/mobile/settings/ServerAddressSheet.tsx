@@ -2,10 +2,10 @@ import { Server } from 'lucide-react';
 import { useId } from 'react';
 import { SettingsForm } from '../../settings/account/SettingsForm';
 import { useServerAddress } from '../../settings/developer/useServerAddress';
+import { TextField } from '../../widgets/fields/TextField';
 import { Icon } from '../../widgets/kit/Icon';
 import { PrimaryBtn } from '../../widgets/kit/PrimaryBtn';
-import { Sheet } from '../../widgets/kit/Sheet';
-import { TextField } from '../../widgets/kit/TextField';
+import { Sheet } from '../../widgets/panels/Sheet';
 
 export function ServerAddressSheet({ onClose }: { onClose: () => void }) {
   const id = useId();

@@ -1,5 +1,5 @@
 import { ThemeAppearancePanel } from '../../settings/appearance/ThemeAppearancePanel';
-import { Sheet } from '../../widgets/kit/Sheet';
+import { Sheet } from '../../widgets/panels/Sheet';
 
 export function ThemesSheet({ onClose }: { onClose: () => void }) {
   return (

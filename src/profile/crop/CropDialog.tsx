@@ -1,8 +1,8 @@
 import { Check, type LucideIcon } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { Button } from '../../widgets/kit/Button';
-import { Dialog } from '../../widgets/kit/Dialog';
 import { ErrorLine } from '../../widgets/kit/ErrorLine';
+import { Dialog } from '../../widgets/panels/Dialog';
 import css from './crop.module.css';
 
 interface CropDialogProps {

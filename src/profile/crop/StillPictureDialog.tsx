@@ -1,7 +1,7 @@
 import { RotateCcw, ZoomIn, ZoomOut } from 'lucide-react';
 import { useRef, useState, useSyncExternalStore } from 'react';
+import { Slider } from '../../widgets/fields/Slider';
 import { IconButton } from '../../widgets/kit/IconButton';
-import { Slider } from '../../widgets/kit/Slider';
 import { useAction } from '../../widgets/notices/useAction';
 import type { Size } from '../../widgets/photo/crop';
 import type { AvatarCropModalProps } from './AvatarCropModal';

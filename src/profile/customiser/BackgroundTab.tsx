@@ -1,8 +1,8 @@
 import { ChevronDown, ChevronUp, Image, Search, SlidersHorizontal, Upload, X } from 'lucide-react';
+import { TextField } from '../../widgets/fields/TextField';
 import { Button } from '../../widgets/kit/Button';
 import { Icon } from '../../widgets/kit/Icon';
 import { IconButton } from '../../widgets/kit/IconButton';
-import { TextField } from '../../widgets/kit/TextField';
 import { PROFILE_BACKGROUNDS, type ProfileBackground } from '../presets/backgrounds';
 import { CUSTOM_BG_BLUR_PRESETS, CUSTOM_BG_DIM_PRESETS, CUSTOM_BG_FIT_PRESETS } from '../presets/customBackground';
 import css from './BackgroundTab.module.css';

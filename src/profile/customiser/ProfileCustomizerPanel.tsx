@@ -1,9 +1,9 @@
 import { Frame, Image, LayoutGrid, Palette, RotateCcw, Save, Type } from 'lucide-react';
 import { useImperativeHandle, useState } from 'react';
+import { type Segment, Segments } from '../../widgets/fields/Segments';
 import { Button } from '../../widgets/kit/Button';
 import { classes } from '../../widgets/kit/classes';
 import { IconButton } from '../../widgets/kit/IconButton';
-import { type Segment, Segments } from '../../widgets/kit/Segments';
 import { DEFAULT_PROFILE_STYLE } from '../style/profileStyle';
 import { BackgroundTab, INITIAL_BACKGROUND_VIEW } from './BackgroundTab';
 import { BannerTab } from './BannerTab';

@@ -1,5 +1,5 @@
 import { Sparkles } from 'lucide-react';
-import { TextField } from '../../widgets/kit/TextField';
+import { TextField } from '../../widgets/fields/TextField';
 import { StatusText } from '../card/StatusText';
 import { AVATAR_POSITION_PRESETS, QUICK_EMOJIS, STATUS_COLORS, STATUS_FONTS } from '../presets/status';
 import { ChoiceGroup } from './controls/Choices';

@@ -1,13 +1,12 @@
 import { showStates } from '../../widgets/gallery/states';
+import { samplePictures } from '../card/testing/SampleCard';
 import { blockOf, styleOf } from '../style/testing/samples';
-import {
-  CustomiserWithDrafts,
-  type CustomiserWithDraftsProps,
-  OWNER,
-  picturesOf,
-} from './testing/CustomiserWithDrafts';
+import { CustomiserWithDrafts, type CustomiserWithDraftsProps, OWNER } from './testing/CustomiserWithDrafts';
 
 const ignore = () => undefined;
+const pictures = samplePictures(26);
+const [picture = ''] = pictures;
+const withGap = [...pictures.slice(0, 5), '', ...pictures.slice(5, 7)];
 
 function Panel(props: CustomiserWithDraftsProps) {
   return (
@@ -37,18 +36,18 @@ const decorated = styleOf({
 
 export default showStates('Кастомизация профиля', {
   Основное: () => <Panel draftDisplayName={'Очень длинное имя '.repeat(3)} draftStatusText="В пути 🌙" />,
-  'Свой фон': () => <Panel initialTab="bg" user={{ ...OWNER, bgUrl: '/uploads/a.png' }} />,
+  'Свой фон': () => <Panel initialTab="bg" user={{ ...OWNER, bgUrl: picture }} />,
   Рамки: () => <Panel initialTab="frame" />,
   'Шапка, ошибка': () => (
-    <Panel initialTab="banner" user={{ ...OWNER, bannerUrl: '/uploads/a.png' }} error="Ошибка обновления шапки" />
+    <Panel initialTab="banner" user={{ ...OWNER, bannerUrl: picture }} error="Ошибка обновления шапки" />
   ),
   'Без фото': () => <Panel initialTab="gallery" />,
-  Панорамы: () => <Panel initialTab="gallery" draftStyle={decorated} draftSlots={picturesOf('abcde.fg')} />,
+  Панорамы: () => <Panel initialTab="gallery" draftStyle={decorated} draftSlots={withGap} />,
   'Нет места': () => (
     <Panel
       initialTab="gallery"
       draftStyle={styleOf({ galleryTileSpans: ['2x2', '1x2', '3x1', '2x1', '1x1'] })}
-      draftSlots={picturesOf('abcdefghijklmnopqrstuvwxyz')}
+      draftSlots={pictures}
     />
   ),
 });

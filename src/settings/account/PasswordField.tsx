@@ -1,7 +1,7 @@
 import { Lock } from 'lucide-react';
 import type { ComponentProps } from 'react';
+import { TextField } from '../../widgets/fields/TextField';
 import { Icon } from '../../widgets/kit/Icon';
-import { TextField } from '../../widgets/kit/TextField';
 
 interface PasswordFieldProps extends ComponentProps<typeof TextField> {
   placeholder: string;

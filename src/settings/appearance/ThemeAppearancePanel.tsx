@@ -1,5 +1,5 @@
+import { Switch } from '../../widgets/fields/Switch';
 import { Card } from '../../widgets/kit/Card';
-import { Switch } from '../../widgets/kit/Switch';
 import { showNotice } from '../../widgets/notices/notices';
 import { useReadableFont } from '../themes/useReadableFont';
 import { ChatBackgroundControls } from './ChatBackgroundControls';

@@ -1,7 +1,7 @@
 import { CloudUpload, LogIn, Save, Unplug } from 'lucide-react';
 import { useState } from 'react';
 import { Button } from '../../widgets/kit/Button';
-import { ConfirmDialog } from '../../widgets/kit/ConfirmDialog';
+import { ConfirmDialog } from '../../widgets/panels/ConfirmDialog';
 import { ActionBar, MessageLine, PanelLoading, ServicePanel } from '../developer/services/ServicePanel';
 import css from './DevYaDiskPanel.module.css';
 import { DiskFields } from './DiskFields';

@@ -1,6 +1,6 @@
 import { DEFAULT_YADISK_FOLDER, type YaDiskRootMode } from '../../../protocol/cloudDisk';
+import { Switch } from '../../widgets/fields/Switch';
 import { Card } from '../../widgets/kit/Card';
-import { Switch } from '../../widgets/kit/Switch';
 import { ChoiceField, FieldPair, SecretField, SettingField } from '../developer/services/fields';
 import { thresholdOptions } from './diskForm';
 import type { CloudDisk } from './useCloudDisk';

@@ -6,8 +6,8 @@ import {
   type YaDiskConfig,
 } from '../../../protocol/cloudDisk';
 import type { UntrustedRecord } from '../../../protocol/untrusted';
+import { sendRequest, TIME_LIMITS_MS } from '../../core/server/requests';
 import type { ServerAccess } from '../../core/server/serverAccess';
-import { sendRequest, TIME_LIMITS_MS } from '../../stickers/client/requests';
 
 const SIGN_IN_UNREACHABLE = 'Ошибка запуска авторизации Яндекс ID';
 

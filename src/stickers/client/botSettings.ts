@@ -6,8 +6,8 @@ import {
   type TelegramBotStatus,
   type TelegramBotTestResult,
 } from '../../../protocol/stickers';
+import { sendRequest, TIME_LIMITS_MS } from '../../core/server/requests';
 import type { ServerAccess } from '../../core/server/serverAccess';
-import { sendRequest, TIME_LIMITS_MS } from './requests';
 
 type TypedBot = Pick<DevTelegramConfigRequest, 'apiBaseUrl' | 'botToken'>;
 

@@ -7,6 +7,7 @@ import {
 } from '../../../protocol/stickers';
 import type { UntrustedRecord } from '../../../protocol/untrusted';
 import { ServerRefusal } from '../../core/failure';
+import { type ServerRequest, sendRequest, TIME_LIMITS_MS } from '../../core/server/requests';
 import type { ServerAccess } from '../../core/server/serverAccess';
 import {
   type PackChange,
@@ -17,7 +18,6 @@ import {
   stickerAdded,
   stickerRemoved,
 } from './packChanges';
-import { type StickerRequest, sendRequest, TIME_LIMITS_MS } from './requests';
 import type { StickerCache } from './stickerCache';
 
 interface PackActionsContext {
@@ -33,7 +33,7 @@ const isNotFound = (error: unknown) => error instanceof ServerRefusal && error.s
 
 /** Finding and changing packs. A change that fails leaves the stored list as it was. */
 export function createPackActions({ server, cache, rememberFile, onChange }: PackActionsContext) {
-  async function send<Result>(request: StickerRequest<Result>): Promise<Result> {
+  async function send<Result>(request: ServerRequest<Result>): Promise<Result> {
     const account = cache.current();
     const result = await sendRequest(server, request);
     cache.requireCurrent(account);
@@ -41,7 +41,7 @@ export function createPackActions({ server, cache, rememberFile, onChange }: Pac
   }
 
   async function changePack(
-    request: Omit<StickerRequest<StickerPack>, 'read'>,
+    request: Omit<ServerRequest<StickerPack>, 'read'>,
     toChange: (pack: StickerPack) => PackChange,
   ): Promise<StickerPack> {
     const pack = await send({ ...request, read: readPack });

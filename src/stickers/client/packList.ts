@@ -1,10 +1,8 @@
 import { normalizeStickerLimits, normalizeStickerPacks, type StickerPack } from '../../../protocol/stickers';
+import { sendRequest } from '../../core/server/requests';
 import type { ServerAccess } from '../../core/server/serverAccess';
 import type { PackChange } from './packChanges';
-import { sendRequest } from './requests';
 import type { AccountCache, PackListRequest, StickerCache } from './stickerCache';
-
-export type PackList = ReturnType<typeof createPackList>;
 
 /** Keeps the stored list right while loads and changes overlap. */
 export function createPackList(server: ServerAccess, cache: StickerCache) {

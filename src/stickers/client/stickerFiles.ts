@@ -1,11 +1,11 @@
 import type { Sticker, StickerPack } from '../../../protocol/stickers';
 import { Failure, ServerRefusal, Unreachable } from '../../core/failure';
+import { authHeaders, TIME_LIMITS_MS } from '../../core/server/requests';
 import type { ServerAccess } from '../../core/server/serverAccess';
 import type { SendMediaRequest } from '../../core/session/session';
 import { buildStickerFileName } from '../../core/session/stickerMessage';
 import { readWithinLimit } from '../../core/transfer/readWithinLimit';
 import { getStickerExtFromMime, getStickerMimeOfFile } from './formats';
-import { getAuthHeaders, TIME_LIMITS_MS } from './requests';
 import type { StickerCache } from './stickerCache';
 import { type StickerUrls, withPackId } from './stickerUrls';
 
@@ -75,4 +75,9 @@ async function download(server: ServerAccess, url: string, maxBytes: number): Pr
   } catch (error) {
     throw error instanceof Failure ? error : new Unreachable();
   }
+}
+
+/** The token goes to our server alone, whatever host a record names. */
+function getAuthHeaders(server: ServerAccess, url: string): Record<string, string> {
+  return server.normalizeUrlInput(url).path ? authHeaders(server) : {};
 }

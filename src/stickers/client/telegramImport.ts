@@ -4,14 +4,14 @@ import {
   type TelegramImportRequest,
   type TelegramImportStatus,
 } from '../../../protocol/stickers';
+import { type ServerRequest, sendRequest, TIME_LIMITS_MS } from '../../core/server/requests';
 import type { ServerAccess } from '../../core/server/serverAccess';
-import { type StickerRequest, sendRequest, TIME_LIMITS_MS } from './requests';
 
 const jobPath = (jobId: string) => `/api/stickers/import/jobs/${encodeURIComponent(jobId)}`;
 
 /** The server imports in the background. Whoever polls a job reloads the pack list when it has ended. */
 export function createTelegramImport(server: ServerAccess) {
-  const requestJob = (request: Omit<StickerRequest<StickerImportJob>, 'read'>) =>
+  const requestJob = (request: Omit<ServerRequest<StickerImportJob>, 'read'>) =>
     sendRequest(server, { ...request, read: (answer) => normalizeImportJob(answer?.job) });
 
   return {

@@ -10,13 +10,13 @@ import {
   ServicePanel,
   WrappingRow,
 } from '../../settings/developer/services/ServicePanel';
+import { Switch } from '../../widgets/fields/Switch';
+import { TextField } from '../../widgets/fields/TextField';
 import { Badge } from '../../widgets/kit/Badge';
 import { Button } from '../../widgets/kit/Button';
 import { Card } from '../../widgets/kit/Card';
 import { Icon } from '../../widgets/kit/Icon';
 import { IconButton } from '../../widgets/kit/IconButton';
-import { Switch } from '../../widgets/kit/Switch';
-import { TextField } from '../../widgets/kit/TextField';
 import { EXAMPLE_BOT_TOKEN, EXAMPLE_PACK_LINK } from '../importHints';
 import css from './DevTelegramPanel.module.css';
 import { type BotSettings, useBotSettings } from './useBotSettings';

@@ -1,6 +1,6 @@
-import { Segments } from '../../widgets/kit/Segments';
-import { Slider } from '../../widgets/kit/Slider';
-import { Switch } from '../../widgets/kit/Switch';
+import { Segments } from '../../widgets/fields/Segments';
+import { Slider } from '../../widgets/fields/Slider';
+import { Switch } from '../../widgets/fields/Switch';
 import css from './ToolPanel.module.css';
 import { isBrush, TOOL_HINTS, TOOLS, type ToolSettings } from './tools';
 

@@ -1,9 +1,9 @@
 import { Check, Copy, Globe, Lock, Plus, WandSparkles } from 'lucide-react';
 import type { StickerPack } from '../../../protocol/stickers';
+import { Switch } from '../../widgets/fields/Switch';
 import { Button } from '../../widgets/kit/Button';
 import { classes } from '../../widgets/kit/classes';
 import { copyTextToClipboard } from '../../widgets/kit/copyText';
-import { Switch } from '../../widgets/kit/Switch';
 import { useBriefFlag } from '../../widgets/kit/useBriefFlag';
 import { useSessionState } from '../../widgets/session/SessionProvider';
 import { FileButton } from './FileButton';

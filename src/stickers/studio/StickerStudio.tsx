@@ -1,13 +1,14 @@
 import { ArrowLeft, Compass, Send, Sticker, X } from 'lucide-react';
 import { useEffect, useMemo } from 'react';
 import { useStore } from 'zustand';
+import { type Segment, Segments } from '../../widgets/fields/Segments';
 import { Button } from '../../widgets/kit/Button';
 import { classes } from '../../widgets/kit/classes';
 import { Icon } from '../../widgets/kit/Icon';
 import { IconButton } from '../../widgets/kit/IconButton';
-import { type Segment, Segments } from '../../widgets/kit/Segments';
 import { Sign } from '../../widgets/kit/Sign';
 import { useBackHandler } from '../../widgets/overlays/useBackHandler';
+import { useLayoutHold } from '../../widgets/overlays/useLayoutHold';
 import { useSession } from '../../widgets/session/SessionProvider';
 import { stickersOf } from '../client/stickersOf';
 import { processStickerImage } from '../preparation/processStickerImage';
@@ -37,10 +38,12 @@ export default function StickerStudio({ compact = false, onBackToChat }: Sticker
     [session, compact],
   );
   const tab = useStore(studio.store, (state) => state.tab);
+  const hasPackName = useStore(studio.store, (state) => state.newPackName !== '');
 
   useEffect(() => studio.open(), [studio]);
   useEffect(() => studio.packImport.open(), [studio]);
   useBackHandler(compact && tab !== 'mine', () => studio.showTab('mine'));
+  useLayoutHold(hasPackName);
 
   return (
     <StudioContext value={studio}>

@@ -1,6 +1,6 @@
 import { Monitor, Smartphone } from 'lucide-react';
 import { useState } from 'react';
-import { Segments } from '../kit/Segments';
+import { Segments } from '../fields/Segments';
 import css from './Gallery.module.css';
 import type { StatesPage } from './states';
 

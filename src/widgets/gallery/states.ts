@@ -13,7 +13,7 @@ import type { ComponentType } from 'react';
  *
  * Each state is a component, so it may use hooks. Show long names, nothing, much and errors.
  * What covers the screen (sheets, dialogs, viewers) opens by a button of its state.
- * Widgets that need a session: `standInSession` in this folder.
+ * Widgets that need a session: `standInSession` in `widgets/testing`.
  *
  * For screenshots: `/widgets.html?page=TITLE&theme=ocean` shows the states without the frame around them,
  * `&state=NAME` only one of them.

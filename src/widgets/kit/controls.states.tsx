@@ -1,26 +1,30 @@
 import { AtSign, Eye, Lock, Mic, Phone, Play, Plus, Send, Trash2, X } from 'lucide-react';
 import { useState } from 'react';
+import { FieldLabel } from '../fields/FieldLabel';
+import { Segments } from '../fields/Segments';
+import { Select } from '../fields/Select';
+import { Slider } from '../fields/Slider';
+import { Switch } from '../fields/Switch';
+import { TextArea } from '../fields/TextArea';
+import { TextField } from '../fields/TextField';
+import { Tick } from '../fields/Tick';
 import { showStates } from '../gallery/states';
+import { Badge } from './Badge';
 import { Bone } from './Bone';
 import { Button } from './Button';
 import { Card } from './Card';
 import { Count } from './Count';
 import { ErrorLine } from './ErrorLine';
-import { FieldLabel } from './FieldLabel';
 import { Icon } from './Icon';
 import { IconButton } from './IconButton';
 import { ListHead } from './ListHead';
 import { Notice } from './Notice';
+import { NotLoaded } from './NotLoaded';
 import { PrimaryBtn } from './PrimaryBtn';
 import { ProgressBar } from './ProgressBar';
-import { Segments } from './Segments';
 import { Sign } from './Sign';
-import { Slider } from './Slider';
 import { Spinner } from './Spinner';
-import { Switch } from './Switch';
 import { Tag } from './Tag';
-import { TextField } from './TextField';
-import { Tick } from './Tick';
 import { TypingDots } from './TypingDots';
 
 const row = { display: 'flex', flexWrap: 'wrap', alignItems: 'center', gap: 12 } as const;
@@ -54,6 +58,11 @@ function Fields() {
       />
       <TextField aria-label="С ошибкой" value="не то" onChange={nothing} invalid />
       <TextField aria-label="Выключено" value="" placeholder="Недоступно" onChange={nothing} disabled />
+      <TextArea aria-label="О себе" placeholder="Несколько строк" value={text} onChange={setText} />
+      <Select aria-label="Микрофон" icon={Mic}>
+        <option>По умолчанию</option>
+        <option>Внешний микрофон с очень длинным названием, которое не поместится</option>
+      </Select>
     </div>
   );
 }
@@ -133,6 +142,9 @@ export default showStates('Кнопки, поля, мелочи', {
       <Count value={120} label="непрочитанных" />
       <Count value={3} tone="call" icon={Phone} />
       <Tag>BOT</Tag>
+      <Badge tone="ready">Подключено</Badge>
+      <Badge tone="missing">Токен не задан</Badge>
+      <Badge>Не проверено</Badge>
       <span>
         <Sign text="🎤" icon={Mic} />
         Голосовое сообщение
@@ -165,6 +177,7 @@ export default showStates('Кнопки, поля, мелочи', {
         Найдите друга по <b>@username</b>
       </Notice>
       <ErrorLine onRetry={nothing}>Нет связи с сервером. Проверьте подключение к интернету.</ErrorLine>
+      <NotLoaded />
     </div>
   ),
 });

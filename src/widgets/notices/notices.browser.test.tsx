@@ -4,7 +4,7 @@ import { page } from 'vitest/browser';
 import { render, renderHook } from 'vitest-browser-react';
 import type { OwnUser } from '../../../protocol/records';
 import { createAbortError, Failure } from '../../core/failure';
-import { ConfirmDialog } from '../kit/ConfirmDialog';
+import { ConfirmDialog } from '../panels/ConfirmDialog';
 import { standInSession } from '../testing/standInSession';
 import { clearNotice, clearNoticeOnUserChange, noticeStore, showNotice } from './notices';
 import { compactToast, Toast, wideToast } from './Toast';

@@ -1,4 +1,4 @@
-import { useEffect } from 'react';
+import { useEffect, useState } from 'react';
 import { createStore } from 'zustand/vanilla';
 
 /** How many components keep the layout from changing. */
@@ -11,4 +11,11 @@ export function useLayoutHold(isActive: boolean): void {
     layoutHolds.setState((count) => count + 1);
     return () => layoutHolds.setState((count) => count - 1);
   }, [isActive]);
+}
+
+/** Returns the `onChange` for a form's container: from the first input on, the layout waits until it is closed. */
+export function useLayoutHoldAfterInput(): () => void {
+  const [hasInput, setHasInput] = useState(false);
+  useLayoutHold(hasInput);
+  return () => setHasInput(true);
 }

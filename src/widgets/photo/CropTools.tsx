@@ -5,8 +5,8 @@ import {
   RotateCwSquare,
 } from 'lucide-react';
 import { useState } from 'react';
+import { Segments } from '../fields/Segments';
 import { IconButton } from '../kit/IconButton';
-import { Segments } from '../kit/Segments';
 import { applyAspectPreset, shownAspect } from './crop';
 import { turnedSize } from './measures';
 import css from './PhotoTools.module.css';

@@ -1,7 +1,7 @@
 import type { CSSProperties } from 'react';
+import { Segments } from '../fields/Segments';
+import { Slider } from '../fields/Slider';
 import { classes } from '../kit/classes';
-import { Segments } from '../kit/Segments';
-import { Slider } from '../kit/Slider';
 import css from './PhotoTools.module.css';
 import { BRUSH_COLORS } from './snapshot';
 import type { Brush } from './usePhotoGestures';

@@ -1,5 +1,5 @@
 import { useMemo } from 'react';
-import { Slider } from '../kit/Slider';
+import { Slider } from '../fields/Slider';
 import css from './PhotoTools.module.css';
 import { type Picture, renderBaseToCanvas } from './renderPhoto';
 import { DEFAULT_SNAPSHOT, FILTER_PRESETS, type PhotoEditSnapshot } from './snapshot';

@@ -34,5 +34,3 @@ export function usePhotoEditor(file: File) {
     release: () => setHistory(settle),
   };
 }
-
-export type PhotoEditor = ReturnType<typeof usePhotoEditor>;

@@ -124,6 +124,8 @@ export class GlobalVoicePlayerController {
     this.store.setState(SILENCE);
     this.mayHaveMissedDeletions = false;
     source?.stop();
+    // The note's callbacks hold its whole conversation, which must not stay in memory after a sign-out.
+    this.own.configure({});
     this.ownElement?.removeAttribute('src');
     this.ownElement?.load();
     this.closeFile();

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { type Locator, page, userEvent } from 'vitest/browser';
+import { cdp, type Locator, page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import type { Message } from '../../../protocol/records';
 import type { MessageChange, SessionAbility } from '../../core/session/session';
@@ -376,6 +376,31 @@ test('at the ear a note goes on in the earpiece, and aloud again from where that
   listeners.get('voiceNoteEarpieceEnded')?.({});
   expect(onEnded).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ messageId: 'note-1', wasEarpiece: true }));
   vi.unstubAllGlobals();
+});
+
+test('a stopped player lets go of the conversation behind its note', async () => {
+  const url = URL.createObjectURL(sampleVoice(1));
+  const handOver = () => {
+    const conversation = { markListened: () => undefined };
+    const inline = new Playback();
+    const track = { id: 'note', messageId: 'note', playbackContext: 'chat:room', roomId: 'room', duration: 1 };
+    const openFile = async () => ({ url, release: () => undefined });
+    const onMarkListened = conversation.markListened.bind(conversation);
+    globalVoicePlayer.syncFromInlinePlayer(
+      { ...track, roomName: 'Ладога', senderName: 'Тимур', openFile, onMarkListened },
+      inline,
+    );
+    globalVoicePlayer.handoffOnInlineUnmount(inline);
+    return new WeakRef(conversation);
+  };
+  const conversation = handOver();
+  await soon(() => expect(globalVoicePlayer.getState().duration).toBe(1));
+
+  globalVoicePlayer.stop();
+  await soon(async () => {
+    await cdp().send('HeapProfiler.collectGarbage');
+    expect(conversation.deref()).toBeUndefined();
+  });
 });
 
 test('a round note plays by keyboard, silences the voice note and rewinds at its end', async () => {

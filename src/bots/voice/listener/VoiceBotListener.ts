@@ -12,8 +12,6 @@ import {
 } from './voiceDetection';
 import { encodePcm16ToWavBlob } from './wav';
 
-export { getSavedVadSensitivity, VAD_SENS_STORAGE_KEY } from './sensitivity';
-
 const METER_INTERVAL_MS = 110;
 
 /** Who recognises speech: the server from sound, or the platform, which gives text. */

@@ -63,10 +63,18 @@ it.each(['not-allowed', 'service-not-allowed', 'language-not-supported'])('gives
   expect(scene.errors).toEqual([expect.stringContaining('боту текстом')]);
 });
 
-it('retries ever more slowly without a network, and quickly again once it is back', () => {
+it('says so where the platform has no recogniser', () => {
+  Object.assign(globalThis, { SpeechRecognition: undefined });
+  expect(listen()).toMatchObject({ recogniser: null, errors: [expect.stringContaining('боту текстом')] });
+});
+
+it('says once that it keeps failing, retries ever more slowly, and quickly again once the network is back', () => {
   platform.recognitionError = 'network';
-  listen();
+  const { errors } = listen();
+  vi.advanceTimersByTime(300);
+  expect(errors).toEqual([]);
   vi.advanceTimersByTime(60_000);
+  expect(errors).toEqual([expect.stringContaining('боту текстом')]);
   expect(platform.starts).toBeLessThan(15);
   platform.recognitionError = null;
   vi.advanceTimersByTime(8000);

@@ -1,7 +1,11 @@
 const ECHO_WATCH_MS = 200;
 const RESTART_MS = 250;
 const MAX_RESTART_MS = 8000;
+/** A single failure is usually mended by the next try. */
+const FAILURES_TO_REPORT = 3;
 
+const NO_RECOGNISER = 'Этот браузер не умеет распознавать речь. Напишите боту текстом.';
+const KEEPS_FAILING = 'Распознавание речи в браузере сейчас не работает. Напишите боту текстом.';
 const NOT_ALLOWED = 'Браузер не разрешил распознавание речи. Разрешите доступ к микрофону или напишите боту текстом.';
 /** Errors that no further try mends. */
 const FINAL_ERRORS = new Map([
@@ -32,7 +36,7 @@ type RecognitionHost = Partial<Record<'SpeechRecognition' | 'webkitSpeechRecogni
 interface RecogniserParts {
   isEchoGuarded(): boolean;
   onPhrase(text: string): void;
-  /** The recogniser has given up: a sentence to show. */
+  /** Nothing is being recognised: a sentence to show. */
   onError(text: string): void;
 }
 
@@ -53,11 +57,12 @@ export class PhraseRecogniser {
     const host = globalThis as RecognitionHost;
     const Recognition = host.SpeechRecognition ?? host.webkitSpeechRecognition;
     try {
-      return Recognition ? new PhraseRecogniser(new Recognition(), parts) : null;
+      if (Recognition) return new PhraseRecogniser(new Recognition(), parts);
     } catch (error) {
       console.warn('[VoiceBot] Failed to create the speech recogniser:', error);
-      return null;
     }
+    parts.onError(NO_RECOGNISER);
+    return null;
   }
 
   private constructor(recognition: PlatformRecognition, parts: RecogniserParts) {
@@ -116,6 +121,7 @@ export class PhraseRecogniser {
   #restartLater(): void {
     this.#failures = this.#hasFailed ? this.#failures + 1 : 0;
     this.#hasFailed = false;
+    if (this.#failures === FAILURES_TO_REPORT) this.#parts.onError(KEEPS_FAILING);
     if (this.#isPausedForEcho) return;
     const delay = Math.min(MAX_RESTART_MS, RESTART_MS * 2 ** Math.max(0, this.#failures - 1));
     clearTimeout(this.#restart);

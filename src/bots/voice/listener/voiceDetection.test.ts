@@ -75,11 +75,16 @@ describe('the noise floor', () => {
     expect(hear([...fan, 45, 45]).events).toEqual(['start 6100']);
   });
 
+  it('learns a fan that is loud from the first moment, after one phrase of it', () => {
+    expect(hear([...lasting(40_000, 20), 45, 45]).events).toEqual(['start 100', 'finish 15100', 'start 40100']);
+  });
+
   it.each<[string, number[], Scene, number]>([
     ['has a lower bound', lasting(9000, 0), {}, 1.5],
     ['has an upper bound', [12, 20, 28, 35].flatMap((level) => lasting(3000, level)), {}, 28],
     ['does not learn from the bot', lasting(3000, 12), guarded, 4],
-    ['does not learn from a phrase', lasting(3000, 12), manual, 4],
+    ['does not learn from a phrase', lasting(15_000, 12), manual, 4],
+    ['does not learn from long talk with a pause', [...lasting(7000, 50), 3, ...lasting(8050, 50)], {}, 4],
   ])('%s', (_, levels, scene, floor) => {
     expect(hear(levels, scene).state.noiseFloor).toBe(floor);
   });

@@ -18,6 +18,7 @@ export interface Recording {
   activeSpeechMs: number;
   /** The last block had voice. */
   inActiveSpeech: boolean;
+  lowestLevel: number;
 }
 
 export interface Detection {
@@ -109,21 +110,30 @@ export function detectVoice(state: Detection, block: HeardBlock, settings: Detec
 }
 
 function begin(state: Detection, now: number, how: Pick<Recording, 'isManual' | 'activeSpeechMs'>): Detection {
-  return { ...resetDetection(state), recording: { ...how, startedAt: now, lastVoiceAt: now, inActiveSpeech: true } };
+  const recording = { ...how, startedAt: now, lastVoiceAt: now, inActiveSpeech: true, lowestLevel: 100 };
+  return { ...resetDetection(state), recording };
 }
 
 function continueRecording(state: Detection, before: Recording, block: HeardBlock, hasVoice: boolean): DetectionStep {
   const { now, durationMs } = block;
-  const recording: Recording = hasVoice
-    ? { ...before, inActiveSpeech: true, lastVoiceAt: now, activeSpeechMs: before.activeSpeechMs + durationMs }
-    : { ...before, inActiveSpeech: false };
+  const heard = { ...before, inActiveSpeech: hasVoice, lowestLevel: Math.min(before.lowestLevel, block.level) };
+  const recording = hasVoice
+    ? { ...heard, lastVoiceAt: now, activeSpeechMs: heard.activeSpeechMs + durationMs }
+    : heard;
   const isSpeaking = hasVoice || before.inActiveSpeech;
 
   const hasFallenSilent = !recording.isManual && now - recording.lastVoiceAt >= SILENCE_TAIL_MS;
   if (hasFallenSilent || now - recording.startedAt >= MAX_UTT_MS) {
-    return { state: resetDetection(state), isSpeaking, event: { kind: 'finish', recording } };
+    const noiseFloor =
+      hasFallenSilent || recording.isManual ? state.noiseFloor : raiseFloor(state.noiseFloor, recording);
+    return { state: { ...initialDetection, noiseFloor }, isSpeaking, event: { kind: 'finish', recording } };
   }
   return { state: { ...state, recording }, isSpeaking };
+}
+
+/** People pause and fans don't: the quietest moment of a phrase that never ended is the level of the room. */
+function raiseFloor(floor: number, { lowestLevel }: Recording): number {
+  return Math.min(NOISE_FLOOR.max, Math.max(floor, lowestLevel));
 }
 
 function adaptFloor(floor: number, level: number): number {

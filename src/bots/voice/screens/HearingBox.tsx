@@ -1,9 +1,9 @@
 import { Mic, SendHorizontal } from 'lucide-react';
 import { useStore } from 'zustand';
 import { LevelMeter } from '../../../calls/screens/LevelMeter';
+import { Slider } from '../../../widgets/fields/Slider';
 import { Button } from '../../../widgets/kit/Button';
 import { classes } from '../../../widgets/kit/classes';
-import { Slider } from '../../../widgets/kit/Slider';
 import { VAD_SENSITIVITY } from '../listener/sensitivity';
 import type { BotHearing } from '../session/BotHearing';
 import type { VoiceBotSession } from '../session/VoiceBotSession';

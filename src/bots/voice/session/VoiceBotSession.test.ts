@@ -49,6 +49,28 @@ describe('the state', () => {
     expect(listener.running).toBe(false);
   });
 
+  it.each([
+    ['is lost', undefined],
+    ['meets a server that is still starting', 503],
+  ])('does not stay outdated when the request after a reconnect %s', async (_, status) => {
+    const { request, clock, channel, listener } = await inCall();
+    channel.receive('connect');
+    await (status ? request('state').answer({}, status) : request('state').cut());
+    clock.pass(5000);
+    await request('state').answer(botState({ active: false }));
+    expect(listener.running).toBe(false);
+  });
+
+  it('is not replaced by the late answer to an older request', async () => {
+    const { bot, request, channel, listener } = await inCall();
+    bot.showPanel('kitchen');
+    const older = request('state');
+    channel.receive('connect');
+    await request('state').answer(botState({ active: false }));
+    await older.answer(botState());
+    expect(listener.running).toBe(false);
+  });
+
   it('keeps the newest 24 phrases of this room, each once', async () => {
     const transcript = Array.from({ length: 24 }, (_, index) => ({ id: `old ${index}` }));
     const { now, channel } = await inCall(botState({ transcript }));
@@ -110,6 +132,10 @@ describe('listening', () => {
     await say({ error: 'Сервис молчит' }, 502);
     expect([now().error, notices]).toEqual(['Сервис молчит', ['Сервис молчит']]);
 
+    await say({}, 200);
+    expect(now().error).toBeNull();
+
+    listener.options?.onError?.('Распознавание не работает');
     await say({}, 200);
     expect(now().error).toBeNull();
   });

@@ -11,7 +11,7 @@ import { readRecord } from '../../../../protocol/untrusted';
 import type { AudioPreferenceStore } from '../../../calls/preferences';
 import { isInRoomCall } from '../../../calls/session/callKind';
 import type { VoiceEngineState } from '../../../calls/session/callState';
-import { failureText, isAbortError, Unreachable } from '../../../core/failure';
+import { failureText, isAbortError, ServerRefusal, Unreachable } from '../../../core/failure';
 import type { Session } from '../../../core/session/session';
 import type { EventChannel } from '../../../core/session/surroundings';
 import type { VoiceBotUtterance } from '../listener/VoiceBotListener';
@@ -42,10 +42,12 @@ export interface VoiceBotParts {
 /** One stay in a room. Answers that arrive after its end are dropped. */
 interface Visit {
   roomId: string;
-  /** Counts the states that came by event, so that an answer can tell that it has been overtaken. */
-  version: number;
-  /** The error of the last phrase that failed: the next one that arrives takes it away. */
-  utteranceError?: string;
+  /** Numbers requests and state events in their order. An answer is as old as its request. */
+  sequence: number;
+  /** The number of the request or event that brought the state. */
+  stateSequence: number;
+  /** Why the bot didn't hear this person. The next phrase that arrives takes it away. */
+  hearingError?: string;
 }
 
 /** The voice bot of the running call, or of the room whose panel is open. It lives above the screens. */
@@ -60,6 +62,7 @@ export class VoiceBotSession {
   #channel: EventChannel | null = null;
   #visit: Visit | null = null;
   #panel: { roomId: string } | null = null;
+  #lastSpeechId = '';
 
   constructor(session: Session, parts: VoiceBotParts) {
     this.#session = session;
@@ -70,7 +73,7 @@ export class VoiceBotSession {
       onUtterance: (utterance) => void this.#sendUtterance(utterance),
       onBargeIn: () => this.#bargeIn(),
       onRecordingChange: (isRecordingUtterance) => this.store.setState({ isRecordingUtterance }),
-      onError: (text) => this.#showError(text),
+      onError: (text) => this.#showHearingError(text),
     });
 
     parts.preferences.subscribe(() => this.#followOutput());
@@ -154,6 +157,9 @@ export class VoiceBotSession {
   receiveSpeech(payload: unknown): void {
     const speech = normalizeVoiceBotSpeech(payload);
     if (!speech || speech.roomId !== this.#parts.call.getState().roomId) return;
+    // A speech that was held during loading may have come through the channel too.
+    if (speech.speechId && speech.speechId === this.#lastSpeechId) return;
+    this.#lastSpeechId = speech.speechId;
     const { roomId } = speech;
     this.#followOutput();
     void this.#parts.player.play(speech, (speechId) => {
@@ -163,9 +169,7 @@ export class VoiceBotSession {
 
   #openChannel(channel: EventChannel): () => void {
     const onState = (payload: unknown) => {
-      const state = normalizeVoiceBotState(payload);
-      if (state && state.roomId === this.#visit?.roomId) this.#visit.version += 1;
-      this.#accept(state);
+      if (this.#visit) this.#accept(this.#visit, normalizeVoiceBotState(payload), ++this.#visit.sequence);
     };
     const onSpeech = (payload: unknown) => this.receiveSpeech(payload);
     const onStop = (payload: unknown) => {
@@ -198,7 +202,8 @@ export class VoiceBotSession {
   }
 
   #enter(roomId: string | null): void {
-    this.#visit = roomId ? { roomId, version: 0 } : null;
+    this.#visit = roomId ? { roomId, sequence: 0, stateSequence: 0 } : null;
+    this.#lastSpeechId = '';
     this.#parts.player.stop(true);
     this.store.setState({ ...withoutRoom, roomId, loading: roomId !== null });
     this.#followMicrophone();
@@ -222,13 +227,14 @@ export class VoiceBotSession {
   }
 
   async #load(visit: Visit): Promise<void> {
+    const { stateSequence } = visit;
     try {
       await this.#requestState(visit, (roomId) => this.#api.fetchVoiceBotState(roomId));
     } catch (error) {
-      // Without its state, a bot in the call would never hear this person.
-      if (error instanceof Unreachable) {
+      // Without a fresh state, a bot in the call would not hear this person, or one that has left would be sent phrases.
+      if (error instanceof Unreachable || (error instanceof ServerRefusal && error.status >= 500)) {
         this.#session.surroundings.clock.after(RELOAD_AFTER_MS, () => {
-          if (this.#visit === visit && !this.store.getState().state) void this.#load(visit);
+          if (this.#visit === visit && visit.stateSequence === stateSequence) void this.#load(visit);
         });
       }
     }
@@ -237,14 +243,14 @@ export class VoiceBotSession {
 
   /** A state that arrived by event meanwhile wins: the server sends one after every change. */
   async #requestState(visit: Visit, request: (roomId: string) => Promise<VoiceBotState | null>): Promise<void> {
-    const { version } = visit;
-    const state = await request(visit.roomId);
-    if (this.#visit === visit && visit.version === version) this.#accept(state);
+    const sequence = ++visit.sequence;
+    this.#accept(visit, await request(visit.roomId), sequence);
   }
 
-  #accept(state: VoiceBotState | null): void {
+  #accept(visit: Visit, state: VoiceBotState | null, sequence: number): void {
+    if (this.#visit !== visit || state?.roomId !== visit.roomId || sequence < visit.stateSequence) return;
+    visit.stateSequence = sequence;
     const before = this.store.getState().state;
-    if (!state || state.roomId !== this.#visit?.roomId) return;
     // Every status brings a fresh copy of the settings: only different ones replace what is being typed.
     if (before && !shallow(before.config, state.config)) this.editDraft(state.roomId, { settings: undefined });
     this.store.setState({ state });
@@ -275,13 +281,17 @@ export class VoiceBotSession {
     if (!visit) return;
     try {
       await this.#api.sendVoiceBotUtterance(visit.roomId, utterance);
-      if (this.#visit === visit && this.store.getState().error === visit.utteranceError) this.clearError();
+      if (this.#visit === visit && this.store.getState().error === visit.hearingError) this.clearError();
     } catch (error) {
       // A phrase that crossed the bot's leaving has no one to reach.
       if (this.#visit !== visit || !this.store.getState().state?.active) return;
-      visit.utteranceError = failureText(error, FAILURES.utterance);
-      this.#showError(visit.utteranceError);
+      this.#showHearingError(failureText(error, FAILURES.utterance));
     }
+  }
+
+  #showHearingError(error: string): void {
+    if (this.#visit) this.#visit.hearingError = error;
+    this.#showError(error);
   }
 
   #bargeIn(): void {

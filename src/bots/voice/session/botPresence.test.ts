@@ -33,6 +33,16 @@ it.each([
   expect(player.playing?.speechId).toBe(played);
 });
 
+it('does not repeat the greeting when the open panel has loaded the bot session already', async () => {
+  const { joinCall, channel, load, player, createBot } = setUp();
+  const play = vi.spyOn(player, 'play');
+  load.mockResolvedValue(createBot());
+  joinCall();
+  channel.receive('voice-bot:speech', speech);
+  await load.mock.results[0]?.value;
+  expect(play).toHaveBeenCalledOnce();
+});
+
 it('says that loading failed, and tries again with the next speech', async () => {
   const { joinCall, channel, load, player, notices } = setUp();
   load.mockRejectedValueOnce(new TypeError('Failed to fetch'));

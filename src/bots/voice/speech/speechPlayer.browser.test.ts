@@ -213,13 +213,13 @@ describe('a synthesised speech', () => {
     expect(ended).toEqual([]);
   });
 
-  it('is ended by deafening, and the next one is ignored', () => {
+  it('is stopped by deafening without ending it for the others, and the next one is ignored', () => {
     const { player, play, ended } = createScene();
     void play(synthesised);
     player.setOptions({ ...usual, deafened: true });
     void play({ ...synthesised, speechId: 'two' });
     vi.runAllTimers();
-    expect([platform.isSpeaking, platform.spoken.length, ended]).toEqual([false, 1, ['one']]);
+    expect([platform.isSpeaking, platform.spoken.length, ended]).toEqual([false, 1, []]);
   });
 
   it('ends at once without a text or a synthesiser', () => {

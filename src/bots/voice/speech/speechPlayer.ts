@@ -51,7 +51,8 @@ export class VoiceBotAudioPlayer {
       sinkId: sinkId || 'default',
     };
     this.#playing?.clip?.setOutput(this.#output);
-    if (deafened && this.#playing?.cancelSpeaking) this.#finish(this.#playing);
+    // No end is reported: the server takes the first report as the end for everybody in the call.
+    if (deafened && this.#playing?.cancelSpeaking) this.stop();
   }
 
   /** The microphone may be hearing the bot. */

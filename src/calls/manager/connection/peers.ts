@@ -28,7 +28,7 @@ export interface PeersParts {
   getVoiceBitrate(): number;
   /** The server has answered a join: from now on the others know of this device. */
   onJoined(): void;
-  onParticipants(participants: VoiceParticipant[]): void;
+  onParticipants(): void;
   onTrack(arrival: Arrival): void;
   onTrackGone(socketId: string, track: MediaStreamTrack): void;
   onPeerClosed(socketId: string): void;
@@ -127,7 +127,7 @@ export function createPeers(parts: PeersParts): Peers {
   }
 
   /** Who joins calls everybody who is there already; they wait for it. */
-  const meet: CallEventsToClient['voice:existing-peers'] = (payload) => {
+  const handleExistingPeers: CallEventsToClient['voice:existing-peers'] = (payload) => {
     if (payload.roomId && payload.roomId !== roomId) return;
     closeAll();
     for (const participant of readParticipants(payload.peers)) {
@@ -138,7 +138,7 @@ export function createPeers(parts: PeersParts): Peers {
     parts.onJoined();
   };
 
-  const hear: CallEventsToClient['voice:signal'] = ({ from, signal }) => {
+  const handleSignal: CallEventsToClient['voice:signal'] = ({ from, signal }) => {
     const turn = (handled.get(from) ?? Promise.resolve()).then(() => handle(from, signal));
     handled.set(
       from,
@@ -160,20 +160,20 @@ export function createPeers(parts: PeersParts): Peers {
     await (peers.get(from) ?? open(from)).negotiation.receive(signal);
   }
 
-  const bid: CallEventsToClient['voice:peer-left'] = ({ socketId }) => {
+  const handlePeerLeft: CallEventsToClient['voice:peer-left'] = ({ socketId }) => {
     participants.delete(socketId);
     close(socketId);
   };
 
-  const update: EventsToClient['voice:room-state'] = (payload) => {
+  const handleRoomState: EventsToClient['voice:room-state'] = (payload) => {
     if (payload.roomId !== roomId || !Array.isArray(payload.participants)) return;
-    const present = readParticipants(payload.participants);
     participants.clear();
-    for (const participant of present) participants.set(participant.socketId, participant);
+    for (const participant of readParticipants(payload.participants))
+      participants.set(participant.socketId, participant);
     for (const socketId of [...peers.keys()]) {
       if (!participants.has(socketId)) close(socketId);
     }
-    parts.onParticipants(present);
+    parts.onParticipants();
   };
 
   function rearm(): void {
@@ -182,10 +182,10 @@ export function createPeers(parts: PeersParts): Peers {
 
   return {
     listen: () => {
-      channel.on('voice:existing-peers', meet);
-      channel.on('voice:signal', hear);
-      channel.on('voice:peer-left', bid);
-      channel.on('voice:room-state', update);
+      channel.on('voice:existing-peers', handleExistingPeers);
+      channel.on('voice:signal', handleSignal);
+      channel.on('voice:peer-left', handlePeerLeft);
+      channel.on('voice:room-state', handleRoomState);
       channel.on('connect', rearm);
     },
     getParticipant: (socketId) => participants.get(socketId),
@@ -200,10 +200,10 @@ export function createPeers(parts: PeersParts): Peers {
     },
     rearm,
     close: () => {
-      channel.off('voice:existing-peers', meet);
-      channel.off('voice:signal', hear);
-      channel.off('voice:peer-left', bid);
-      channel.off('voice:room-state', update);
+      channel.off('voice:existing-peers', handleExistingPeers);
+      channel.off('voice:signal', handleSignal);
+      channel.off('voice:peer-left', handlePeerLeft);
+      channel.off('voice:room-state', handleRoomState);
       channel.off('connect', rearm);
       participants.clear();
       closeAll();

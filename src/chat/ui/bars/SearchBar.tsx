@@ -1,9 +1,9 @@
 import { ChevronDown, ChevronUp, Search as Magnifier, X } from 'lucide-react';
 import type { KeyboardEvent, ReactNode } from 'react';
 import { useStore } from 'zustand';
+import { TextField } from '../../../widgets/fields/TextField';
 import { Icon } from '../../../widgets/kit/Icon';
 import { IconButton } from '../../../widgets/kit/IconButton';
-import { TextField } from '../../../widgets/kit/TextField';
 import { useBackHandler } from '../../../widgets/overlays/useBackHandler';
 import { useEscapeHandler } from '../../../widgets/overlays/useEscapeHandler';
 import { describePosition, type Search } from '../../list/search';

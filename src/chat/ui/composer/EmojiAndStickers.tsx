@@ -1,9 +1,9 @@
 import { type ComponentType, useEffect } from 'react';
 import type { Sticker } from '../../../../protocol/stickers';
 import type { Session } from '../../../core/session/session';
+import { Segments } from '../../../widgets/fields/Segments';
 import { classes } from '../../../widgets/kit/classes';
 import { lazyComponent, useLazyComponent } from '../../../widgets/kit/lazyComponent';
-import { Segments } from '../../../widgets/kit/Segments';
 import { Spinner } from '../../../widgets/kit/Spinner';
 import { useSession } from '../../../widgets/session/SessionProvider';
 import type { Transfers } from '../../writing/transfers';

@@ -22,8 +22,6 @@ export interface BodyProps {
   conversation: Conversation;
   /** The search query, from `useRowMark`. */
   query: string;
-  /** The audio output device of voice and video notes. */
-  sinkId?: string;
 }
 
 interface MessageBodyProps extends BodyProps {

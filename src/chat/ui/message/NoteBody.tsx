@@ -8,7 +8,7 @@ import { OfferedFile } from './OfferedFile';
 import { VoiceNote } from './VoiceNote';
 
 /** A voice note or a round video note. */
-export function NoteBody({ message, isOwn, conversation, query, sinkId }: BodyProps) {
+export function NoteBody({ message, isOwn, conversation, query }: BodyProps) {
   const file = useAttachment(conversation, message);
   const isRound = message.type === 'video_note';
 
@@ -24,14 +24,7 @@ export function NoteBody({ message, isOwn, conversation, query, sinkId }: BodyPr
   }
   if (!isRound) {
     return (
-      <VoiceNote
-        message={message}
-        notes={conversation.notes}
-        fileUrl={file.url}
-        isOwn={isOwn}
-        isOutgoing={isOwn}
-        sinkId={sinkId}
-      />
+      <VoiceNote message={message} notes={conversation.notes} fileUrl={file.url} isOwn={isOwn} isOutgoing={isOwn} />
     );
   }
   return (
@@ -42,7 +35,6 @@ export function NoteBody({ message, isOwn, conversation, query, sinkId }: BodyPr
       isOwn={isOwn}
       isRead={message.isRead}
       isListened={message.isListened}
-      sinkId={sinkId}
       onPlay={() => conversation.notes.markListened(message)}
     />
   );

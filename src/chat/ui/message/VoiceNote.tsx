@@ -13,12 +13,10 @@ interface VoiceNoteProps {
   isOwn: boolean;
   /** Lies on an outgoing bubble. */
   isOutgoing?: boolean;
-  /** The audio output device. */
-  sinkId?: string;
 }
 
 /** A voice note. When it ends, the next one of its list starts. */
-export function VoiceNote({ message, notes, fileUrl, isOwn, isOutgoing, sinkId }: VoiceNoteProps) {
+export function VoiceNote({ message, notes, fileUrl, isOwn, isOutgoing }: VoiceNoteProps) {
   const isNext = useStore(notes.store, ({ nextId }) => nextId === message.id);
   const roomName = useRoom(message.roomId)?.displayName ?? '';
   useEffect(() => notes.registerPlayer(message.id), [notes, message.id]);
@@ -31,7 +29,6 @@ export function VoiceNote({ message, notes, fileUrl, isOwn, isOutgoing, sinkId }
       roomName={roomName}
       isOwn={isOwn}
       isOutgoing={isOutgoing}
-      sinkId={sinkId}
       autoPlayOnMount={isNext}
       onAutoPlayConsumed={notes.cancelPending}
       onPlay={notes.queueRoomVoiceNotes}

@@ -172,6 +172,7 @@ describe('a group whose key changes', () => {
 
   it.each([
     ['changes also when the answer to the removal was lost', new Failure('Нет связи'), 2],
+    ['changes also when a proxy gave up waiting for the removal', new ServerRefusal('Ошибка', 504, false), 2],
     ['stays when the removal was refused', new ServerRefusal('Нельзя', 403), 1],
   ])('%s', async (_, problem, keyEpoch) => {
     const anna = await arrive('anna');

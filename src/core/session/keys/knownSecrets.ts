@@ -7,8 +7,6 @@ import type { MasterKey } from './masterKey';
  * The secrets of groups that this device has seen, each good for its own epoch only: whoever was left out of a
  * change of the key must not go on writing with the one that the removed person knows.
  */
-export type KnownSecrets = ReturnType<typeof createKnownSecrets>;
-
 export function createKnownSecrets(vault: KeyVault, masterKey: MasterKey) {
   let rooms = new Map<string, Map<number, string>>();
   /** Stored by older clients without an epoch: certain only where the key never changed. */

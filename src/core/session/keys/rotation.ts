@@ -1,7 +1,7 @@
 import { generateRoomSecret } from '../../../../protocol/crypto/secrets';
 import { encryptString } from '../../../../protocol/crypto/texts';
 import type { RoomMember } from '../../../../protocol/records';
-import { ServerRefusal } from '../../failure';
+import { isDefiniteRefusal, ServerRefusal } from '../../failure';
 import type { SessionContext } from '../context';
 import { findRoom } from '../state';
 import { forCurrentEpoch } from './currentEpoch';
@@ -112,7 +112,7 @@ export function createKeyRotation(context: SessionContext): KeyRotation {
     try {
       await removal();
     } catch (error) {
-      if (error instanceof ServerRefusal && !wasOwed) owed.remove(roomId);
+      if (isDefiniteRefusal(error) && !wasOwed) owed.remove(roomId);
       throw error;
     }
     return rotateRoomKey(roomId);

@@ -4,7 +4,7 @@ import { PasswordField } from '../../../settings/account/PasswordField';
 import { SettingsForm } from '../../../settings/account/SettingsForm';
 import type { DevActivation } from '../../../settings/developer/useDevActivation';
 import { Button } from '../../../widgets/kit/Button';
-import { Dialog } from '../../../widgets/kit/Dialog';
+import { Dialog } from '../../../widgets/panels/Dialog';
 
 interface DevActivationDialogProps {
   title: string;

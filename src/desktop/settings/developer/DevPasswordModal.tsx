@@ -8,8 +8,8 @@ import {
   useDevPasswordReset,
 } from '../../../settings/developer/passwordReset';
 import { Button } from '../../../widgets/kit/Button';
-import { Dialog } from '../../../widgets/kit/Dialog';
 import { useEscapeHandler } from '../../../widgets/overlays/useEscapeHandler';
+import { Dialog } from '../../../widgets/panels/Dialog';
 import css from './DevPasswordModal.module.css';
 
 export function DevPasswordModal({ account, onClose }: { account: User; onClose: () => void }) {

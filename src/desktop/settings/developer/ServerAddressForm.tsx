@@ -2,11 +2,11 @@ import { Server } from 'lucide-react';
 import { useId } from 'react';
 import { SettingsForm } from '../../../settings/account/SettingsForm';
 import { useServerAddress } from '../../../settings/developer/useServerAddress';
+import { FieldLabel } from '../../../widgets/fields/FieldLabel';
+import { TextField } from '../../../widgets/fields/TextField';
 import { Button } from '../../../widgets/kit/Button';
 import { ErrorLine } from '../../../widgets/kit/ErrorLine';
-import { FieldLabel } from '../../../widgets/kit/FieldLabel';
 import { Icon } from '../../../widgets/kit/Icon';
-import { TextField } from '../../../widgets/kit/TextField';
 import css from './ServerAddressForm.module.css';
 
 export function ServerAddressForm() {

@@ -1,8 +1,8 @@
 import { Pause, Play } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { exitVideoFullscreen } from '../../../core/native/fullscreen';
+import { Slider } from '../../../widgets/fields/Slider';
 import { Button } from '../../../widgets/kit/Button';
-import { Slider } from '../../../widgets/kit/Slider';
 import { useMediaPlayerEngine } from '../../engine/useMediaPlayerEngine';
 import { fmtTime } from '../../ui/fmtTime';
 import { MuteButton } from '../../ui/localControls';

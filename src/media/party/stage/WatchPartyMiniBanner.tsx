@@ -1,8 +1,14 @@
-import { Clapperboard } from 'lucide-react';
+import { Clapperboard, Mic } from 'lucide-react';
+import { useStore } from 'zustand';
+import { isInRoomCall } from '../../../calls/session/callKind';
+import { callStore } from '../../../calls/session/callState';
 import { Button } from '../../../widgets/kit/Button';
+import { Icon } from '../../../widgets/kit/Icon';
 import { Sign } from '../../../widgets/kit/Sign';
 import { usePartyStatus } from '../usePartyStatus';
 import css from './WatchPartyMiniBanner.module.css';
+
+const MICROPHONE_IS_ON = 'Микрофон включён: вас слышно в комнате';
 
 interface WatchPartyMiniBannerProps {
   compact?: boolean;
@@ -13,6 +19,8 @@ interface WatchPartyMiniBannerProps {
 export function WatchPartyMiniBanner({ compact, onOpen }: WatchPartyMiniBannerProps) {
   const party = usePartyStatus((status) => status.summary);
   const handle = usePartyStatus((status) => status.handle);
+  // A party's voice channel has no call bar, so this is the only sign of its open microphone.
+  const isHeard = useStore(callStore, (call) => call.roomId !== null && !isInRoomCall(call) && !call.muted);
   if (!party || !handle) return null;
   const mark = (part: string) => ({ [`data-qel-${compact ? 'wp-banner' : 'global-wp'}-${part}`]: 'true' });
 
@@ -27,6 +35,11 @@ export function WatchPartyMiniBanner({ compact, onOpen }: WatchPartyMiniBannerPr
         {party.trackTitle && !compact && ' • '}
         {party.trackTitle && <span dir="auto">{party.trackTitle}</span>}
       </p>
+      {isHeard && (
+        <span className={css.microphone} role="img" aria-label={MICROPHONE_IS_ON} title={MICROPHONE_IS_ON}>
+          <Icon of={Mic} size={16} />
+        </span>
+      )}
       <Button size="small" look="plain" {...mark('toggle')} onClick={handle.togglePlayPause}>
         {party.playing ? 'Пауза' : 'Пуск'}
       </Button>

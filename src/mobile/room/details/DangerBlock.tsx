@@ -1,13 +1,14 @@
 import { LogOut, Trash2 } from 'lucide-react';
+import { useStore } from 'zustand';
 import type { Room } from '../../../../protocol/records';
 import type { RoomActions, RoomRights } from '../../../chat/actions/roomActions';
 import { haptic } from '../../../core/native/haptic';
 import { Icon } from '../../../widgets/kit/Icon';
-import { SheetItem } from '../../../widgets/kit/SheetItem';
+import { SheetItem } from '../../../widgets/panels/SheetItem';
 import { useSessionState } from '../../../widgets/session/SessionProvider';
 import { Question } from '../../Question';
 import css from './DangerBlock.module.css';
-import { useRoomExit } from './useRoomExit';
+import { leaveQuestion, useRoomExit } from './useRoomExit';
 
 interface DangerBlockProps {
   room: Room;
@@ -20,6 +21,7 @@ interface DangerBlockProps {
 export function DangerBlock({ room, rights: { isGroup, canDeleteRoom }, roomActions, onGone }: DangerBlockProps) {
   const userId = useSessionState(({ user }) => user?.id);
   const { exit, setExit, busy, confirmExit } = useRoomExit(roomActions);
+  const members = useStore(roomActions.store);
   const isDirect = room.type === 'dm';
   if (!isGroup && !canDeleteRoom) return null;
 
@@ -32,11 +34,8 @@ export function DangerBlock({ room, rights: { isGroup, canDeleteRoom }, roomActi
     if (isGone) onGone();
   };
   const question = () => {
+    if (exit === 'leave') return leaveQuestion(room, room.createdBy === userId, members);
     const name = `«${room.displayName}»`;
-    if (exit === 'leave') {
-      const handover = room.createdBy === userId ? ' Права владельца перейдут другому участнику.' : '';
-      return `Точно покинуть группу ${name}?${handover}`;
-    }
     if (isDirect) return `Точно удалить диалог с ${name} и всю переписку для обоих участников?`;
     return `Вы уверены, что хотите удалить группу ${name} для всех участников?`;
   };

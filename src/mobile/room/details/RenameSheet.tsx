@@ -2,11 +2,11 @@ import { useState } from 'react';
 import type { Room } from '../../../../protocol/records';
 import type { RoomActions } from '../../../chat/actions/roomActions';
 import { haptic } from '../../../core/native/haptic';
+import { TextField } from '../../../widgets/fields/TextField';
 import { PrimaryBtn } from '../../../widgets/kit/PrimaryBtn';
-import { Sheet } from '../../../widgets/kit/Sheet';
-import { TextField } from '../../../widgets/kit/TextField';
 import { showNotice } from '../../../widgets/notices/notices';
 import { useAction } from '../../../widgets/notices/useAction';
+import { Sheet } from '../../../widgets/panels/Sheet';
 
 interface RenameSheetProps {
   room: Room;

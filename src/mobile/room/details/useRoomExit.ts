@@ -1,10 +1,23 @@
 import { useState } from 'react';
 import type { Room } from '../../../../protocol/records';
-import type { RoomActions } from '../../../chat/actions/roomActions';
+import {
+  isLastPerson,
+  LAST_PERSON_TEXT,
+  type RoomActions,
+  type RoomMembersState,
+} from '../../../chat/actions/roomActions';
 import { showNotice } from '../../../widgets/notices/notices';
 import { useAction } from '../../../widgets/notices/useAction';
 
 export type RoomExit = 'leave' | 'delete';
+
+export const HANDOVER = 'Права владельца перейдут другому участнику';
+
+export function leaveQuestion(room: Room, isOwner: boolean, members: RoomMembersState): string {
+  const question = `Точно покинуть группу «${room.displayName}»?`;
+  if (!isOwner) return question;
+  return `${question} ${isLastPerson(room, members) ? LAST_PERSON_TEXT : `${HANDOVER}.`}`;
+}
 
 /** Leaving or deleting a room: `exit` is the one that waits for confirmation. */
 export function useRoomExit(roomActions: RoomActions) {

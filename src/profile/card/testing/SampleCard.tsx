@@ -7,7 +7,7 @@ import { ProfileShowcaseCard } from '../ProfileShowcaseCard';
 
 const uploads = new Map<string, string>();
 const surroundings = { server: { resolveUrl: (path: string) => uploads.get(path) ?? path } } as Surroundings;
-const session = standInSession({}, { surroundings });
+export const sessionWithSamples = standInSession({}, { surroundings });
 
 /** Makes a picture loadable for sample cards, and returns its server path. */
 export function uploadSample(picture: Blob): string {
@@ -36,7 +36,7 @@ export interface SampleCardProps extends Omit<ProfileShowcaseCardProps, 'user'> 
 
 export function SampleCard({ user, look = {}, width = 'min(496px, 100%)', ...props }: SampleCardProps) {
   return (
-    <SessionProvider session={session}>
+    <SessionProvider session={sessionWithSamples}>
       <div style={{ width }}>
         <ProfileShowcaseCard
           user={{ id: 'u1', username: 'marina', displayName: 'Марина', profileStyle: look, ...user }}

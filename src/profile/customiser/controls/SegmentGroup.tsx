@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { Segments } from '../../../widgets/kit/Segments';
+import { Segments } from '../../../widgets/fields/Segments';
 import type { Preset } from '../../presets/preset';
 import { Group } from './Group';
 import css from './SegmentGroup.module.css';

@@ -1,9 +1,9 @@
 import { ChevronDown, ChevronUp, SlidersHorizontal, X } from 'lucide-react';
+import { TextField } from '../../../widgets/fields/TextField';
 import { classes } from '../../../widgets/kit/classes';
 import { Icon } from '../../../widgets/kit/Icon';
 import { IconButton } from '../../../widgets/kit/IconButton';
 import { Tag } from '../../../widgets/kit/Tag';
-import { TextField } from '../../../widgets/kit/TextField';
 import { GALLERY_TILE_SPAN_PRESETS, PROFILE_TILE_CAPTION_MAX } from '../../presets/gallery';
 import { GALLERY_TILE_BADGE_PRESETS } from '../../presets/tileBadges';
 import { GALLERY_TILE_BORDER_PRESETS, type GalleryTileBorderPreset } from '../../presets/tileBorders';

@@ -1,12 +1,11 @@
 import { useEffect, useState } from 'react';
 import { SessionProvider } from '../../../widgets/session/SessionProvider';
-import { standInSession } from '../../../widgets/testing/standInSession';
+import { sessionWithSamples } from '../../card/testing/SampleCard';
 import { DEFAULT_PROFILE_STYLE, type ProfileStyle } from '../../style/profileStyle';
 import type { ProfileMedia } from '../../style/slots';
 import type { ProfileCustomizerPanelProps } from '../customiserProps';
 import { ProfileCustomizerPanel } from '../ProfileCustomizerPanel';
 
-const session = standInSession();
 const ignore = () => undefined;
 
 export const OWNER = {
@@ -43,7 +42,7 @@ export function CustomiserWithDrafts({ onDrafts, ...given }: CustomiserWithDraft
   useEffect(() => onDrafts?.({ name, status, style, slots }));
 
   return (
-    <SessionProvider session={session}>
+    <SessionProvider session={sessionWithSamples}>
       <ProfileCustomizerPanel
         user={OWNER}
         onApplyPanoramaFiles={async () => undefined}

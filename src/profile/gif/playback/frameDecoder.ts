@@ -54,15 +54,21 @@ async function openImageDecoder(bytes: Uint8Array, frameCount: number): Promise<
     decoder = new ImageDecoder({ data: bytes, type: 'image/gif' });
     await Promise.all([decoder.tracks.ready, decoder.completed]);
     // Of a damaged file the browser may read other frames than those of our timeline.
-    if (decoder.tracks.selectedTrack?.frameCount === frameCount) {
-      (await decoder.decode({ frameIndex: 0 })).image.close();
-      return decoder;
-    }
+    if (decoder.tracks.selectedTrack?.frameCount === frameCount && (await canRepeatFrames(decoder))) return decoder;
   } catch {
     // Our own decoder is more lenient and gets its try.
   }
   decoder?.close();
   return null;
+}
+
+/** Firefox returns the same frame object every time: once closed, it can't be drawn in the next loop. */
+async function canRepeatFrames(decoder: ImageDecoder): Promise<boolean> {
+  (await decoder.decode({ frameIndex: 0 })).image.close();
+  const { image } = await decoder.decode({ frameIndex: 0 });
+  const isOpen = image.displayWidth > 0;
+  image.close();
+  return isOpen;
 }
 
 function createFallbackParsedGifDecoder(gif: ParsedGif): GifFrameDecoder | null {

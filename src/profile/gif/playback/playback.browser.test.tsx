@@ -59,8 +59,18 @@ afterEach(async () => {
   vi.restoreAllMocks();
 });
 
+/** Like Firefox's: a frame is the same object every time, also after it was closed. */
+class CachingDecoder extends ImageDecoder {
+  private results: Promise<ImageDecodeResult>[] = [];
+  override decode({ frameIndex = 0 }: ImageDecodeOptions = {}) {
+    this.results[frameIndex] ??= super.decode({ frameIndex });
+    return this.results[frameIndex];
+  }
+}
+
 describe.each([
   ["the browser's decoder", ImageDecoder],
+  ['a decoder that returns closed frames', CachingDecoder],
   ['our own decoder', undefined],
 ])('with %s', (_, decoder) => {
   it('all tiles show the same frame at every refresh, pass after pass', async () => {

@@ -1,11 +1,9 @@
-import { ChevronDown, Eye, EyeOff, Trash2 } from 'lucide-react';
+import { Eye, EyeOff, Trash2 } from 'lucide-react';
 import { type ComponentProps, type ReactNode, useId, useState } from 'react';
-import { classes } from '../../../widgets/kit/classes';
-import { FieldLabel } from '../../../widgets/kit/FieldLabel';
-import { Icon } from '../../../widgets/kit/Icon';
+import { FieldLabel } from '../../../widgets/fields/FieldLabel';
+import { Select } from '../../../widgets/fields/Select';
+import { TextField } from '../../../widgets/fields/TextField';
 import { IconButton } from '../../../widgets/kit/IconButton';
-import { TextField } from '../../../widgets/kit/TextField';
-import textField from '../../../widgets/kit/TextField.module.css';
 import css from './fields.module.css';
 
 type InputProps = ComponentProps<typeof TextField>;
@@ -78,16 +76,13 @@ export function ChoiceField<Value extends string | number>(props: ChoiceFieldPro
   return (
     <div>
       <FieldLabel htmlFor={id}>{label}</FieldLabel>
-      <div className={classes(textField.field, css.choice)}>
-        <select {...attributes} id={id} value={value} onChange={(event) => choose(event.target.selectedIndex)}>
-          {options.map((option) => (
-            <option key={option.value} value={option.value}>
-              {option.label}
-            </option>
-          ))}
-        </select>
-        <Icon of={ChevronDown} size={20} />
-      </div>
+      <Select {...attributes} id={id} value={value} onChange={(event) => choose(event.target.selectedIndex)}>
+        {options.map((option) => (
+          <option key={option.value} value={option.value}>
+            {option.label}
+          </option>
+        ))}
+      </Select>
     </div>
   );
 }

@@ -1,8 +1,8 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
-import { ConfirmDialog } from '../../../widgets/kit/ConfirmDialog';
 import { invokeTopBackHandler } from '../../../widgets/overlays/backHandlers';
+import { ConfirmDialog } from '../../../widgets/panels/ConfirmDialog';
 import { AppUpdatePromptModal } from './AppUpdatePromptModal';
 import { pressButtons } from './testing/pressButtons';
 import { type SituationName, situations } from './testing/situations';

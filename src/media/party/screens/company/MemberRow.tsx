@@ -1,12 +1,12 @@
 import { BellOff, Crown, Mic, MicOff, Pause, Volume1, Volume2, X } from 'lucide-react';
 import type { WatchPartyMember } from '../../../../../protocol/media/party';
 import { FramedAvatar } from '../../../../widgets/avatar/FramedAvatar';
+import { Slider } from '../../../../widgets/fields/Slider';
 import { OneLine } from '../../../../widgets/format/OneLine';
 import { classes } from '../../../../widgets/kit/classes';
 import { Icon } from '../../../../widgets/kit/Icon';
 import { IconButton } from '../../../../widgets/kit/IconButton';
 import { Sign } from '../../../../widgets/kit/Sign';
-import { Slider } from '../../../../widgets/kit/Slider';
 import { selectIsHost, selectVoiceList, voiceOfMember } from '../../state';
 import { useParty } from '../../useParty';
 import { watchParty } from '../../watchParty';

@@ -1,11 +1,11 @@
 import { Send } from 'lucide-react';
 import { type FormEvent, memo, useLayoutEffect, useRef } from 'react';
 import { MAX_PARTY_CHAT_TEXT, type WatchPartyChatMessage } from '../../../../../protocol/media/party';
+import { TextField } from '../../../../widgets/fields/TextField';
 import { LongText } from '../../../../widgets/format/LongText';
 import { OneLine } from '../../../../widgets/format/OneLine';
 import { classes } from '../../../../widgets/kit/classes';
 import { IconButton } from '../../../../widgets/kit/IconButton';
-import { TextField } from '../../../../widgets/kit/TextField';
 import { useParty } from '../../useParty';
 import { watchParty } from '../../watchParty';
 import css from './PartyChat.module.css';

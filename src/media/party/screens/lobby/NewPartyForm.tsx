@@ -1,10 +1,10 @@
-import { ChevronDown, Plus } from 'lucide-react';
+import { Plus } from 'lucide-react';
 import type { ChangeEvent, FormEvent } from 'react';
 import { MAX_PARTY_NAME_LENGTH } from '../../../../../protocol/media/party';
+import { Select } from '../../../../widgets/fields/Select';
+import { TextField } from '../../../../widgets/fields/TextField';
 import { Button } from '../../../../widgets/kit/Button';
 import { classes } from '../../../../widgets/kit/classes';
-import { Icon } from '../../../../widgets/kit/Icon';
-import { TextField } from '../../../../widgets/kit/TextField';
 import { useSessionState } from '../../../../widgets/session/SessionProvider';
 import { useParty } from '../../useParty';
 import { watchParty } from '../../watchParty';
@@ -39,13 +39,10 @@ export function NewPartyForm({ compact, isMainAction }: { compact: boolean; isMa
           aria-label="Название комнаты"
           data-qel-wp-create-name="true"
         />
-        <span className={css.mode}>
-          <select value={mode} onChange={chooseMode} aria-label="Режим управления" data-qel-wp-create-mode="true">
-            <option value="all">Управляют все</option>
-            <option value="host_only">Только хост (с запросом паузы)</option>
-          </select>
-          <Icon of={ChevronDown} size={20} />
-        </span>
+        <Select value={mode} onChange={chooseMode} aria-label="Режим управления" data-qel-wp-create-mode="true">
+          <option value="all">Управляют все</option>
+          <option value="host_only">Только хост (с запросом паузы)</option>
+        </Select>
         <Button
           type="submit"
           look={isMainAction ? 'primary' : 'raised'}

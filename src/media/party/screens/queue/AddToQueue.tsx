@@ -1,10 +1,10 @@
 import { Link, Music, Plus, Upload } from 'lucide-react';
 import { type ChangeEvent, type FormEvent, useRef } from 'react';
+import { TextField } from '../../../../widgets/fields/TextField';
 import { OneLine } from '../../../../widgets/format/OneLine';
 import { Button } from '../../../../widgets/kit/Button';
 import { Icon } from '../../../../widgets/kit/Icon';
 import { ProgressBar } from '../../../../widgets/kit/ProgressBar';
-import { TextField } from '../../../../widgets/kit/TextField';
 import { QuietButton } from '../../../ui/Quiet';
 import { useParty } from '../../useParty';
 import { watchParty } from '../../watchParty';

@@ -1,29 +1,29 @@
 import { Check, Search, X } from 'lucide-react';
-import { useId, useState } from 'react';
+import { useId } from 'react';
 import type { User } from '../../../../../protocol/records';
 import { FramedAvatar } from '../../../../widgets/avatar/FramedAvatar';
+import { TextField } from '../../../../widgets/fields/TextField';
 import { OneLine } from '../../../../widgets/format/OneLine';
 import { Button } from '../../../../widgets/kit/Button';
 import { Icon } from '../../../../widgets/kit/Icon';
 import { IconButton } from '../../../../widgets/kit/IconButton';
-import { Overlay } from '../../../../widgets/kit/Overlay';
-import { Panel } from '../../../../widgets/kit/Panel';
-import { TextField } from '../../../../widgets/kit/TextField';
 import { useBackHandler } from '../../../../widgets/overlays/useBackHandler';
 import { useEscapeHandler } from '../../../../widgets/overlays/useEscapeHandler';
+import { Overlay } from '../../../../widgets/panels/Overlay';
+import { Panel } from '../../../../widgets/panels/Panel';
 import { useSessionState } from '../../../../widgets/session/SessionProvider';
 import { useParty } from '../../useParty';
 import { watchParty } from '../../watchParty';
 import css from './InvitePanel.module.css';
 
-/** Stays mounted while closed, which keeps the search. */
-export function InvitePanel({ open, onClose }: { open: boolean; onClose: () => void }) {
+const setSearch = (inviteSearch: string) => watchParty.setView({ inviteSearch });
+
+export function InvitePanel({ onClose }: { onClose: () => void }) {
   const friendships = useSessionState((state) => state.friends);
-  const [search, setSearch] = useState('');
+  const search = useParty((state) => state.inviteSearch);
   const titleId = useId();
-  useEscapeHandler(open, onClose);
-  useBackHandler(open, onClose);
-  if (!open) return null;
+  useEscapeHandler(true, onClose);
+  useBackHandler(true, onClose);
 
   const friends = friendships.filter(({ status }) => status === 'accepted').map(({ user }) => user);
   const query = search.trim().toLowerCase();

@@ -1,7 +1,6 @@
-import { useState } from 'react';
-import { ConfirmDialog } from '../../../../widgets/kit/ConfirmDialog';
+import { Segments } from '../../../../widgets/fields/Segments';
 import { classes } from '../../../../widgets/kit/classes';
-import { Segments } from '../../../../widgets/kit/Segments';
+import { ConfirmDialog } from '../../../../widgets/panels/ConfirmDialog';
 import { PartyPlayerPanel } from '../../stage/PartyPlayerPanel';
 import { selectPauseRequestCount, selectVoiceList } from '../../state';
 import { useParty } from '../../useParty';
@@ -33,10 +32,10 @@ const CONFIRMATIONS = {
 export function PartyRoom({ onBackToChat }: { onBackToChat?: () => void }) {
   const compact = useParty((state) => state.isCompactLayout);
   const tab = useParty((state) => state.compactTab);
-  const [isInviting, setInviting] = useState(false);
+  const isInviting = useParty((state) => state.isInviting);
   const toggleInviting = () => {
     if (isInviting) watchParty.clearSuccessNotice();
-    setInviting(!isInviting);
+    watchParty.setView({ isInviting: !isInviting });
   };
 
   return (
@@ -47,7 +46,7 @@ export function PartyRoom({ onBackToChat }: { onBackToChat?: () => void }) {
         <WideHeader onInvite={toggleInviting} />
       )}
       <StatusLine className={classes(css.status, isInviting && css.aboveBackdrop)} />
-      <InvitePanel open={isInviting} onClose={toggleInviting} />
+      {isInviting && <InvitePanel onClose={toggleInviting} />}
       {compact && <Tabs />}
       {/* One tree for both arrangements, so that a change of width doesn't mount the player again. */}
       <div className={css.body}>

@@ -1,6 +1,6 @@
 import { type PointerEvent, type ReactNode, type SyntheticEvent, useRef } from 'react';
 import { createPortal } from 'react-dom';
-import { classes } from './classes';
+import { classes } from '../kit/classes';
 import css from './Overlay.module.css';
 
 /** Who lies above whom. The toast (200) shows above them all. */

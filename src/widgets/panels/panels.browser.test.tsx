@@ -3,13 +3,14 @@ import { useState } from 'react';
 import { describe, expect, it, onTestFinished, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { TextField } from '../fields/TextField';
 import { invokeTopBackHandler } from '../overlays/backHandlers';
 import { registerEscapeHandler } from '../overlays/escapeHandlers';
+import { layoutHolds } from '../overlays/useLayoutHold';
 import { ConfirmDialog } from './ConfirmDialog';
 import { Dialog } from './Dialog';
 import { Sheet } from './Sheet';
 import { SheetItem } from './SheetItem';
-import { TextField } from './TextField';
 
 function DeletingRoom({ danger = false, busy = false }) {
   const [sheet, setSheet] = useState(false);
@@ -71,6 +72,19 @@ describe('sheets and questions', () => {
     invokeTopBackHandler();
     await expect.element(sheet).not.toBeInTheDocument();
     await expect.element(page.getByRole('button', { name: 'Меню' })).toHaveFocus();
+  });
+
+  it('hold the layout from the first typed letter until they close', async () => {
+    const { unmount } = await render(
+      <Sheet open onClose={() => undefined} title="Чат">
+        <input aria-label="Название" />
+      </Sheet>,
+    );
+    expect(layoutHolds.getState()).toBe(0);
+    await page.getByRole('textbox').fill('Поход');
+    await expect.poll(layoutHolds.getState).toBe(1);
+    await unmount();
+    expect(layoutHolds.getState()).toBe(0);
   });
 
   it('answer a stray Enter with "no" when something would be lost', async () => {

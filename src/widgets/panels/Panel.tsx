@@ -1,5 +1,6 @@
 import { type ComponentProps, type RefObject, useRef } from 'react';
-import { classes } from './classes';
+import { classes } from '../kit/classes';
+import { useLayoutHoldAfterInput } from '../overlays/useLayoutHold';
 import css from './Panel.module.css';
 import { useHeldFocus } from './useHeldFocus';
 
@@ -14,6 +15,7 @@ interface PanelProps extends ComponentProps<'div'> {
 export function Panel({ first, topmost, className, ...attributes }: PanelProps) {
   const panel = useRef<HTMLDivElement>(null);
   useHeldFocus(panel, first, topmost);
+  const holdLayout = useLayoutHoldAfterInput();
   return (
     <div
       {...attributes}
@@ -22,6 +24,7 @@ export function Panel({ first, topmost, className, ...attributes }: PanelProps) 
       aria-modal="true"
       tabIndex={-1}
       className={classes(css.panel, className)}
+      onChange={holdLayout}
     />
   );
 }

@@ -1,13 +1,13 @@
 import { Pencil, Reply, Trash2 } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import { showStates } from '../gallery/states';
+import { Button } from '../kit/Button';
+import { Icon } from '../kit/Icon';
+import { PrimaryBtn } from '../kit/PrimaryBtn';
 import { showNotice } from '../notices/notices';
 import { compactToast, Toast, type ToastPolicy, wideToast } from '../notices/Toast';
-import { Button } from './Button';
 import { ConfirmDialog } from './ConfirmDialog';
 import { Dialog } from './Dialog';
-import { Icon } from './Icon';
-import { PrimaryBtn } from './PrimaryBtn';
 import { Sheet } from './Sheet';
 import { SheetItem } from './SheetItem';
 

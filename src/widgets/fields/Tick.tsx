@@ -1,5 +1,5 @@
 import { Check } from 'lucide-react';
-import { Icon } from './Icon';
+import { Icon } from '../kit/Icon';
 import css from './Tick.module.css';
 
 /** The mark of a chosen row. The row itself is the control and says `aria-checked`. */

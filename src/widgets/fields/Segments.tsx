@@ -1,12 +1,12 @@
 import type { LucideIcon } from 'lucide-react';
 import type { KeyboardEvent, ReactNode } from 'react';
-import { classes } from './classes';
-import { Icon } from './Icon';
+import { classes } from '../kit/classes';
+import { Icon } from '../kit/Icon';
 import css from './Segments.module.css';
 
 export interface Segment<Value> {
   value: Value;
-  label: string;
+  label: ReactNode;
   /** The tooltip. */
   title?: string;
   icon?: LucideIcon;

@@ -1,5 +1,5 @@
 import type { ComponentProps, ReactNode } from 'react';
-import { classes } from './classes';
+import { classes } from '../kit/classes';
 import css from './SheetItem.module.css';
 
 interface SheetItemProps extends Omit<ComponentProps<'button'>, 'children' | 'className' | 'type'> {

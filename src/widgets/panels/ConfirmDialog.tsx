@@ -1,10 +1,10 @@
 import { TriangleAlert } from 'lucide-react';
 import { useId, useRef } from 'react';
+import { Button } from '../kit/Button';
+import { Icon } from '../kit/Icon';
 import { useBackHandler } from '../overlays/useBackHandler';
 import { useEscapeHandler } from '../overlays/useEscapeHandler';
-import { Button } from './Button';
 import css from './ConfirmDialog.module.css';
-import { Icon } from './Icon';
 import { Overlay } from './Overlay';
 import { Panel } from './Panel';
 

@@ -1,5 +1,5 @@
 import type { ComponentProps, CSSProperties } from 'react';
-import { classes } from './classes';
+import { classes } from '../kit/classes';
 import css from './Slider.module.css';
 
 interface SliderProps extends Omit<ComponentProps<'input'>, 'onChange' | 'value' | 'type' | 'min' | 'max'> {

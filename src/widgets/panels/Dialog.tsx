@@ -1,11 +1,11 @@
 import { type LucideIcon, X } from 'lucide-react';
 import { type ReactNode, useId } from 'react';
+import { classes } from '../kit/classes';
+import { Icon } from '../kit/Icon';
+import { IconButton } from '../kit/IconButton';
 import { useBackHandler } from '../overlays/useBackHandler';
 import { useEscapeHandler } from '../overlays/useEscapeHandler';
-import { classes } from './classes';
 import css from './Dialog.module.css';
-import { Icon } from './Icon';
-import { IconButton } from './IconButton';
 import { Overlay } from './Overlay';
 import { Panel } from './Panel';
 

@@ -1,7 +1,7 @@
 import { type ReactNode, useId } from 'react';
+import { classes } from '../kit/classes';
 import { useBackHandler } from '../overlays/useBackHandler';
 import { useEscapeHandler } from '../overlays/useEscapeHandler';
-import { classes } from './classes';
 import { Overlay } from './Overlay';
 import { Panel } from './Panel';
 import css from './Sheet.module.css';
