@@ -24,6 +24,7 @@ function describePlayback({ playback, queue }: Timeline): string {
 }
 
 const REPEAT: PlaybackAction = { action: 'repeat' };
+const PAUSE: PlaybackAction = { action: 'pause', currentTime: 59 };
 const SECOND: PlaybackAction = { action: 'select', index: 1 };
 
 test.each<[Timeline, PlaybackAction, number, string]>([
@@ -54,6 +55,8 @@ test.each([
   ['with repeat "all"', playing('ab', SECOND, REPEAT), 'a plays at 0'],
   ['with repeat "all" and one track', playing('a', REPEAT), 'a plays at 0'],
   ['with repeat "one"', playing('ab', REPEAT, REPEAT), 'a plays at 0'],
+  ['that crosses a pause', playing('ab', PAUSE), 'b stands at 0'],
+  ['that crosses a pause with repeat "one"', playing('ab', REPEAT, REPEAT, PAUSE), 'a stands at 0'],
 ])('an end %s counts once, however many report it', (_case, before, expected) => {
   const after = applyAction(before, endOf(before), at(60));
   expect(describePlayback(after)).toBe(expected);

@@ -115,19 +115,20 @@ export function changeTrack(timeline: Timeline, trackId: string, change: Partial
 
 /** The track's id alone can't tell a repeated report: with repeat "one" it stays the same. */
 function endTrack(timeline: Timeline, { expectedTrackId, expectedSeq }: TrackEnded, cause: Cause): Timeline {
-  const { currentIndex, repeat } = timeline.playback;
+  const { currentIndex, repeat, playing } = timeline.playback;
   const isStale = expectedTrackId !== currentTrack(timeline)?.id || expectedSeq < timeline.movedAtSeq;
   if (isStale || timeline.hasEnded) return timeline;
-  if (repeat === 'one') return select(timeline, currentIndex, true, cause);
-  return advance(timeline, cause) ?? { ...select(timeline, currentIndex, false, cause), hasEnded: true };
+  // A report may cross somebody's pause, and must not undo it.
+  if (repeat === 'one') return select(timeline, currentIndex, playing, cause);
+  return advance(timeline, cause, playing) ?? { ...select(timeline, currentIndex, false, cause), hasEnded: true };
 }
 
 /** Null after the last track. */
-function advance(timeline: Timeline, cause: Cause): Timeline | null {
+function advance(timeline: Timeline, cause: Cause, playing = true): Timeline | null {
   const { queue, playback } = timeline;
   const next = playback.currentIndex + 1;
   const index = next === queue.length && playback.repeat === 'all' ? 0 : next;
-  return index < queue.length ? select(timeline, index, true, cause) : null;
+  return index < queue.length ? select(timeline, index, playing, cause) : null;
 }
 
 function previousIndex({ queue, playback }: Timeline, { now }: Cause): number {
