@@ -124,7 +124,8 @@ test('a web page is called one', async () => {
   await reaches({ error: 'Ссылка ведёт не на прямой медиафайл, а на веб-страницу (422)', playing: false });
 });
 
-test('the banner rests while a track plays, and goes at logout', async () => {
+test('the banner rests while a track plays; at logout it goes and the audio graph stops', async () => {
+  await buildAudioGraph();
   await addLink('/closed.wav');
   await passes(0);
   const banner = await page.evaluateHandle(() => players.banner.getState());
@@ -133,6 +134,7 @@ test('the banner rests while a track plays, and goes at logout', async () => {
   await page.evaluate(() => players.session.logout());
   await reaches({ queue: [], playing: false });
   expect(await page.evaluate(() => players.banner.getState().currentTrack)).toBeNull();
+  await expect.poll(() => page.evaluate(() => players.engine.getAnalyser()?.context.state), PATIENCE).toBe('suspended');
 });
 
 test('a party hears of a refused autoplay', async () => {

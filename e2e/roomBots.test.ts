@@ -165,3 +165,22 @@ test('on a phone a bot is added, gets the new key after a removal, and is remove
   expect(storedRoom('Рыбалка')?.keyEpoch).toBe(3);
   await boris.getByText('В этой группе пока нет AI-бота').waitFor();
 });
+
+test('a developer is promised that the server has no key only until a bot gets it', async () => {
+  town.server.rows("UPDATE users SET isDev = 1 WHERE username IN ('anna', 'boris') RETURNING id");
+  await Promise.all([anna.reload(), boris.reload()]);
+  await Promise.all([wide.createRoom(anna, 'Штаб', { friends: ['Борис'] }), compact.openChat(boris, 'Штаб')]);
+  const promises = [
+    anna.getByTitle('Сервер не имеет ключей расшифровки'),
+    boris.locator('header').getByText('E2EE').first(),
+    boris.getByText('Сервер не имеет доступа к ключам'),
+  ];
+  for (const promise of promises) await promise.waitFor();
+
+  await button(anna, 'История медиа, файлов и настройки группы').click();
+  await openTab(anna, 'bot');
+  await button(anna, 'Добавить бота').click();
+  await nameField(anna).fill('Писарь');
+  await button(anna, 'Создать и добавить').click();
+  for (const promise of promises) await promise.waitFor({ state: 'detached' });
+});

@@ -17,7 +17,7 @@ import {
 import { button } from './testing/page';
 import { openTown, PASSWORD, signIn, type Town } from './testing/people';
 import { befriend, register } from './testing/session/person';
-import { messageField, openChat, send, sidebar } from './testing/wide';
+import { messageField, openChat, section, send, sidebar } from './testing/wide';
 
 // Two browsers encode sound and pictures in real time, on a machine that has other work too.
 vi.setConfig({ testTimeout: 180_000, hookTimeout: 120_000 });
@@ -100,6 +100,13 @@ it('camera and screen go on while another chat is read, and the timer runs on', 
   await send(anna, 'Слышно хорошо');
   await hears(1);
   for (const kind of ['camera', 'screen']) await boris.locator(`[data-qel-mobile-video-tile=${kind}]`).waitFor();
+
+  // In a narrow window a mini-app takes the sidebar's place, and the call must stay in sight.
+  await section(anna, 'apps').click();
+  await button(sidebar(anna), /^Плеер/).click();
+  await anna.setViewportSize({ width: 900, height: 800 });
+  await anna.getByRole('main').getByText('Звонок: Мастерская').waitFor();
+  await anna.setViewportSize({ width: 1280, height: 800 });
 
   await openChat(anna, 'Веранда');
   await anna.getByText('Вы сейчас подключены к каналу «Мастерская». Участников в «Веранда»: 0.').waitFor();

@@ -1,11 +1,9 @@
-import { readText, type UntrustedRecord } from '../../protocol/untrusted';
-import { excerpt } from '../core/excerpt';
-import { ServerRefusal, Unreachable } from '../core/failure';
+import type { UntrustedRecord } from '../../protocol/untrusted';
+import { readReason, ServerRefusal, Unreachable } from '../core/failure';
 import { fetchWithAuth, type RequestServer } from '../core/server/requests';
 
 /** Some requests wait for the AI provider, which the server gives 30 s. */
 const TIME_LIMIT_MS = 45_000;
-const MAX_REASON_LENGTH = 400;
 
 export interface BotRequest {
   /** POST with a body and GET without one, unless given. */
@@ -29,6 +27,6 @@ function readJsonOrThrow(reply: Awaited<ReturnType<typeof fetchWithAuth>>, fallb
   // A Wi-Fi login or a proxy answers any request with its page and 200: the server has done nothing.
   if (response.ok && isWebPage) throw new Unreachable();
   if (response.ok) return record ?? {};
-  const reason = excerpt(readText(record?.error), MAX_REASON_LENGTH);
+  const reason = readReason(record);
   throw new ServerRefusal(reason || fallback, response.status, Boolean(reason));
 }

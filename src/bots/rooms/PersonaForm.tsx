@@ -96,7 +96,7 @@ export function PersonaForm({ roomBots, botId, onSubmit, onCancel }: PersonaForm
           </Button>
         </>
       )}
-      {renderField('traits', 'data-qel-bot-traits-input', texts.traits[draft.personaMode], 2)}
+      {renderField('traits', 'data-qel-bot-traits-input', texts.traits[draft.personaMode], 3)}
       <OptionToggle
         label="Инициативность"
         mark="data-qel-bot-initiative"

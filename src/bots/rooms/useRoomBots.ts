@@ -5,13 +5,13 @@ import { createRoomBots, type RoomBots } from './roomBots';
 
 const roomsBySession = new WeakMap<Session, Map<string, RoomBots>>();
 
-/** The room's one store of bots, kept current while the caller is mounted. */
-export function useRoomBots(roomId: string): RoomBots {
+/** The room's one store of bots, kept current while the caller is mounted and needs it. */
+export function useRoomBots(roomId: string, { isNeeded = true } = {}): RoomBots {
   const session = useSession();
   const rooms = roomsOf(session);
   const roomBots = rooms.get(roomId) ?? createRoomBots(session, roomId);
   rooms.set(roomId, roomBots);
-  useEffect(() => roomBots.open(), [roomBots]);
+  useEffect(() => (isNeeded ? roomBots.open() : undefined), [roomBots, isNeeded]);
   return roomBots;
 }
 

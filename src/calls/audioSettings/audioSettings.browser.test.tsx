@@ -6,8 +6,6 @@ import { stopTracks } from '../../widgets/recorder/devices';
 import { audioPreferences } from '../preferences';
 import { AudioSettingsAndMicTest } from './AudioSettingsAndMicTest';
 
-vi.setConfig({ testTimeout: 60_000 });
-
 const usual = audioPreferences.getState();
 let opened: MediaStreamTrack[];
 let askedFor: (MediaTrackConstraints | undefined)[];

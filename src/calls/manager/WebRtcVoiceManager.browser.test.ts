@@ -4,8 +4,6 @@ import type { CreateMicrophonePipeline } from './microphonePipeline';
 import { createPerson, type TestPerson, untilHeard } from './testing/testPeople';
 import { openLiveRoom, type TestRoom } from './testing/testRoom';
 
-vi.setConfig({ testTimeout: 60_000 });
-
 let room: TestRoom;
 let people: TestPerson[];
 let connections: RTCPeerConnection[];

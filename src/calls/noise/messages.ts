@@ -7,6 +7,8 @@ export type WorkerToPage = { type: 'READY'; ok: boolean };
 
 export type PageToProcessor =
   | { type: 'ATTACH_WORKER_PORT'; port: MessagePort }
+  /** Somebody listens to "VAD". Until then it isn't posted. */
+  | { type: 'REPORT_VAD' }
   | { type: 'SETTINGS'; settings: VoiceSettings }
   /** Another microphone follows. */
   | { type: 'RESET_MIC' }

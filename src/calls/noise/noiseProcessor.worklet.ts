@@ -11,10 +11,13 @@ declare function registerProcessor(name: string, processor: typeof AudioWorkletP
 class QelRnnoiseProcessor extends AudioWorkletProcessor {
   #worker: MessagePort | null = null;
   #isAlive = true;
+  #reportsVad = false;
 
   readonly #flow = createVoiceFlow({
     clean: (frame) => this.#worker?.postMessage({ type: 'FRAME', frame } satisfies ProcessorToWorker, [frame.buffer]),
-    onVoice: (vad, inSpeech) => this.port.postMessage({ type: 'VAD', vad, inSpeech } satisfies ProcessorToPage),
+    onVoice: (vad, inSpeech) => {
+      if (this.#reportsVad) this.port.postMessage({ type: 'VAD', vad, inSpeech } satisfies ProcessorToPage);
+    },
   });
 
   constructor() {
@@ -28,6 +31,9 @@ class QelRnnoiseProcessor extends AudioWorkletProcessor {
         this.#worker = message.port;
         this.#worker.onmessage = ({ data }: MessageEvent<WorkerToProcessor>) =>
           this.#flow.receive(data.frame, data.vad);
+        break;
+      case 'REPORT_VAD':
+        this.#reportsVad = true;
         break;
       case 'SETTINGS':
         this.#flow.change(message.settings);

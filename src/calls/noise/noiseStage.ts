@@ -41,6 +41,7 @@ async function startOnAudioThread(context: AudioContext, onVoice: OnVoice): Prom
   const node = new AudioWorkletNode(context, 'qel-rnnoise-processor', { outputChannelCount: [1] });
   const post = (message: PageToProcessor, transfer: Transferable[] = []) => node.port.postMessage(message, transfer);
   node.port.onmessage = ({ data }: MessageEvent<ProcessorToPage>) => onVoice?.(data.vad, data.inSpeech);
+  if (onVoice) post({ type: 'REPORT_VAD' });
 
   const worker = await takeNoiseWorker(loadDenoiserOfPage);
   if (!worker) {

@@ -2,9 +2,6 @@ import { afterEach, expect, it, vi } from 'vitest';
 import { prepareNoiseSuppression, takeNoiseWorker } from './noiseWorker';
 import { createStudioMicPipeline, type StudioMicPipeline } from './studioMicPipeline';
 
-// Several megabytes are loaded first.
-vi.setConfig({ testTimeout: 60_000 });
-
 const cleanups: (() => void)[] = [];
 afterEach(() => {
   for (const clean of cleanups.splice(0)) clean();
@@ -72,7 +69,12 @@ it.each([
 ])('suppresses noise $place', async ({ arrange, isWorkletActive }) => {
   const context = createContext();
   await arrange(context);
-  const pipeline = createStudioMicPipeline(createHiss(context), { audioContext: context, noiseSuppression: false });
+  const onVadChange = vi.fn();
+  const pipeline = createStudioMicPipeline(createHiss(context), {
+    audioContext: context,
+    noiseSuppression: false,
+    onVadChange,
+  });
   cleanups.push(pipeline.destroy);
   const listen = listenTo(pipeline);
   await eventually(listen).toSatisfy(isLoud);
@@ -87,6 +89,7 @@ it.each([
   await pipeline.setNoiseSuppression(true);
   pipeline.replaceRawStream(createHiss(context));
   await eventually(listen).toSatisfy(isQuiet);
+  await eventually(() => onVadChange.mock.lastCall).toEqual([expect.any(Number), expect.any(Boolean)]);
 });
 
 it('takes a slow worker that answers before the fallback has loaded', async () => {

@@ -1,5 +1,5 @@
-import { readText, type UntrustedRecord } from '../../../protocol/untrusted';
-import { Failure, ServerRefusal, Unreachable } from '../failure';
+import type { UntrustedRecord } from '../../../protocol/untrusted';
+import { Failure, readReason, ServerRefusal, Unreachable } from '../failure';
 import { fetchRecord, type ServerAccess } from './serverAccess';
 
 export const TIME_LIMITS_MS = { ordinary: 12_000, outsideService: 60_000, transfer: 5 * 60_000 };
@@ -38,7 +38,7 @@ export function sendRequest<Result>(server: RequestServer, request: ServerReques
     const { response, record: answer } = await fetchWithAuth(server, request).catch(() => {
       throw new Unreachable(request.unreachable);
     });
-    const reason = readText(answer?.error);
+    const reason = readReason(answer);
     if (!response.ok) throw new ServerRefusal(reason || request.failure, response.status, Boolean(reason));
     const result = request.read(answer);
     if (result === null) throw new Failure(reason || request.failure);

@@ -116,6 +116,12 @@ describe('apiFetch', () => {
 
   it.each<[string, RequestListener, string, number?]>([
     ['its own reason', (_, r) => r.writeHead(404).end('{"error":"Беседа не найдена"}'), 'Беседа не найдена', 404],
+    [
+      'an endless reason',
+      (_, r) => r.writeHead(400).end(`{"error":"${'я'.repeat(9999)}"}`),
+      `${'я'.repeat(400)}…`,
+      400,
+    ],
     ['no reason', (_, r) => r.writeHead(500).end('<h1>Oops</h1>'), 'Ошибка сервера (500)', 500],
     ['a web page instead of an answer', (_, r) => r.end('\n<!doctype html><h1>Wi-Fi</h1>'), noConnection],
     ['nothing', (request) => request.socket.destroy(), noConnection],

@@ -1,5 +1,5 @@
-import { readRecord, readText, type UntrustedRecord } from '../../../protocol/untrusted';
-import { createAbortError, Failure, ServerRefusal, Unreachable } from '../failure';
+import { readRecord, type UntrustedRecord } from '../../../protocol/untrusted';
+import { createAbortError, Failure, readReason, ServerRefusal, Unreachable } from '../failure';
 import type { TextStorage } from '../platform';
 
 /** The one server of a session: its address, the token, and requests that carry both. */
@@ -154,7 +154,7 @@ export function createServerAccess(options: ServerAccessOptions): ServerAccess {
     // A Wi-Fi login or a proxy answers any request with its page and 200: the server has done nothing.
     if (response.ok && isWebPage) throw new Unreachable();
     if (response.ok) return (record ?? {}) as Reply;
-    const reason = readText(record?.error);
+    const reason = readReason(record);
     throw new ServerRefusal(reason || `Ошибка сервера (${response.status})`, response.status, Boolean(reason));
   }
 

@@ -1,6 +1,6 @@
 import type { UploadResult } from '../../../protocol/records';
 import { readCount, readRecord, readText, type UntrustedRecord } from '../../../protocol/untrusted';
-import { Failure } from '../failure';
+import { Failure, readReason } from '../failure';
 import type { ServerAccess } from '../server/serverAccess';
 import { RetryableTransferError } from './connection';
 import type { Reply, SendOnce } from './send';
@@ -17,7 +17,7 @@ export function readBody(reply: Reply): UntrustedRecord {
 
 /** The server's own sentence, or the given one. */
 export function extractErrorMessage(reply: Reply, fallback: string): string {
-  return readText(readBody(reply).error).trim() || fallback;
+  return readReason(readBody(reply)) || fallback;
 }
 
 /** The body of a good answer. Any other is a failure, and may be retried if it `isRetryable`. */

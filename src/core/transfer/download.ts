@@ -1,7 +1,7 @@
 import { QEL2_CHUNK_OVERHEAD, QEL2_CHUNK_PLAIN_SIZE, QEL2_HEADER_BYTES } from '../../../protocol/limits';
-import { readRecord, readText } from '../../../protocol/untrusted';
+import { readRecord } from '../../../protocol/untrusted';
 import { decryptFileResponse } from '../crypto/arrivingFile';
-import { createAbortError, Failure } from '../failure';
+import { createAbortError, Failure, readReason } from '../failure';
 import { RetryableTransferError, sleepAbortable, watchConnection, withRetries } from './connection';
 import { readWithinLimit } from './readWithinLimit';
 import type { DownloadRequest, TransferParts } from './transfer';
@@ -69,7 +69,7 @@ function containerSize(plainSize: number): number {
 
 async function unavailable({ body }: Response): Promise<Failure> {
   const answer = body && (await readWithinLimit(body, MAX_REFUSAL_BYTES));
-  const reason = readText(readRecord(await answer?.text())?.error).trim();
+  const reason = readReason(readRecord(await answer?.text()));
   return reason ? new FileUnavailable(reason) : refusal(503);
 }
 

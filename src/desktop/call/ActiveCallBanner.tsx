@@ -12,8 +12,8 @@ const TEXTS: CallStripTexts = {
   hangUp: { label: 'Отключиться от звонка', title: 'Отключиться' },
 };
 
-/** The call in the sidebar. It is there from the request to join, so that a join that hangs can be cancelled. */
-export function ActiveCallBanner() {
+/** The running call. It is there from the request to join, so that a join that hangs can be cancelled. */
+export function ActiveCallBanner({ place = 'inSidebar' }: { place?: 'inSidebar' | 'aboveApps' }) {
   const { go } = useFrame();
   const room = useCallRoom();
   const onAir = useVoice(isOnAir);
@@ -21,7 +21,7 @@ export function ActiveCallBanner() {
 
   const expand = () => go({ kind: 'expandCall', roomId: room.id, section: 'chats' });
   return (
-    <CallStrip texts={TEXTS} className={css.inSidebar} onExpand={expand}>
+    <CallStrip texts={TEXTS} className={css[place]} onExpand={expand}>
       <b>
         Звонок: <bdi>{room.displayName}</bdi>
       </b>

@@ -25,7 +25,7 @@ export function ChatPane(place: PanePlace) {
     <main className={css.pane}>
       <GlobalVoiceMiniPlayer onJumpToRoom={openRoomById} />
       {/* The sidebar shows the call, and a room does. Here neither is in sight, and the microphone is still on. */}
-      {!room && place.isAlone && place.isShown && <ActiveCallBanner />}
+      {!room && place.isAlone && place.isShown && <ActiveCallBanner place="aboveApps" />}
       {room ? <RoomView key={room.id} room={room} {...place} /> : <WithoutRoom />}
       {!room && <AllUploads isAlone />}
     </main>

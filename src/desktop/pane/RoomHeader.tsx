@@ -1,6 +1,7 @@
 import { ArrowLeft, FolderOpen, Lock, Search as Magnifier, Settings, Trash2 } from 'lucide-react';
 import { useStore } from 'zustand';
 import type { Room } from '../../../protocol/records';
+import { useEncryptionPromise } from '../../bots/rooms/useEncryptionPromise';
 import type { Search } from '../../chat/list/search';
 import { RoomStatus } from '../../chat/ui/bars/RoomStatus';
 import { excerpt } from '../../core/excerpt';
@@ -30,6 +31,7 @@ export function RoomHeader({ room, search, hasBack, isChatInFront }: RoomHeaderP
   const { go, openUserProfile } = useFrame();
   const { confirmDeleteDirectChat } = useRoomConfirmations();
   const isDev = useSessionState(({ user }) => user?.isDev);
+  const promisesEncryption = useEncryptionPromise(room.id);
   const isCreator = useSessionState(({ user }) => user?.id === room.createdBy);
   const isSearching = useStore(search.store, ({ isOpen }) => isOpen) && isChatInFront;
   const isDirect = room.type === 'dm';
@@ -82,7 +84,7 @@ export function RoomHeader({ room, search, hasBack, isChatInFront }: RoomHeaderP
           </span>
           <span className={css.status}>
             <RoomStatus room={room} description={room.type === 'voice' ? 'Голосовой канал' : 'Текстовый канал'} />
-            {isDev && (
+            {promisesEncryption && (
               <span className={css.encryption} title={ENCRYPTION_HINT}>
                 <Tag>
                   <Icon of={Lock} size={12} />

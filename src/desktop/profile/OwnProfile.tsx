@@ -1,5 +1,5 @@
 import { Sparkles } from 'lucide-react';
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import type { OwnUser } from '../../../protocol/records';
 import type { CustomizerHandle, CustomizerTab } from '../../profile/customiser/customiserProps';
 import { wideEditorPolicy } from '../../profile/editor/policy';
@@ -23,6 +23,12 @@ export function OwnProfile({ user, onClose }: { user: OwnUser; onClose: () => vo
   const panel = useRef<CustomizerHandle>(null);
   const [isSaved, showSaved] = useBriefFlag();
   const customizeButton = useFocusAfterEditing(Customizer !== null);
+
+  // Inside the card the gallery appears above the customiser, and would push it out of sight.
+  const isUnderGallery = !bothFit && tab === 'gallery';
+  useLayoutEffect(() => {
+    if (isUnderGallery) panel.current?.revealTabs();
+  }, [isUnderGallery]);
 
   const openProfileCustomizer = () => {
     setTab('status');

@@ -8,7 +8,6 @@ import type { MediaPlayerState } from './state';
 import { sampleTrack } from './testing/sampleState';
 
 // Sound plays in real time, also on a busy machine.
-vi.setConfig({ testTimeout: 60_000 });
 const PATIENCE = { timeout: 20_000 };
 const access = createFakeAccess(() => Response.json({ resolved: true, title: 'Море', artist: 'Канал' }));
 const sound = (name: string, seconds: number) => new File([sampleVoice(seconds)], name);

@@ -162,6 +162,7 @@ export class Playback {
       const isEmbedPlaying = Boolean(state.currentTrack?.embedUrl && this.remote?.playing);
       this.store.setState({ playing: isEmbedPlaying, loading: false });
       this.leavePictureInPicture();
+      if (!state.currentTrack) this.graph?.suspend();
       return;
     }
     if (!this.shouldPlay) this.store.setState({ playing: false, loading: false });

@@ -6,6 +6,8 @@ export interface AudioGraph {
   setGains(gains: readonly number[]): void;
   /** Whether it runs. Without a user's gesture the browser doesn't refuse, it just never answers. */
   resume(): Promise<boolean>;
+  /** Until the next `resume`. A running graph keeps the audio device awake, even in silence. */
+  suspend(): void;
   close(): void;
 }
 
@@ -48,6 +50,7 @@ function connect(context: AudioContext, element: HTMLMediaElement, gains: readon
         const timer = setTimeout(answer, RESUME_TIME_LIMIT_MS);
         context.resume().then(answer, answer);
       }),
+    suspend: () => void context.suspend().catch(() => undefined),
     close: () => void context.close().catch(() => undefined),
   };
 }

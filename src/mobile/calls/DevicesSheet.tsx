@@ -36,6 +36,7 @@ export function DevicesSheet({ devices, onClose }: { devices: AudioDevices; onCl
         <h3>Качество звука (Opus 48 кГц)</h3>
         <Segments
           label="Качество звука"
+          className={css.qualities}
           segments={QUALITIES}
           value={quality}
           onChange={(chosen) => {

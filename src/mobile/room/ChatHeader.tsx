@@ -1,6 +1,7 @@
 import { ArrowLeft, Search } from 'lucide-react';
 import { useStore } from 'zustand';
 import type { Room } from '../../../protocol/records';
+import { useEncryptionPromise } from '../../bots/rooms/useEncryptionPromise';
 import type { Conversation } from '../../chat/conversation';
 import { RoomStatus } from '../../chat/ui/bars/RoomStatus';
 import { excerpt } from '../../core/excerpt';
@@ -9,7 +10,6 @@ import { RoomAvatar } from '../../rooms/RoomAvatar';
 import { type NounForms, pluralForm } from '../../widgets/format/plural';
 import { IconButton } from '../../widgets/kit/IconButton';
 import { Tag } from '../../widgets/kit/Tag';
-import { useSessionState } from '../../widgets/session/SessionProvider';
 import { RoomCallButton } from '../calls/RoomCallButton';
 import { useFrame } from '../frame';
 import css from './ChatHeader.module.css';
@@ -25,7 +25,7 @@ interface ChatHeaderProps {
 
 export function ChatHeader({ room, conversation, onBack, onOpenDetails }: ChatHeaderProps) {
   const { openCall, openUserProfile } = useFrame();
-  const isDev = useSessionState(({ user }) => user?.isDev);
+  const promisesEncryption = useEncryptionPromise(room.id);
   const isSearching = useStore(conversation.search.store, ({ isOpen }) => isOpen);
   const { dmPeer, displayName } = room;
 
@@ -53,9 +53,9 @@ export function ChatHeader({ room, conversation, onBack, onOpenDetails }: ChatHe
         <span className={css.text}>
           <span className={css.name}>
             <b dir="auto">{excerpt(displayName)}</b>
-            {isDev && <Tag>E2EE</Tag>}
+            {promisesEncryption && <Tag>E2EE</Tag>}
           </span>
-          <RoomStatus room={room} description={describeGroup(room, isDev)} />
+          <RoomStatus room={room} description={describeGroup(room, promisesEncryption)} />
         </span>
       </button>
       {room.type !== 'saved' && <RoomCallButton room={room} onOpen={() => openCall(room.id)} />}
@@ -70,7 +70,7 @@ export function ChatHeader({ room, conversation, onBack, onOpenDetails }: ChatHe
   );
 }
 
-function describeGroup({ memberCount }: Room, isDev: boolean | undefined): string {
-  if (isDev) return memberCount ? `${memberCount} ${pluralForm(memberCount, MEMBERS)} • E2EE` : 'E2EE';
+function describeGroup({ memberCount }: Room, promisesEncryption: boolean): string {
+  if (promisesEncryption) return memberCount ? `${memberCount} ${pluralForm(memberCount, MEMBERS)} • E2EE` : 'E2EE';
   return memberCount ? `Участников: ${memberCount}` : 'Текстовый канал';
 }

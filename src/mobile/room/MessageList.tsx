@@ -1,13 +1,13 @@
 import { LockKeyhole, MessageCircle, Reply } from 'lucide-react';
 import { memo } from 'react';
 import { useStore } from 'zustand';
+import { useEncryptionPromise } from '../../bots/rooms/useEncryptionPromise';
 import type { Conversation } from '../../chat/conversation';
 import { HistoryFailure, HistoryStatus } from '../../chat/ui/bars/HistoryStatus';
 import { MessageRows } from '../../chat/ui/MessageRows';
 import { Bone } from '../../widgets/kit/Bone';
 import { Icon } from '../../widgets/kit/Icon';
 import { Notice } from '../../widgets/kit/Notice';
-import { useSessionState } from '../../widgets/session/SessionProvider';
 import css from './MessageList.module.css';
 import { MessageRow } from './MessageRow';
 import { useRoomScreen } from './roomScreen';
@@ -26,7 +26,9 @@ export const MessageList = memo(function MessageList({ conversation }: { convers
   if (phase === 'loading') return <Skeleton />;
   return (
     <div className={css.empty}>
-      <div className={css.note}>{phase === 'failed' ? <HistoryFailure list={list} /> : <EmptyChat />}</div>
+      <div className={css.note}>
+        {phase === 'failed' ? <HistoryFailure list={list} /> : <EmptyChat roomId={conversation.roomId} />}
+      </div>
     </div>
   );
 });
@@ -83,9 +85,9 @@ function Skeleton() {
   );
 }
 
-function EmptyChat() {
-  const isDev = useSessionState(({ user }) => user?.isDev);
-  if (isDev) {
+function EmptyChat({ roomId }: { roomId: string }) {
+  const promisesEncryption = useEncryptionPromise(roomId);
+  if (promisesEncryption) {
     return (
       <Notice icon={LockKeyhole} title="Переписка защищена сквозным шифрованием">
         Сообщения и файлы шифруются на вашем телефоне. Сервер не имеет доступа к ключам и содержимому.

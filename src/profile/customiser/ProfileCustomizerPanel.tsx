@@ -1,5 +1,5 @@
 import { Frame, Image, LayoutGrid, Palette, RotateCcw, Save, Type } from 'lucide-react';
-import { useImperativeHandle, useState } from 'react';
+import { useImperativeHandle, useRef, useState } from 'react';
 import { type Segment, Segments } from '../../widgets/fields/Segments';
 import { Button } from '../../widgets/kit/Button';
 import { classes } from '../../widgets/kit/classes';
@@ -31,6 +31,7 @@ export function ProfileCustomizerPanel(props: ProfileCustomizerPanelProps) {
   // What must survive a switch of tabs lives here.
   const [tab, setTab] = useState(initialTab);
   const [backgroundView, setBackgroundView] = useState(INITIAL_BACKGROUND_VIEW);
+  const section = useRef<HTMLElement>(null);
   const board = useSlotBoard(props);
   const panorama = usePanoramaCut(board, props);
 
@@ -51,7 +52,8 @@ export function ProfileCustomizerPanel(props: ProfileCustomizerPanelProps) {
     board.setDecorationOpen(false);
     props.onTabChange?.(next);
   };
-  useImperativeHandle(props.handle, () => ({ switchTab }));
+  const revealTabs = () => section.current?.querySelector('[role=tablist]')?.scrollIntoView({ block: 'center' });
+  useImperativeHandle(props.handle, () => ({ switchTab, revealTabs }));
 
   const reset = () => {
     onChangeStyle(DEFAULT_PROFILE_STYLE);
@@ -61,7 +63,11 @@ export function ProfileCustomizerPanel(props: ProfileCustomizerPanelProps) {
   };
 
   return (
-    <section className={classes(css.panel, compact ? css.compact : css.wide, props.className)} aria-busy={locked}>
+    <section
+      ref={section}
+      className={classes(css.panel, compact ? css.compact : css.wide, props.className)}
+      aria-busy={locked}
+    >
       <Segments
         kind="tabs"
         fit="free"

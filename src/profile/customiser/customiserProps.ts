@@ -8,6 +8,7 @@ export type CustomizerTab = 'status' | 'bg' | 'frame' | 'banner' | 'gallery';
 
 export interface CustomizerHandle {
   switchTab(tab: CustomizerTab): void;
+  revealTabs(): void;
 }
 
 /** A whole style, or a function of the latest draft, so that several changes in one event compose. */

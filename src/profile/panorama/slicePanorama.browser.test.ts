@@ -6,8 +6,6 @@ import { buildGif, type GifSample, noise } from '../gif/testing/buildGif';
 import { sliceAnimatedGifToPanoramaFiles } from './animatedTiles';
 import { sliceImageToPanoramaFiles } from './slicePanorama';
 
-vi.setConfig({ testTimeout: 60_000 });
-
 const ROW = { id: '3x1', cols: 3, rows: 1, recommendedLayout: 'grid-3', recommendedGap: 'none' };
 const STRIP = { ...ROW, id: 'steam-1plus3', rows: 2, recommendedSpans: ['3x1', '1x1'] };
 

@@ -19,12 +19,13 @@ interface ImportState {
   job: StickerImportJob | null;
 }
 
-const imports = new WeakMap<StickerClient, { store: StoreApi<ImportState>; isSameAccount: () => boolean }>();
+const imports = new WeakMap<object, StoreApi<ImportState>>();
 
 /** Lives as long as the sign-in: the server's job outlasts the studio, and the next visit follows it to its end. */
 function importStoreOf(client: StickerClient): StoreApi<ImportState> {
-  const known = imports.get(client);
-  if (known?.isSameAccount()) return known.store;
+  const account = client.getAccountKey();
+  const known = imports.get(account);
+  if (known) return known;
   const store = createStore<ImportState>(() => ({
     status: null,
     packInput: '',
@@ -36,7 +37,7 @@ function importStoreOf(client: StickerClient): StoreApi<ImportState> {
     starting: false,
     job: null,
   }));
-  imports.set(client, { store, isSameAccount: client.watchAccount() });
+  imports.set(account, store);
   return store;
 }
 

@@ -28,8 +28,9 @@ const FAILURES: Record<string, Error> = {
 
 function openStudio() {
   const uploaded: string[] = [];
-  let account = 0;
+  let account = {};
   const client = {
+    getAccountKey: () => account,
     watchAccount() {
       const watched = account;
       return () => account === watched;
@@ -53,7 +54,7 @@ function openStudio() {
     fetchStickerPackById: async (id: string) => pack(id),
   };
   const studio = createStudio(client as unknown as StickerClient, async (file) => ({ file, hasTransparency: true }));
-  const signOut = () => account++;
+  const signOut = () => (account = {});
   return { studio, client, uploaded, signOut, close: studio.open(), shown: studio.store.getState };
 }
 

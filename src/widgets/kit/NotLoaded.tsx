@@ -1,9 +1,13 @@
 import { WifiOff } from 'lucide-react';
+import { hasUnsentWork } from '../../core/unsentWork';
+import { layoutHolds } from '../overlays/useLayoutHold';
 import { Button } from './Button';
 import { Notice } from './Notice';
 
 /** Stands for a screen whose code could not be fetched. */
 export function NotLoaded() {
+  const reloadLosesWork = hasUnsentWork() || layoutHolds.getState() > 0;
+
   return (
     <Notice
       icon={WifiOff}
@@ -11,6 +15,7 @@ export function NotLoaded() {
       action={<Button onClick={() => location.reload()}>Повторить</Button>}
     >
       Проверьте подключение к интернету.
+      {reloadLosesWork && ' Повтор перезагрузит страницу, и неотправленное пропадёт.'}
     </Notice>
   );
 }

@@ -9,7 +9,6 @@ import withoutKeyFramesUrl from './testing/note-without-key-frames.webm?url';
 
 // Sound and pictures take their time on a busy machine.
 const PATIENCE = { timeout: 10_000 };
-vi.setConfig({ testTimeout: 60_000 });
 const see = (place: Locator) => expect.element(place, PATIENCE);
 const soon = (check: () => void) => vi.waitFor(check, PATIENCE);
 

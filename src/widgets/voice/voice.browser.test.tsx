@@ -18,7 +18,6 @@ import { listVoiceNotes } from './voiceQueue';
 
 // Sound and pictures take their time on a busy machine.
 const PATIENCE = { timeout: 10_000 };
-vi.setConfig({ testTimeout: 60_000 });
 const see = (place: Locator) => expect.element(place, PATIENCE);
 const soon = (check: () => void) => vi.waitFor(check, PATIENCE);
 

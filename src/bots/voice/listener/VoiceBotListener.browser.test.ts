@@ -3,7 +3,6 @@ import { installFakeSpeech } from '../testing/fakeSpeech';
 import { createTestPhrase, TEST_PHRASE_SECONDS } from '../testing/testPhrase';
 import { VoiceBotListener, type VoiceBotListenerOptions, type VoiceBotUtterance } from './VoiceBotListener';
 
-vi.setConfig({ testTimeout: 40_000 });
 const soon = <Value>(look: () => Value) => expect.poll(look, { timeout: 15_000 });
 
 /** Silent until it is told to speak. */
