@@ -4,6 +4,9 @@ import { defineConfig } from 'vitest/config';
 import { FAKE_DEVICES, launchOptions } from './scripts/browser.mjs';
 import { buildConstants } from './scripts/buildConstants.mjs';
 
+/** The default of one second is too short for a busy machine. Only a failing test waits this long. */
+const expect = { poll: { timeout: 15_000 } };
+
 export default defineConfig({
   test: {
     // One kind after the other: journeys measure time as people feel it and want the machine for themselves.
@@ -18,6 +21,7 @@ export default defineConfig({
           exclude: ['**/*.browser.test.*', '**/node_modules/**'],
           // Files of many megabytes and slow passwords, on a machine that has other work too.
           testTimeout: 20_000,
+          expect,
         },
       },
       {
@@ -28,6 +32,8 @@ export default defineConfig({
           name: 'browser',
           sequence: { groupOrder: 1 },
           include: ['{protocol,src}/**/*.browser.test.{ts,tsx}'],
+          testTimeout: 60_000,
+          expect,
           browser: {
             enabled: true,
             headless: true,
@@ -44,8 +50,9 @@ export default defineConfig({
           sequence: { groupOrder: 2 },
           environment: 'node',
           include: ['e2e/**/*.test.ts'],
-          testTimeout: 60_000,
+          testTimeout: 120_000,
           hookTimeout: 60_000,
+          expect,
           maxWorkers: 4,
         },
       },

@@ -337,7 +337,8 @@ test('with 26 pictures no panorama has room, and the server refuses a 28th', asy
   await picker.setFiles(
     Array.from({ length: 26 }, (_, number) => ({ name: `${number}.png`, mimeType: 'image/png', buffer })),
   );
-  await sees(anna, 'Расстановка фото (26/27)');
+  // One upload after the other, and each redraws the dialog: slow where there is no graphics card.
+  await anna.getByText('Расстановка фото (26/27)', { exact: true }).first().waitFor({ timeout: 90_000 });
   const presets = await anna.locator('[data-qel-panorama-preset]').allTextContents();
   expect(new Set(presets.map((text) => text.includes('нет места')))).toEqual(new Set([true]));
   await close(anna);

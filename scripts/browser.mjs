@@ -33,6 +33,33 @@ export function findBrowser() {
 const WITHOUT_MEMORY_SAMPLER =
   '--enable-features=CDPScreenshotNewSurface,SkipListAccountsWithoutGaiaCookies,GwpAsanMalloc:ProcessSamplingProbability/0';
 
+/** A second `--disable-features` replaces Playwright's, so its list is repeated. Compare the two when upgrading it. */
+const DISABLED_BY_PLAYWRIGHT = [
+  'AvoidUnnecessaryBeforeUnloadCheckSync',
+  'DestroyProfileOnBrowserClose',
+  'HttpsUpgrades',
+  'HttpsFirstBalancedModeAutoEnable',
+  'LensOverlay',
+  'MediaRouter',
+  'PaintHolding',
+  'SuppressFullscreenFromUnfocusedView',
+  'ThirdPartyStoragePartitioning',
+  'AvoidCorsURLLoaderRestartOnRedirect',
+  'TcpPortRandomizationWin',
+  'OptimizationHints',
+  'NetworkTimeServiceQuerying',
+  'AimEnabled',
+  'PreconnectToSearch',
+  'msForceBrowserSignIn',
+  'msEdgeUpdateLaunchServicesPreferredVersion',
+];
+
+/** For each window Chromium renders the address bar's popups in a process of their own, and keeps a spare process. */
+const UNUSED_RENDERERS = ['WebUIOmniboxPopup', 'WebUIOmniboxAimPopup', 'SpareRendererForSitePerProcess'];
+
+/** Saves tests the work that no page needs. Benchmarks keep the browser as users have it. */
+const TEST_FLAGS = [`--disable-features=${[...DISABLED_BY_PLAYWRIGHT, ...UNUSED_RENDERERS].join(',')}`];
+
 /** Two cameras and a microphone that need no permission, and sound that needs no tap. */
 export const FAKE_DEVICES = [
   '--use-fake-device-for-media-stream=device-count=2',
@@ -42,5 +69,6 @@ export const FAKE_DEVICES = [
 
 /** How Playwright starts that browser, with these further flags. */
 export function launchOptions(...flags) {
-  return { executablePath: findBrowser(), args: [WITHOUT_MEMORY_SAMPLER, ...flags] };
+  const testFlags = process.env.VITEST ? TEST_FLAGS : [];
+  return { executablePath: findBrowser(), args: [WITHOUT_MEMORY_SAMPLER, ...testFlags, ...flags] };
 }

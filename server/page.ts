@@ -97,7 +97,7 @@ export function page({ http, settings }: Server): void {
     const etag = `W/"${versionOf(file)}"`;
     reply.headers({ etag, vary: 'accept-encoding' }).type(type);
     if (request.headers['if-none-match'] === etag) return reply.code(304).send();
-    if (!encoding) return reply.send(await readFile(path));
+    if (!encoding || settings.uncompressed) return reply.send(await readFile(path));
     return reply.header('content-encoding', encoding).send(await compress(path, file, encoding));
   }
 

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, expect, test } from 'vitest';
 import { startTestServer, type TestServer } from '../../server/testing/testServer';
 import { createChat } from '../../src/chat/chat';
 import { befriend, type Person, register } from '../testing/session/person';
@@ -38,7 +38,7 @@ async function openChat() {
   });
   const leave = chat.enter(roomId);
   const conversation = chat.conversation(roomId);
-  await vi.waitFor(() => expect(conversation.list.store.getState().phase).toBe('ready'));
+  await expect.poll(() => conversation.list.store.getState().phase).toBe('ready');
   return { conversation, leave, saved, notices };
 }
 
@@ -68,7 +68,7 @@ test('a text that found no connection is back, and goes once there is one', asyn
   await anna.until('the break', ({ connected }) => !connected);
   composer.setText('Слышно?');
   composer.submitComposer();
-  await vi.waitFor(() => expect(notices).toEqual(['Нет подключения к серверу']));
+  await expect.poll(() => notices).toEqual(['Нет подключения к серверу']);
   expect(composer.store.getState().text).toBe('Слышно?');
 
   anna.device.comeBack();

@@ -28,7 +28,8 @@ const launch = (...flags: string[]) => chromium.launch(launchOptions(...FAKE_DEV
  *   await town.close(); // fails if any page had an uncaught error
  */
 export async function openTown(options: TestServerOptions = {}) {
-  const [server, browser] = await Promise.all([startTestServer({ page: BUILT_PAGE, ...options }), launch()]);
+  const settings = { page: BUILT_PAGE, uncompressed: true, ...options };
+  const [server, browser] = await Promise.all([startTestServer(settings), launch()]);
   const browsers = [browser];
   const uncaught: Error[] = [];
 
