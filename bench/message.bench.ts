@@ -14,7 +14,11 @@ import { report } from './page';
 /** What the page offers: see e2e/testing/session/page/page.ts. */
 declare const session: Session;
 
-const MESSAGES = 200;
+/** The page's clock moves in steps of 0.1 ms, a third of a bare round trip, so whole batches are timed. */
+const BATCH = 20;
+const ROUNDS = 30;
+/** Both sides run this many rounds before any counts. */
+const WARM_UP_ROUNDS = 10;
 const TEXT = 'Увидимся в семь у метро, карта и палатка у меня.';
 
 const folder = mkdtempSync(join(tmpdir(), 'qel-message-'));
@@ -45,32 +49,38 @@ const answerEach = (roomId: string) => {
   });
 };
 
-const exchange = async ({ roomId, text, count }: { roomId: string; text: string; count: number }) => {
-  const times: number[] = [];
+interface Trial {
+  roomId: string;
+  text: string;
+  bareUrl: string;
+  bareMessage: OutgoingMessage;
+  batch: number;
+  rounds: number;
+}
+
+/** Milliseconds for one message, round by round. The sides take turns, so that a busy moment slows both. */
+const takeTurns = async ({ roomId, text, bareUrl, bareMessage, batch, rounds }: Trial) => {
   let hear = () => {};
   session.onMessageChange((change) => {
     if (change.kind === 'new' && change.message.senderId !== session.store.getState().user?.id) hear();
   });
-  for (let index = 0; index < count; index += 1) {
-    const started = performance.now();
-    const answered = new Promise<void>((resolve) => {
+  const exchange = () =>
+    new Promise<void>((resolve) => {
       hear = resolve;
+      void session.sendText(roomId, text);
     });
-    void session.sendText(roomId, `${text} ${index}`);
-    await answered;
-    times.push((performance.now() - started) / 2);
-  }
-  return times;
-};
-
-const travelBare = async ({ url, message, count }: { url: string; message: OutgoingMessage; count: number }) => {
-  const channel = session.surroundings.connect(url, '');
-  await new Promise<void>((resolve) => channel.on('connect', resolve));
-  const times: number[] = [];
-  for (let index = 0; index < count; index += 1) {
+  const timeEach = async (trip: () => Promise<unknown>) => {
     const started = performance.now();
-    await channel.emitWithAck('message:send', message);
-    times.push(performance.now() - started);
+    for (let index = 0; index < batch; index += 1) await trip();
+    return (performance.now() - started) / batch;
+  };
+
+  const channel = session.surroundings.connect(bareUrl, '');
+  await new Promise<void>((resolve) => channel.on('connect', resolve));
+  const times = { own: [] as number[], bare: [] as number[] };
+  for (let round = 0; round < rounds; round += 1) {
+    times.bare.push(await timeEach(() => channel.emitWithAck('message:send', bareMessage)));
+    times.own.push((await timeEach(exchange)) / 2);
   }
   channel.disconnect();
   return times;
@@ -86,12 +96,16 @@ try {
   for (const page of [anna, boris]) await page.evaluate((id) => session.setOpenRoom(id), roomId);
   await boris.evaluate(answerEach, roomId);
 
-  const url = `http://localhost:${(bareHttp.address() as AddressInfo).port}`;
-  const message = { roomId, senderId: borisId, type: 'text', text: 'e2ee:v1:'.padEnd(170, 'x') } as OutgoingMessage;
-  await anna.evaluate(exchange, { roomId, text: TEXT, count: 20 });
-  const bare = median(await anna.evaluate(travelBare, { url, message, count: MESSAGES }));
-  const own = median(await anna.evaluate(exchange, { roomId, text: TEXT, count: MESSAGES }));
-  console.log(`  a message takes ${own.toFixed(1)} ms, a bare round trip ${bare.toFixed(1)} ms`);
+  const times = await anna.evaluate(takeTurns, {
+    roomId,
+    text: TEXT,
+    bareUrl: `http://localhost:${(bareHttp.address() as AddressInfo).port}`,
+    bareMessage: { roomId, senderId: borisId, type: 'text', text: 'e2ee:v1:'.padEnd(170, 'x') } as OutgoingMessage,
+    batch: BATCH,
+    rounds: WARM_UP_ROUNDS + ROUNDS,
+  });
+  const [own, bare] = [median(times.own.slice(WARM_UP_ROUNDS)), median(times.bare.slice(WARM_UP_ROUNDS))];
+  console.log(`  a message takes ${own.toFixed(2)} ms, a bare round trip ${bare.toFixed(2)} ms`);
   report('a message from page to page, against a bare Socket.IO round trip', own / bare, { atMost: 2.5 });
 } finally {
   await bareServer.close();

@@ -14,7 +14,7 @@ const DESKTOP = { viewport: { width: 1280, height: 800 } };
 const best = (times: number[]) => Math.min(...times);
 
 const [server, browser] = await Promise.all([
-  startTestServer({ page: fileURLToPath(new URL('../dist', import.meta.url)) }),
+  startTestServer({ page: process.env.QEL_PAGE ?? fileURLToPath(new URL('../dist', import.meta.url)) }),
   chromium.launch(launchOptions()),
 ]);
 

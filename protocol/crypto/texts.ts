@@ -1,3 +1,4 @@
+import { MAX_MESSAGE_TEXT } from '../limits';
 import { decodeBase64, fromUtf8, toBase64, toUtf8 } from './encoding';
 import { type Bytes, randomBytes, subtle } from './platform';
 
@@ -68,8 +69,8 @@ function findSeparator(stored: string): number {
   return isSealed(stored) ? stored.indexOf(':', SEALED_PREFIX.length) : -1;
 }
 
-/** The cipher copies what it gets before it returns, so one buffer serves for all texts of usual length. */
-const workspace: Bytes = new Uint8Array(16 * 1024);
+/** The cipher copies what it gets before it returns, so one buffer serves for all texts that fit a message. */
+const workspace: Bytes = new Uint8Array(MAX_MESSAGE_TEXT);
 
 async function open(key: CryptoKey, stored: string, separator: number): Promise<string | null> {
   try {

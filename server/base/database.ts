@@ -14,6 +14,8 @@ export class Database {
     // In this mode a commit survives the end of the process at any moment.
     this.#file.pragma('synchronous = NORMAL');
     this.#file.pragma('foreign_keys = ON');
+    // 32 MB at most. The default of 2 MB holds less than one page of long messages.
+    this.#file.pragma('cache_size = -32768');
     this.#file.exec('CREATE TABLE IF NOT EXISTS versions (part TEXT PRIMARY KEY, version INTEGER NOT NULL)');
   }
 

@@ -79,10 +79,30 @@ export function messageFor({ database }: Server, messageId: string, viewerId: st
   return messageRecord(row, viewerId);
 }
 
+/** Field by field: spreading a row of the driver takes longer than the query that read it. */
 function messageRecord(row: MessageRow & SenderRow, viewerId: string): WireMessage {
-  const { poll, keyEpoch, senderStyle, ...fields } = row;
+  const { poll, keyEpoch, senderStyle } = row;
   return {
-    ...fields,
+    id: row.id,
+    roomId: row.roomId,
+    senderId: row.senderId,
+    senderUsername: row.senderUsername,
+    senderDisplayName: row.senderDisplayName,
+    senderAvatar: row.senderAvatar,
+    senderAvatarOriginal: row.senderAvatarOriginal,
+    type: row.type,
+    text: row.text,
+    fileUrl: row.fileUrl,
+    fileName: row.fileName,
+    fileSize: row.fileSize,
+    fileMime: row.fileMime,
+    duration: row.duration,
+    createdAt: row.createdAt,
+    editedAt: row.editedAt,
+    readAt: row.readAt,
+    listenedAt: row.listenedAt,
+    replyTo: row.replyTo,
+    forwardedFrom: row.forwardedFrom,
     senderIsDev: row.senderIsDev === 1,
     senderIsBot: row.senderIsBot === 1,
     senderFrameId: frameIdOf(senderStyle),

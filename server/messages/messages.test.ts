@@ -59,6 +59,16 @@ describe('sending', () => {
     expect(pages).toEqual(['3,4', '1,2', '0']);
   });
 
+  it('a page of the longest texts arrives whole, though it is sent in pieces', async () => {
+    const texts = Array.from({ length: 11 }, (_, i) => `${i} "я"\n`.padEnd(MAX_MESSAGE_TEXT, 'a'));
+    for (const text of texts) await boris.emit('message:send', { roomId, type: 'text', text });
+    for (const limit of [10, 11]) {
+      const page = await anna.get(`/api/rooms/${roomId}/messages?limit=${limit}`);
+      expect(page.messages.map(({ text }: { text: string }) => text)).toEqual(texts.slice(-limit));
+      expect(page.hasMore).toBe(limit === 10);
+    }
+  });
+
   it.each([
     ['limit=2.5', 200],
     ['limit=-1&before=yesterday', 200],

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { Readable } from 'node:stream';
 import { MAX_MESSAGE_TEXT } from '../../protocol/limits';
 import type { MessageType, WireMessage } from '../../protocol/records';
 import type { Caller, Server } from '../base/context';
@@ -15,6 +16,8 @@ const SENT_TYPES: MessageType[] = ['text', 'file', 'voice', 'video_note', 'poll'
 const EDITABLE_TYPES: MessageType[] = ['text', 'file'];
 const TOO_LONG = 'Сообщение слишком длинное';
 const MAX_PAGE = 200;
+/** A page with this many characters of text is sent in pieces. */
+const STREAMED_FROM = 512 * 1024;
 /** In JSON one character takes up to six bytes. */
 const WITH_TEXT = { bodyLimit: 8 * MAX_MESSAGE_TEXT };
 
@@ -53,7 +56,7 @@ export function messages(server: Server): void {
 
   http.get<{ Params: { id: string }; Querystring: Record<string, string> }>(
     '/api/rooms/:id/messages',
-    async ({ caller, params, query }) => {
+    async ({ caller, params, query }, reply) => {
       requireMember(server, params.id, caller);
       const limit = Math.min(Math.max(Math.trunc(Number(query.limit)) || 50, 1), MAX_PAGE);
       const before = {
@@ -61,7 +64,10 @@ export function messages(server: Server): void {
         id: new Fields(query).text('beforeId', 100),
       };
       const page = messagesBefore(server, params.id, before, limit + 1, caller.id);
-      return { messages: page.slice(-limit), hasMore: page.length > limit };
+      const answer = { messages: page.slice(-limit), hasMore: page.length > limit };
+      const textLength = page.reduce((sum, { text }) => sum + text.length, 0);
+      if (textLength < STREAMED_FROM) return answer;
+      return reply.type('application/json; charset=utf-8').send(Readable.from(pageInPieces(answer)));
     },
   );
 
@@ -95,6 +101,13 @@ export function messages(server: Server): void {
     database.transaction(() => deleteMessage(server, message, room));
     return {};
   });
+}
+
+/** The page as JSON. One string of megabytes is slow to build and encode, and the client would wait for all of it. */
+function* pageInPieces({ messages, hasMore }: { messages: WireMessage[]; hasMore: boolean }): Generator<Buffer> {
+  yield Buffer.from('{"messages":[');
+  for (const [index, message] of messages.entries()) yield Buffer.from((index ? ',' : '') + JSON.stringify(message));
+  yield Buffer.from(`],"hasMore":${hasMore}}`);
 }
 
 /** The message, for members of its room only. */

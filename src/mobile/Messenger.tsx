@@ -20,6 +20,7 @@ import { useFrame, useNavigation } from './frame';
 import css from './Messenger.module.css';
 import { ChatRoomScreen } from './room/ChatRoomScreen';
 import RoomInfoSheet from './room/RoomInfoSheet';
+import { useEarlyLoad } from './room/useEarlyLoad';
 import { TabBar } from './TabBar';
 import { TabScreen } from './TabScreen';
 
@@ -38,6 +39,7 @@ export default function Messenger() {
   useEffect(prepareCalls, []);
   useEffect(watchForVoiceBot, []);
   usePartyInvitations();
+  useEarlyLoad();
 
   return (
     <div className={css.messenger}>

@@ -2,6 +2,7 @@ import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { Message } from '../../../protocol/records';
 import { comparePlaces, type MessagePlace } from '../../core/session/messages/messageOrder';
 import type { ChatContext } from '../context';
+import { layOutEndFirst } from './endFirst';
 import type { Marks } from './marks';
 import type { MessageList } from './messageList';
 import { createNearness, type Nearness } from './nearness';
@@ -57,6 +58,8 @@ export function createFollow(context: ChatContext, list: MessageList, marks: Sto
   let anchor: { row: HTMLElement; top: number } | null = null;
   /** The smooth scroll under way. */
   let glide: { top: number; endsBy: number } | null = null;
+  /** Lays out the rows that the first frame skips. */
+  let completeLayout = () => {};
 
   const glideTarget = () => (glide && performance.now() < glide.endsBy ? glide.top : null);
   const moveTo = (top: number) => {
@@ -154,6 +157,7 @@ export function createFollow(context: ChatContext, list: MessageList, marks: Sto
     if (!scroller) return false;
     const row = document.getElementById(rowElementId(messageId));
     if (!row) return false;
+    completeLayout();
     const box = row.getBoundingClientRect();
     const view = scroller.getBoundingClientRect();
     const distance = box.top - view.top - Math.max(0, view.height - box.height) / 2;
@@ -175,8 +179,14 @@ export function createFollow(context: ChatContext, list: MessageList, marks: Sto
       scroller = element;
       glide = null;
       store.setState(AT_END);
+      const rows = [...element.querySelectorAll<HTMLElement>(`[id^="${rowElementId('')}"]`)];
+      let detachNearness = () => {};
+      // A block that is reported as far keeps the height it has, so that must be the real one.
+      const complete = layOutEndFirst(element, rows, () => {
+        detachNearness = nearness.attach(element);
+      });
+      completeLayout = complete;
       moveTo(element.scrollHeight);
-      const detachNearness = nearness.attach(element);
       const sizes = new ResizeObserver(onResize);
       sizes.observe(element);
       if (element.firstElementChild) sizes.observe(element.firstElementChild);
@@ -184,6 +194,7 @@ export function createFollow(context: ChatContext, list: MessageList, marks: Sto
       return () => {
         element.removeEventListener('scroll', onMessageListScroll);
         sizes.disconnect();
+        complete();
         detachNearness();
         if (scroller === element) scroller = null;
       };

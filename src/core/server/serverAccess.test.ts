@@ -229,3 +229,16 @@ describe('a request that fails after its session has ended', () => {
     await expect(request).rejects.toMatchObject({ message: 'Отказ', status: 401 });
   });
 });
+
+it('reads an answer whose pieces end in the middle of a letter', async () => {
+  const pieces = [...new TextEncoder().encode('{"text":"Привет 👋"}')].map((byte) => Uint8Array.of(byte));
+  const body = new ReadableStream({
+    start: (stream) => {
+      for (const piece of pieces) stream.enqueue(piece);
+      stream.close();
+    },
+  });
+  const fetch = async () => new Response(body);
+  const access = createServerAccess({ storage: createMemoryStorage({}), homeUrl: home, fetch });
+  expect(await access.apiFetch('/api/rooms')).toEqual({ text: 'Привет 👋' });
+});

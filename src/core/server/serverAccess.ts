@@ -236,7 +236,7 @@ export async function fetchRecord(
   request.signal?.addEventListener('abort', () => limit.abort(), { once: true });
   try {
     const response = await send(address, { ...request, signal: limit.signal });
-    const text = await response.text();
+    const text = await readBody(response);
     return { response, record: readRecord(text), isWebPage: text.trimStart().startsWith('<') };
   } catch {
     if (request.signal?.aborted) throw createAbortError();
@@ -247,6 +247,18 @@ export async function fetchRecord(
   } finally {
     clearTimeout(timer);
   }
+}
+
+/** Like `response.text()`, but it decodes while the rest arrives: a page of long messages has megabytes. */
+async function readBody(response: Response): Promise<string> {
+  if (!response.body) return response.text();
+  const reader = response.body.getReader();
+  const decoder = new TextDecoder();
+  let text = '';
+  for (let piece = await reader.read(); !piece.done; piece = await reader.read()) {
+    text += decoder.decode(piece.value, { stream: true });
+  }
+  return text + decoder.decode();
 }
 
 function addressOf(target: unknown): string {

@@ -20,7 +20,15 @@ test.each([
   ['prose', 'а'.repeat(9000), 'а'.repeat(240)],
   ['marks', `а${'\u0301'.repeat(9000)}б`, `а${'\u0301'.repeat(8)}`],
   ['blank lines', `а${'\n'.repeat(9000)}б`, `а${'\n'.repeat(6)}`],
-])('the folded start of %s reaches into no uncapped run, and the end is kept', (_, written, start) => {
+])('the folded start of %s reaches into no uncapped run', (_, written, start) => {
   const { text, shown } = foldStart(written);
-  expect([text.slice(shown.start, shown.end), text.at(-1)]).toEqual([start, written.at(-1)]);
+  expect([text.slice(shown.start, shown.end), shown.end < text.length]).toEqual([start, start !== written]);
 });
+
+test.each(['а ', `а${'\n'.repeat(100)}`])(
+  'a link that begins in the folded start keeps its address, case %#',
+  (lead) => {
+    const link = `https://a.ru/${'b'.repeat(9000)}`;
+    expect(foldStart(`${lead}${link} и`).text).toContain(link);
+  },
+);

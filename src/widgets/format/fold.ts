@@ -28,14 +28,16 @@ export function capRuns(text: string): string {
 
 /**
  * A folded text, and the part of it to lay out. Runs are capped only as far as that part reaches;
- * the rest is kept, because a link that begins in the part needs its whole address.
+ * the rest is kept up to its first white space, because a link that begins in the part needs its whole address.
  */
 export function foldStart(written: string): { text: string; shown: TextRange } {
   const head = written.slice(0, characterBoundary(written, HEAD_LENGTH));
   const capped = capRuns(head);
-  const rest = written.slice(head.length);
+  const afterHead = written.slice(head.length);
+  const space = afterHead.search(/[ \n]/);
+  const rest = space < 0 ? afterHead : afterHead.slice(0, space + 1);
   return {
-    text: capped === head ? written : capped + rest,
+    text: capped === head ? written.slice(0, head.length + rest.length) : capped + rest,
     shown: rest ? { start: 0, end: endOf(capped, 0, FOLDED) } : foldText(capped),
   };
 }

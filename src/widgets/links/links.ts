@@ -34,6 +34,10 @@ export function splitLinks(text: string, until = text.length): TextPart[] {
 }
 
 function splitUrlAndTrailing(match: string): { cleanUrl: string; trailing: string } {
+  const ending = match.charAt(match.length - 1);
+  if (!SIMPLE_TRAILING_PUNCT.includes(ending) && !(ending in BALANCED_TRAILING_PAIRS)) {
+    return { cleanUrl: match, trailing: '' };
+  }
   // Counted once and kept up to date: a text of thousands of brackets must not hold up the chat.
   const surplus = new Map(
     Object.entries(BALANCED_TRAILING_PAIRS).map(([close, open]) => [

@@ -23,12 +23,12 @@ export function encodePcm16ToWavBlob(chunks: readonly Int16Array[], sampleRate =
   setText(36, 'data');
   file.setUint32(40, dataBytes, true);
 
-  let offset = HEADER_BYTES;
+  // Copied whole, in the platform's byte order: like the format, every platform with a browser is little-endian.
+  const samples = new Int16Array(file.buffer, HEADER_BYTES);
+  let offset = 0;
   for (const chunk of chunks) {
-    for (const sample of chunk) {
-      file.setInt16(offset, sample, true);
-      offset += SAMPLE_BYTES;
-    }
+    samples.set(chunk, offset);
+    offset += chunk.length;
   }
   return new Blob([file], { type: 'audio/wav' });
 }

@@ -26,6 +26,8 @@ export class Clip {
   readonly #element: HTMLAudioElement;
   #boost: { source: AudioNode; heard: HeardStream } | null = null;
   #ending: ReturnType<typeof setTimeout> | undefined;
+  /** The output that the element was last asked for; "" is the default one. */
+  #deviceId = '';
   #isClosed = false;
 
   constructor(sound: Blob, parts: ClipParts) {
@@ -57,7 +59,7 @@ export class Clip {
     const deviceId = DEFAULT_OUTPUTS.includes(sinkId) ? '' : sinkId;
     try {
       if (this.#boost) await this.#boost.heard.setOutput(deviceId || 'default');
-      else await element.setSinkId?.(deviceId);
+      else await this.#switchElement(deviceId);
     } catch (error) {
       if (!this.#isClosed) console.warn('[VoiceBot] Failed to choose the output:', error);
     }
@@ -78,6 +80,13 @@ export class Clip {
     element.removeAttribute('src');
     element.load();
     URL.revokeObjectURL(this.#url);
+  }
+
+  /** Asking for the output that the element already has would delay the first word by several milliseconds. */
+  async #switchElement(deviceId: string): Promise<void> {
+    if (deviceId === this.#deviceId) return;
+    this.#deviceId = deviceId;
+    await this.#element.setSinkId?.(deviceId);
   }
 
   #end(): void {

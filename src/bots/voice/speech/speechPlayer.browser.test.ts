@@ -166,6 +166,14 @@ describe('a clip', () => {
     await soon(() => ended).toEqual(['one']);
     expect([setSinkId.mock.calls.flat().filter(Boolean), platform.spoken]).toEqual([devices, []]);
   });
+
+  it('asks for an output only when it changes, also back to the default one', async () => {
+    const setSinkId = vi.spyOn(HTMLMediaElement.prototype, 'setSinkId').mockResolvedValue();
+    const { player, play } = createScene();
+    await play();
+    for (const sinkId of ['headset', 'headset', 'default']) player.setOptions({ ...usual, sinkId });
+    expect(setSinkId.mock.calls.flat()).toEqual(['headset', '']);
+  });
 });
 
 describe('a synthesised speech', () => {
