@@ -56,7 +56,9 @@ export async function bare(serverUrl: string, token: string, chunks: number, url
     for (let index = 0; index < chunks; index += 1) {
       const chunk = await file.slice(index * CHUNK, (index + 1) * CHUNK).arrayBuffer();
       const body = new Blob([new Uint8Array(16), await seal(chunk)]);
-      await server.fetch(`/api/upload/chunk/${uploadId}/${index}`, { method: 'PUT', body });
+      const answer = await server.fetch(`/api/upload/chunk/${uploadId}/${index}`, { method: 'PUT', body });
+      // An unread answer keeps its request's body alive, and the browser runs out of room for blobs.
+      await answer.text();
     }
   });
   const sealed = await seal(new ArrayBuffer(CHUNK));
