@@ -1,0 +1,49 @@
+import { createAbortError } from '../failure';
+
+interface TaskOptions {
+  /** Cancels the task while it waits for its turn. Once it runs, only the task itself knows what to do. */
+  signal?: AbortSignal;
+}
+
+/** Runs one task at a time, in the order in which they come. A task that fails doesn't stop those behind it. */
+export type Mutex = <Result>(task: () => Result | Promise<Result>, options?: TaskOptions) => Promise<Result>;
+
+/** A mutex for each key: tasks of different keys run side by side. */
+export type KeyedMutex<Key> = <Result>(
+  key: Key,
+  task: () => Result | Promise<Result>,
+  options?: TaskOptions,
+) => Promise<Result>;
+
+export function createMutex(): Mutex {
+  const run = createKeyedMutex<null>();
+  return (task, options) => run(null, task, options);
+}
+
+export function createKeyedMutex<Key>(): KeyedMutex<Key> {
+  /** The last task of each key that has any. */
+  const ends = new Map<Key, Promise<unknown>>();
+
+  return (key, task, { signal } = {}) => {
+    let hasStarted = false;
+    const start = async () => {
+      if (signal?.aborted) throw createAbortError();
+      hasStarted = true;
+      return task();
+    };
+    // The first one begins at once, without a turn of the event loop.
+    const result = ends.get(key)?.then(start) ?? start();
+    const end = result
+      .catch(() => undefined)
+      .then(() => {
+        if (ends.get(key) === end) ends.delete(key);
+      });
+    ends.set(key, end);
+    if (!signal) return result;
+
+    const cancelled = new Promise<never>((_, reject) => {
+      signal.addEventListener('abort', () => !hasStarted && reject(createAbortError()), { once: true });
+    });
+    return Promise.race([result, cancelled]);
+  };
+}
