@@ -46,7 +46,7 @@ async function arrive(username: string): Promise<{ page: Page; id: string }> {
 }
 
 const befriend = (targetUserId: string) =>
-  member.session.surroundings.server.apiFetch('/api/friends/request', { targetUserId }, 'POST');
+  member.session.environment.server.apiFetch('/api/friends/request', { targetUserId }, 'POST');
 const median = (times: number[]) => times.toSorted((a, b) => a - b)[Math.floor(times.length / 2)] ?? 0;
 
 try {

@@ -5,8 +5,8 @@ import { systemClock } from '../src/core/native/clock';
 import { createMemoryStorage } from '../src/core/native/testing/memoryStorage';
 import { createServerAccess } from '../src/core/server/serverAccess';
 import { createSession } from '../src/core/session/createSession';
-import { compact } from '../src/core/session/policy';
-import type { Surroundings } from '../src/core/session/surroundings';
+import type { Environment } from '../src/core/session/environment';
+import { compact } from '../src/core/session/layoutPolicy';
 import { createFileTransfer } from '../src/core/transfer/transfer';
 
 /** Counts the keys that are made, and not those that are only asked for. */
@@ -21,7 +21,7 @@ Object.defineProperty(crypto.subtle, 'deriveKey', {
 });
 
 /** A browser in which somebody is signed in already. */
-async function signIn(serverUrl: string, password: string, kdfSalt: string): Promise<Surroundings> {
+async function signIn(serverUrl: string, password: string, kdfSalt: string): Promise<Environment> {
   const storage = createMemoryStorage();
   const server = createServerAccess({ storage, fetch: fetch.bind(window), homeUrl: serverUrl });
   const request = { username: 'anna', authHash: await deriveAuthPassword(password) };
@@ -47,10 +47,10 @@ async function signIn(serverUrl: string, password: string, kdfSalt: string): Pro
 
 /** From the start of the session to the last preview, with the keys that were there before the names. */
 export async function openList(serverUrl: string, password: string, kdfSalt: string, count: number) {
-  const surroundings = await signIn(serverUrl, password, kdfSalt);
+  const environment = await signIn(serverUrl, password, kdfSalt);
   derived = 0;
   const started = performance.now();
-  const session = createSession(surroundings, compact);
+  const session = createSession(environment, compact);
   let keysBeforeNames = -1;
   await new Promise<void>((resolve) => {
     session.store.subscribe(({ rooms }) => {

@@ -103,7 +103,7 @@ try {
   await host.session.createRoom('Мастерская', 'voice', []);
   const roomId = (await host.findsRoom('Мастерская')).id;
   await host.session.activateDev('code');
-  await host.device.surroundings.server.apiFetch('/api/dev/ai-bot/config', provider.settings);
+  await host.device.environment.server.apiFetch('/api/dev/ai-bot/config', provider.settings);
   host.close();
 
   const page = await town.speakingPhone(phrase);

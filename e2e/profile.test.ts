@@ -314,7 +314,7 @@ test('a photo goes up without the place where it was taken, and unsaved edits ou
 test('the late answer to an upload does not undo what was saved meanwhile', async () => {
   const person = await registerSession(town.server, 'pozdno');
   const { session } = person;
-  const { server } = session.surroundings;
+  const { server } = session.environment;
   const { fetch } = server;
   vi.spyOn(server, 'fetch').mockImplementationOnce(async (...request) => {
     const answer = await fetch(...request);

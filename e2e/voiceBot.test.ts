@@ -69,7 +69,7 @@ beforeAll(async () => {
   await host.session.openDM(guest.id);
   await host.session.createRoom('Мастерская', 'voice', [guest.id]);
   await host.session.activateDev('code');
-  await host.device.surroundings.server.apiFetch('/api/dev/ai-bot/config', provider.settings);
+  await host.device.environment.server.apiFetch('/api/dev/ai-bot/config', provider.settings);
   guest.close();
 
   [anna, boris] = await Promise.all([town.desktop(), town.speakingPhone(phrase)]);
@@ -143,7 +143,7 @@ it('a spoken phrase is written down and answered, and talking over the bot stops
 
 it('a failing provider leaves the bot listening, its reason for developers, and the chat usable', async () => {
   const readReason = async () =>
-    (await developer.device.surroundings.server.apiFetch('/api/dev/ai-bot/status')).lastError;
+    (await developer.device.environment.server.apiFetch('/api/dev/ai-bot/status')).lastError;
 
   for (const failure of ['down', 'nonsense'] as const) {
     const before = await readReason();

@@ -5,7 +5,7 @@ import { readLayoutFacts } from './core/native/layoutFacts';
 import { browserSession } from './core/session/browserSession';
 import { layouts, loadSignedIn } from './layouts';
 import { LazyUpdates } from './settings/updates/screens/LazyUpdates';
-import { layoutHolds } from './widgets/overlays/useLayoutHold';
+import { layoutLocks } from './widgets/overlays/useLayoutLock';
 import { SessionProvider } from './widgets/session/SessionProvider';
 
 /** Shows the layout that fits the window. The session lives on when it changes, and with it the open chat. */
@@ -32,7 +32,7 @@ export function RootApp({ first }: { first: Layout }) {
 /** Gives the session the policy that fits the window, once the screens for it are loaded. Returns the unsubscribe. */
 function followWindow(show: (layout: Layout) => void): () => void {
   const getCurrent = () => browserSession.getPolicy().layout;
-  const isHeld = () => callStore.getState().roomId !== null || layoutHolds.getState() > 0;
+  const isHeld = () => callStore.getState().roomId !== null || layoutLocks.getState() > 0;
   const getFitting = () => reconsiderLayout(getCurrent(), readLayoutFacts(isHeld()));
 
   const reconsider = async () => {
@@ -55,7 +55,7 @@ function followWindow(show: (layout: Layout) => void): () => void {
   const stopFollowing = callStore.subscribe(({ roomId }, before) => {
     if (!roomId && before.roomId) void reconsider();
   });
-  const stopWatchingHolds = layoutHolds.subscribe(() => void reconsider());
+  const stopWatchingHolds = layoutLocks.subscribe(() => void reconsider());
   return () => {
     window.removeEventListener('resize', reconsider);
     stopWatchingHolds();

@@ -1,7 +1,7 @@
 import type { ComponentType } from 'react';
 import type { Layout } from './core/layoutChoice';
-import { loadEventChannel } from './core/session/browserSurroundings';
-import { compact, type LayoutPolicy, wide } from './core/session/policy';
+import { loadEventChannel } from './core/session/browserEnvironment';
+import { compact, type LayoutPolicy, wide } from './core/session/layoutPolicy';
 import { App } from './desktop/App';
 import { MobileApp } from './mobile/MobileApp';
 

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import { startTestServer, type TestServer } from '../../server/testing/testServer';
-import { compact, wide } from '../../src/core/session/policy';
+import { compact, wide } from '../../src/core/session/layoutPolicy';
 import { befriend, type Person, register } from '../testing/session/person';
 
 let server: TestServer;

@@ -42,7 +42,7 @@ async function arrive(username: string, serverUrl = ''): Promise<Page> {
   const request = { mode: 'register', username, password: PASSWORD, displayName: username } as const;
   await page.evaluate(
     async ({ request, serverUrl }) => {
-      session.surroundings.server.setServerUrl(serverUrl);
+      session.environment.server.setServerUrl(serverUrl);
       await session.auth(request);
     },
     { request, serverUrl },

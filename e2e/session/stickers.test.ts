@@ -42,9 +42,9 @@ async function arrive(username: string) {
   };
   const person = await register(server, username, { transport: { fetch: watchedFetch, watch: () => {} } });
   people.push(person);
-  const { surroundings } = person.session;
+  const { environment } = person.session;
   const stickers = createStickerClient(person.session, {
-    signedMedia: createSignedMedia(surroundings.server, surroundings.clock),
+    signedMedia: createSignedMedia(environment.server, environment.clock),
     events: new EventTarget(),
     whenIdle: (run) => run(),
   });

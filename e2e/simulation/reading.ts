@@ -25,7 +25,7 @@ export async function lookAround(town: Town, ledger: Ledger, seat: Seat): Promis
   const { connected, roomsPhase, friendsPhase, rooms } = seat.session.store.getState();
   if (!connected || roomsPhase !== 'ready' || friendsPhase !== 'ready') throw new Problem('is not connected');
 
-  const answer = await seat.device.surroundings.server.apiFetch<{ rooms: WireRoom[] }>('/api/rooms');
+  const answer = await seat.device.environment.server.apiFetch<{ rooms: WireRoom[] }>('/api/rooms');
   const strays = rooms.filter(({ id }) => answer.rooms.every((room) => room.id !== id));
   if (strays.length > 0) throw new Problem(`still shows ${strays.map(({ displayName }) => displayName)}`);
 

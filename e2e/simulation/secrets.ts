@@ -37,7 +37,7 @@ function compareWithOthers({ secrets }: Town, { name }: Seat, label: string, sec
 
 /** The secrets of rooms that this device has stored, by room and key epoch. */
 async function readSecrets({ device }: Seat): Promise<Record<string, string>> {
-  const { vault } = device.surroundings;
+  const { vault } = device.environment;
   const content = await vault.loadMasterKeyFromVault();
   return vault.loadRoomCodes(content.state === 'found' ? content.key : null);
 }

@@ -4,7 +4,7 @@ import { startTestServer, type TestServer } from '../../server/testing/testServe
 import { systemClock } from '../../src/core/native/clock';
 import type { Clock } from '../../src/core/platform';
 import { createSession } from '../../src/core/session/createSession';
-import { compact } from '../../src/core/session/policy';
+import { compact } from '../../src/core/session/layoutPolicy';
 import type { Session } from '../../src/core/session/session';
 import { createDevice, type Device } from '../testing/session/device';
 import type { DeviceName, Name, Place } from './history';
@@ -96,7 +96,7 @@ export async function leaveTown({ server, seats }: Town): Promise<void> {
 /** Sits down at a new device. Nobody has signed in there yet. */
 export async function takeSeat(town: Town, name: Name, deviceName: DeviceName): Promise<Seat> {
   const device = createDevice(town.server.url, { clock: hurriedClock, travel });
-  const session = createSession(device.surroundings, compact);
+  const session = createSession(device.environment, compact);
   const changes = town.citizens.get(name)?.changes ?? 0;
   const seat: Seat = {
     name,
@@ -119,7 +119,7 @@ function travel(): Promise<void> {
 }
 
 export async function openPage(seat: Seat): Promise<void> {
-  seat.session = createSession(seat.device.surroundings, seat.session.getPolicy());
+  seat.session = createSession(seat.device.environment, seat.session.getPolicy());
   seat.openedFiles.clear();
   seat.isOpen = true;
   await seat.session.start();

@@ -1,4 +1,4 @@
-import { compact, wide } from '../../src/core/session/policy';
+import { compact, wide } from '../../src/core/session/layoutPolicy';
 import { atPage, type Deeds, findSeat } from './deed';
 import { type Citizen, closePage, findPlace, openPage, returnOnline, type Town } from './town';
 

@@ -1,4 +1,7 @@
-import { Failure } from '../failure';
+/** An error whose message is a sentence for the person at the screen. */
+export class Failure extends Error {
+  override name = 'Failure';
+}
 
 /** Bytes that the platform's cryptography accepts: never a view of shared memory. */
 export type Bytes = Uint8Array<ArrayBuffer>;

@@ -3,9 +3,9 @@ import type { Caller, Server } from '../base/context';
 import { Fields } from '../base/fields';
 import { bearerToken } from '../base/http';
 import { decoyHash, hashVerifier, verifierMatches } from '../base/passwords';
+import { RateLimiter } from '../base/rateLimiter';
 import { badRequest, clash, forbidden, unauthorized } from '../base/refusal';
 import { endSession, endSessions, findCaller, openSession } from '../base/sessions';
-import { TryLimit } from '../base/tries';
 import {
   announceProfile,
   createUser,
@@ -30,7 +30,7 @@ const WITH_ALL_SECRETS = { bodyLimit: 16 * 1024 * 1024 };
 /** Sign-up, sign-in, and the keys that hang on the password. The password itself never arrives. */
 export function accounts(server: Server): void {
   const { database, http, settings } = server;
-  const tries = new TryLimit(server.now);
+  const tries = new RateLimiter(server.now);
   const decoy = decoyHash(settings.passwordCost);
 
   function hash(request: FastifyRequest, verifier: string): Promise<string> {

@@ -1,9 +1,9 @@
 import type { Server } from '../base/context';
 import { Fields } from '../base/fields';
 import { hashVerifier, sameSecret } from '../base/passwords';
+import { RateLimiter } from '../base/rateLimiter';
 import { badRequest, forbidden } from '../base/refusal';
 import { endSessions } from '../base/sessions';
-import { TryLimit } from '../base/tries';
 import { dropPicture } from '../files/files';
 import { leaveAllParties } from '../media/party/membership';
 import {
@@ -25,7 +25,7 @@ import { deleteGalleryOf } from './gallery';
 /** The developer role, and what it may do with accounts. */
 export function developers(server: Server): void {
   const { database, http, events, settings } = server;
-  const tries = new TryLimit(server.now);
+  const tries = new RateLimiter(server.now);
 
   http.post('/api/dev/activate', async ({ caller, ip, body }) => {
     const code = new Fields(body).sealed('code');

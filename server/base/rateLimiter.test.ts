@@ -1,8 +1,8 @@
 import { expect, it } from 'vitest';
-import { TryLimit } from './tries';
+import { RateLimiter } from './rateLimiter';
 
 it('lets a flood from one address hold up and lock out nobody else', async () => {
-  const tries = new TryLimit(() => 0);
+  const tries = new RateLimiter(() => 0);
   let running = 0;
   let finish = () => {};
   const slowHash = new Promise<void>((resolve) => {

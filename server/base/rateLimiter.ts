@@ -9,7 +9,7 @@ const MAX_QUEUED_PER_ADDRESS = 256;
 const tooManyTries = () => new Refusal(429, 'Слишком много попыток. Попробуйте через минуту.');
 
 /** Limits what one address can do with passwords and codes: how fast it guesses, and how much work it causes. */
-export class TryLimit {
+export class RateLimiter {
   readonly #queues = new Map<string, { length: number; last: Promise<unknown> }>();
   readonly #now: () => number;
   #failures: { address: string; account: string; at: number }[] = [];

@@ -1,4 +1,4 @@
-import { excerpt } from '../core/excerpt';
+import { excerpt } from '../core/tools/excerpt';
 import { useSharedStandalonePlayerState } from '../media/engine/sharedPlayerState';
 import { usePartyStatus } from '../media/party/usePartyStatus';
 import { Count } from '../widgets/kit/Count';

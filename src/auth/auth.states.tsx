@@ -1,17 +1,17 @@
 import { type ReactNode, useState } from 'react';
 import { ServerRefusal } from '../core/failure';
+import type { Environment } from '../core/session/environment';
 import type { Session } from '../core/session/session';
-import type { Surroundings } from '../core/session/surroundings';
 import { showStates } from '../widgets/gallery/states';
 import { SessionProvider } from '../widgets/session/SessionProvider';
 import { standInSession } from '../widgets/testing/standInSession';
 import { AuthScreen } from './AuthScreen';
 import { LoginView } from './LoginView';
 
-const surroundings = {
+const environment = {
   clock: { now: () => Date.now(), after: () => () => undefined },
   server: { getServerUrl: () => 'https://qel.example' },
-} as unknown as Surroundings;
+} as unknown as Environment;
 
 function Signing({ auth, notice, children }: { auth: Session['auth']; notice?: string; children: ReactNode }) {
   const [session] = useState(() => {
@@ -19,7 +19,7 @@ function Signing({ auth, notice, children }: { auth: Session['auth']; notice?: s
       { authNotice: notice ?? null },
       {
         auth,
-        surroundings,
+        environment,
         changeServer: async () => 'unchanged',
         clearAuthNotice: () => standIn.store.setState({ authNotice: null }),
       },

@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { Failure } from '../core/failure';
+import type { Environment } from '../core/session/environment';
 import type { AuthRequest } from '../core/session/session';
-import type { Surroundings } from '../core/session/surroundings';
 import { standInSession } from '../widgets/testing/standInSession';
 import { compactRules, createSignInForm, type SignInRules, wideRules } from './signInForm';
 
@@ -35,7 +35,7 @@ function openForm(rules: SignInRules, checkServer = async (_text: string) => und
   const session = standInSession(
     {},
     {
-      surroundings: { server, clock } as unknown as Surroundings,
+      environment: { server, clock } as unknown as Environment,
       changeServer,
       clearAuthNotice: () => undefined,
       auth: (request) =>

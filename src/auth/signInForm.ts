@@ -54,7 +54,7 @@ export const wideRules: SignInRules = {
 
 /** What both sign-in screens do. */
 export function createSignInForm(session: Session, rules: SignInRules): SignInForm {
-  const { server, clock } = session.surroundings;
+  const { server, clock } = session.environment;
   const store = createStore<SignInState>(() => ({
     mode: 'login',
     username: '',

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { createAbortError } from '../core/failure';
-import { wide } from '../core/session/policy';
-import { wideChat } from './policy';
+import { wide } from '../core/session/layoutPolicy';
+import { wideChat } from './chatPolicy';
 import { openConversation } from './testing/testConversation';
 
 it('follows the wide rules also under a changed copy of the wide policy', () => {

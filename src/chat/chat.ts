@@ -1,14 +1,14 @@
 import { saveFile } from '../core/native/saveFile';
 import type { Session } from '../core/session/session';
-import type { SessionState } from '../core/session/state';
+import type { SessionState } from '../core/session/sessionState';
 import { registerUnsentWork } from '../core/unsentWork';
 import { clearAnimationJsonCache } from '../stickers/element/animationJsonCache';
 import { copyText } from '../widgets/kit/copyText';
 import { showNotice } from '../widgets/notices/notices';
-import { createChatContext, type DeviceActions } from './context';
+import { createChatContext, type DeviceActions } from './chatContext';
+import { type ChatPolicy, compactChat, wideChat } from './chatPolicy';
 import { type Conversation, createConversation, type OwnedConversation } from './conversation';
 import { createLoadQueue } from './files/loadQueue';
-import { type ChatPolicy, compactChat, wideChat } from './policy';
 import { combineUploads, type Uploads } from './writing/transferQueue';
 
 const POLICIES = { compact: compactChat, wide: wideChat };

@@ -1,9 +1,9 @@
-import { excerpt } from '../core/excerpt';
 import { describeError, type FailureTexts, isAbortError } from '../core/failure';
 import type { Session } from '../core/session/session';
-import { findRoom } from '../core/session/state';
+import { findRoom } from '../core/session/sessionState';
+import { excerpt } from '../core/tools/excerpt';
 import type { NoticeTone } from '../widgets/notices/notices';
-import type { ChatPolicy } from './policy';
+import type { ChatPolicy } from './chatPolicy';
 
 /** Leaves the notice room for the reason. */
 const ROOM_NAME_LENGTH = 40;

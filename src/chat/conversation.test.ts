@@ -1,7 +1,7 @@
 import { describe, expect, test, vi } from 'vitest';
 import type { Message } from '../../protocol/records';
 import type { FileLease } from '../core/session/files';
-import { compact, wide } from '../core/session/policy';
+import { compact, wide } from '../core/session/layoutPolicy';
 import type { Session } from '../core/session/session';
 import { me, openConversation, write } from './testing/testConversation';
 

@@ -1,10 +1,10 @@
 import type { StoreApi } from 'zustand/vanilla';
-import type { OpenRoom } from '../core/session/state';
+import type { OpenRoom } from '../core/session/sessionState';
 import { createForward, type Forward } from './actions/forward';
 import { createMediaHistory, type MediaHistory } from './actions/mediaHistory';
 import { createMessageActions, type MessageActions } from './actions/messageActions';
 import { createRoomActions, type RoomActions } from './actions/roomActions';
-import type { ChatContext } from './context';
+import type { ChatContext } from './chatContext';
 import { type Attachments, createAttachments } from './files/attachments';
 import type { LoadQueue } from './files/loadQueue';
 import { createNoteChain, type NoteChain } from './files/noteChain';
@@ -15,7 +15,7 @@ import { createMessageList, type MessageList } from './list/messageList';
 import { createFollow, type Follow } from './list/scrollFollow';
 import { createSearch, type Search } from './list/search';
 import { type Composer, createComposer } from './writing/composer';
-import { draftOf } from './writing/drafts';
+import { draftOf } from './writing/roomDraft';
 import { createTransferQueue, type Uploads } from './writing/transferQueue';
 import { createTransfers, type Transfers } from './writing/transfers';
 

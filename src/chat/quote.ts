@@ -1,8 +1,8 @@
 import type { Message, ReplyRef } from '../../protocol/records';
 import type { DraftReply } from '../core/session/drafts';
 import { isStickerMessage } from '../core/session/stickerMessage';
-import { nameSender } from '../widgets/forward/describe';
-import type { ChatPolicy } from './policy';
+import { nameSender } from '../widgets/messages/forward/describe';
+import type { ChatPolicy } from './chatPolicy';
 
 type Quoted = DraftReply & Partial<Pick<Message, 'pollData'>>;
 

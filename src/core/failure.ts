@@ -1,6 +1,6 @@
-import { Failure } from '../../protocol/failure';
+import { Failure } from '../../protocol/crypto/platform';
 import { readText, type UntrustedRecord } from '../../protocol/untrusted';
-import { excerpt } from './excerpt';
+import { excerpt } from './tools/excerpt';
 
 // It lies in protocol for the cryptography there. The client takes all its failures from this file.
 export { Failure };

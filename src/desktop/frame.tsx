@@ -5,7 +5,7 @@ import { isInRoomCall } from '../calls/session/callKind';
 import type { VoiceEngine } from '../calls/session/VoiceEngine';
 import type { PickerTab } from '../chat/ui/composer/EmojiAndStickers';
 import type { Session } from '../core/session/session';
-import { findRoom } from '../core/session/state';
+import { findRoom } from '../core/session/sessionState';
 import type { KnownUser } from '../people/completeUser';
 import { createRoomOpener } from '../rooms/roomOpener';
 import { createRoomSearch, type RoomSearch } from '../rooms/roomSearch';

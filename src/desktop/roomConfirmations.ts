@@ -1,9 +1,9 @@
 import { useMemo } from 'react';
 import type { Room } from '../../protocol/records';
 import { isLastPerson, LAST_PERSON_TEXT } from '../chat/actions/roomActions';
-import { excerpt } from '../core/excerpt';
 import type { FailureTexts } from '../core/failure';
 import type { Session } from '../core/session/session';
+import { excerpt } from '../core/tools/excerpt';
 import { showFailure, showNotice } from '../widgets/notices/notices';
 import { useSession } from '../widgets/session/SessionProvider';
 import { type ConfirmRequest, type Frame, useFrame } from './frame';

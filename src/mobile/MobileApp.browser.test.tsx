@@ -2,7 +2,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import type { OwnUser, Room } from '../../protocol/records';
-import type { Surroundings } from '../core/session/surroundings';
+import type { Environment } from '../core/session/environment';
 import { SessionProvider } from '../widgets/session/SessionProvider';
 import { standInSession } from '../widgets/testing/standInSession';
 import { useNavigation } from './frame';
@@ -21,7 +21,7 @@ test('the chat that the shell asks for, and the question about notifications, wa
   onTestFinished(() => void vi.unstubAllGlobals());
   await page.viewport(390, 844);
   const visibility = { isForeground: () => true, isFocused: () => true, subscribe: () => () => undefined };
-  const session = standInSession({}, { surroundings: { visibility } as Partial<Surroundings> as Surroundings });
+  const session = standInSession({}, { environment: { visibility } as Partial<Environment> as Environment });
   await render(
     <SessionProvider session={session}>
       <MobileApp />

@@ -4,7 +4,7 @@ import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { Room } from '../../protocol/records';
 import type { VoiceEngineState } from '../calls/session/callState';
 import type { Session } from '../core/session/session';
-import { findRoom } from '../core/session/state';
+import { findRoom } from '../core/session/sessionState';
 import type { KnownUser } from '../people/completeUser';
 import { createRoomOpener } from '../rooms/roomOpener';
 import { showNotice } from '../widgets/notices/notices';

@@ -8,7 +8,7 @@ import type { Frame } from './frame';
 
 /** Reports the open chat to the Android shell and opens the chats and parties it asks for, also before sign-in. */
 export function useShell({ go, openRoomById, navigation }: Frame): void {
-  const { visibility } = useSession().surroundings;
+  const { visibility } = useSession().environment;
   const openRoomId = useStore(navigation, (state) => state.openRoomId);
   const isSignedIn = useSessionState((state) => state.user !== null);
 

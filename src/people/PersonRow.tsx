@@ -1,9 +1,9 @@
 import type { ComponentProps, ReactNode } from 'react';
-import { excerpt } from '../../core/excerpt';
-import { Avatar } from '../avatar/Avatar';
-import type { AvatarProps } from '../avatar/FramedAvatar';
-import { classes } from '../kit/classes';
-import { Tag } from '../kit/Tag';
+import { excerpt } from '../core/tools/excerpt';
+import { Avatar } from '../widgets/avatar/Avatar';
+import type { AvatarProps } from '../widgets/avatar/FramedAvatar';
+import { classes } from '../widgets/kit/classes';
+import { Tag } from '../widgets/kit/Tag';
 import css from './PersonRow.module.css';
 
 interface PersonRowProps extends Omit<ComponentProps<'button'>, 'about' | 'children' | 'name' | 'type'> {

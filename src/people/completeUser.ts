@@ -1,7 +1,7 @@
 import { useMemo } from 'react';
 import { useShallow } from 'zustand/react/shallow';
 import type { User } from '../../protocol/records';
-import type { SessionState } from '../core/session/state';
+import type { SessionState } from '../core/session/sessionState';
 import { useSessionState } from '../widgets/session/SessionProvider';
 import { type FriendLists, findFriendship } from './friendStatus';
 

@@ -1,5 +1,5 @@
 import type { Friendship } from '../../protocol/records';
-import type { SessionState } from '../core/session/state';
+import type { SessionState } from '../core/session/sessionState';
 import { useSessionState } from '../widgets/session/SessionProvider';
 
 /** "outgoing" and "incoming" are requests that wait for an answer. */

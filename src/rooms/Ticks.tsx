@@ -1,9 +1,13 @@
 import { Check, CheckCheck } from 'lucide-react';
 import type { Room } from '../../protocol/records';
-import { Sign } from '../widgets/kit/Sign';
+import { EmojiIcon } from '../widgets/kit/EmojiIcon';
 
 /** Whether the room's last message was read, if it is the user's own. */
 export function Ticks({ room: { lastMessage }, meId }: { room: Room; meId: string }) {
   if (lastMessage?.senderId !== meId) return null;
-  return lastMessage.isRead ? <Sign text="✓✓ " icon={CheckCheck} tone="accent" /> : <Sign text="✓ " icon={Check} />;
+  return lastMessage.isRead ? (
+    <EmojiIcon text="✓✓ " icon={CheckCheck} tone="accent" />
+  ) : (
+    <EmojiIcon text="✓ " icon={Check} />
+  );
 }

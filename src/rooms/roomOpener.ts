@@ -1,7 +1,7 @@
 import type { Room } from '../../protocol/records';
 import type { FailureTexts } from '../core/failure';
 import type { Session } from '../core/session/session';
-import { findRoom } from '../core/session/state';
+import { findRoom } from '../core/session/sessionState';
 import { showFailure } from '../widgets/notices/notices';
 
 /** The layout's navigation to a room. It always gets the listed record. */

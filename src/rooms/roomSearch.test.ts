@@ -20,7 +20,7 @@ function openSearch() {
         });
       }),
   );
-  const opened = createRoomSearch({ search, surroundings: { clock } } as unknown as Session, 250);
+  const opened = createRoomSearch({ search, environment: { clock } } as unknown as Session, 250);
   const shown = () => {
     const { phase, users } = opened.store.getState();
     return [phase, ...users.map(({ username }) => username)];

@@ -39,7 +39,7 @@ export function createRoomSearch(session: Session, debounceMs: number): RoomSear
     request?.abort();
     if (!query.trim()) return store.setState({ query, phase: 'idle', rooms: [], users: [] });
     store.setState({ query, phase: 'searching' });
-    cancelTimer = session.surroundings.clock.after(debounceMs, () => void runSearch());
+    cancelTimer = session.environment.clock.after(debounceMs, () => void runSearch());
   };
 
   return { store, setQuery, retry: () => setQuery(store.getState().query) };

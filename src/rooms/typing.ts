@@ -1,5 +1,5 @@
 import type { Room } from '../../protocol/records';
-import type { Typist } from '../core/session/state';
+import type { Typist } from '../core/session/sessionState';
 import { useSessionState } from '../widgets/session/SessionProvider';
 
 /** Several typists are counted, or listed by name. */

@@ -1,5 +1,5 @@
 import type { Room } from '../../protocol/records';
-import { findRoom } from '../core/session/state';
+import { findRoom } from '../core/session/sessionState';
 import { useSessionState } from '../widgets/session/SessionProvider';
 
 /** The room as it is listed, always current; undefined once it is gone. */

@@ -5,7 +5,7 @@ import type { NotificationRequest } from '../../../src/core/native/notifications
 import { createMemoryStorage } from '../../../src/core/native/testing/memoryStorage';
 import type { Clock } from '../../../src/core/platform';
 import { createServerAccess } from '../../../src/core/server/serverAccess';
-import type { EventChannel, Surroundings } from '../../../src/core/session/surroundings';
+import type { Environment, EventChannel } from '../../../src/core/session/environment';
 import { ConnectionLost } from '../../../src/core/transfer/connection';
 import { sendFetchOnce } from '../../../src/core/transfer/send';
 import { createFileTransfer } from '../../../src/core/transfer/transfer';
@@ -15,7 +15,7 @@ const NOWHERE = 'http://127.0.0.1:1';
 
 /** A browser without a page: it keeps what a browser keeps, and its network can be cut. */
 export interface Device {
-  surroundings: Surroundings;
+  environment: Environment;
   notifications: NotificationRequest[];
   notices: string[];
   goOffline(): void;
@@ -68,7 +68,7 @@ export function createDevice(serverUrl: string, options: DeviceOptions = {}): De
   return {
     notifications,
     notices,
-    surroundings: {
+    environment: {
       storage,
       vault: createMemoryVault(),
       server,

@@ -32,8 +32,8 @@ function createSkewedClock(skewMs: number): Clock & { fire(ms: number): void; sk
 /** A person's party client, with fakes for what needs a browser: the players and the call. */
 export function createViewer(person: Person, skewMs = 0) {
   const clock = createSkewedClock(skewMs);
-  const session = { ...person.session, surroundings: { ...person.session.surroundings, clock } };
-  const { server } = session.surroundings;
+  const session = { ...person.session, environment: { ...person.session.environment, clock } };
+  const { server } = session.environment;
   const player = createFakeEngine();
   const youTube = createFakeYouTube();
   const call = createStore(() => outsideOfCall);

@@ -1,8 +1,8 @@
 import type { Message, Room } from '../../../protocol/records';
 import { createSession } from '../../../src/core/session/createSession';
-import { compact, type LayoutPolicy } from '../../../src/core/session/policy';
+import { compact, type LayoutPolicy } from '../../../src/core/session/layoutPolicy';
 import type { Session } from '../../../src/core/session/session';
-import type { SessionState } from '../../../src/core/session/state';
+import type { SessionState } from '../../../src/core/session/sessionState';
 import { createDevice, type Device, type Transport } from './device';
 
 const PASSWORD = 'correct horse';
@@ -28,7 +28,7 @@ export class Person {
   static async arrive(serverUrl: string, mode: 'login' | 'register', username: string, options: PersonOptions = {}) {
     const { displayName = '', password = PASSWORD, policy = compact, transport } = options;
     const device = createDevice(serverUrl, { transport });
-    const person = new Person(serverUrl, username, device, createSession(device.surroundings, policy), password);
+    const person = new Person(serverUrl, username, device, createSession(device.environment, policy), password);
     await person.session.start();
     await person.session.auth({ mode, username, password, displayName });
     await person.isReady();
@@ -55,7 +55,7 @@ export class Person {
   /** Closes the page and opens it again. */
   async reload(): Promise<Person> {
     this.session.dispose();
-    const session = createSession(this.device.surroundings, this.session.getPolicy());
+    const session = createSession(this.device.environment, this.session.getPolicy());
     const person = new Person(this.serverUrl, this.username, this.device, session, this.password);
     await session.start();
     return person;

@@ -1,4 +1,4 @@
-import type { EventChannel } from '../../../src/core/session/surroundings';
+import type { EventChannel } from '../../../src/core/session/environment';
 import type { Transport } from './device';
 
 type Fields = Record<string, unknown>;

@@ -4,14 +4,14 @@ import '../../../src/settings/themes/themes.css';
 import { useEffect, useState } from 'react';
 import { createRoot } from 'react-dom/client';
 import type { Message } from '../../../protocol/records';
+import { installServerUrlFetchInterceptor } from '../../../src/core/session/browserEnvironment';
 import { browserSession } from '../../../src/core/session/browserSession';
-import { installServerUrlFetchInterceptor } from '../../../src/core/session/browserSurroundings';
-import { CircleRecorderModal } from '../../../src/widgets/recorder/CircleRecorderModal';
-import type { NoteMode } from '../../../src/widgets/recorder/recordedNote';
+import { CircleRecorderModal } from '../../../src/widgets/messages/recorder/CircleRecorderModal';
+import type { NoteMode } from '../../../src/widgets/messages/recorder/recordedNote';
+import { GlobalVoiceMiniPlayer } from '../../../src/widgets/messages/voice/GlobalVoiceMiniPlayer';
+import { VideoNoteBubble } from '../../../src/widgets/messages/voice/VideoNoteBubble';
+import { VoiceNotePlayer } from '../../../src/widgets/messages/voice/VoiceNotePlayer';
 import { SessionProvider, useSession, useSessionState } from '../../../src/widgets/session/SessionProvider';
-import { GlobalVoiceMiniPlayer } from '../../../src/widgets/voice/GlobalVoiceMiniPlayer';
-import { VideoNoteBubble } from '../../../src/widgets/voice/VideoNoteBubble';
-import { VoiceNotePlayer } from '../../../src/widgets/voice/VoiceNotePlayer';
 
 /** A conversation that knows nothing but notes. The test signs in and opens the room by itself. */
 function Screen() {

@@ -23,7 +23,7 @@ export type AiProvider = ReturnType<typeof useAiProvider>;
 
 /** The form for the server's AI provider. */
 export function useAiProvider() {
-  const { server } = useSession().surroundings;
+  const { server } = useSession().environment;
   const client = useMemo(() => createAiProviderClient(server), [server]);
   const [form, setForm] = useState(STARTING_FORM);
   const fillForm = useCallback((status: AiBotProviderStatus) => {

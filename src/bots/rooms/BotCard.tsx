@@ -2,7 +2,7 @@ import { Eraser, KeyRound, Pause, Pencil, Play, Trash2 } from 'lucide-react';
 import { useRef, useState } from 'react';
 import { useStore } from 'zustand';
 import type { RoomBot } from '../../../protocol/bots/roomBot';
-import { capMarks, excerpt } from '../../core/excerpt';
+import { capMarks, excerpt } from '../../core/tools/excerpt';
 import { OneLine } from '../../widgets/format/OneLine';
 import { Button } from '../../widgets/kit/Button';
 import { Card } from '../../widgets/kit/Card';

@@ -23,7 +23,7 @@ interface ProfileRequest {
 /** The requests for the bots of one room. It keeps no state, and never sees the room's secret. */
 export function createRoomBotClient(session: Session, roomId: string) {
   const request = (path: string, options: BotRequest) =>
-    requestBot(session.surroundings.server, `/api/rooms/${encodeURIComponent(roomId)}/bots${path}`, options);
+    requestBot(session.environment.server, `/api/rooms/${encodeURIComponent(roomId)}/bots${path}`, options);
   const pathOf = (botId: string) => `/${encodeURIComponent(botId)}`;
   const changeBot = async (path: string, options: BotRequest) =>
     requireBot((await request(path, options)).bot, options.fallback);

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import type { OwnUser } from '../../../protocol/records';
 import { createServerAccess } from '../../core/server/serverAccess';
-import type { Surroundings } from '../../core/session/surroundings';
+import type { Environment } from '../../core/session/environment';
 import { showStates } from '../../widgets/gallery/states';
 import { SessionProvider } from '../../widgets/session/SessionProvider';
 import { standInSession } from '../../widgets/testing/standInSession';
@@ -30,11 +30,11 @@ function sessionWith(list: object | undefined) {
   const fetch: typeof window.fetch = async (_, init) =>
     list && init?.method === 'GET' ? Response.json(list) : Response.json({}, { status: 500 });
   const storage = { getItem: () => null, setItem() {}, removeItem() {}, names: () => [] };
-  const surroundings = { server: createServerAccess({ storage, fetch, homeUrl: '' }) } as Surroundings;
+  const environment = { server: createServerAccess({ storage, fetch, homeUrl: '' }) } as Environment;
   const subscribe = () => () => undefined;
   return standInSession(
     { user: { id: 'anna', isDev: true } as OwnUser },
-    { surroundings, registerAbility: subscribe, onMembersChange: subscribe },
+    { environment, registerAbility: subscribe, onMembersChange: subscribe },
   );
 }
 

@@ -43,7 +43,7 @@ async function openRoom(...bots: RoomBot[]) {
   };
   const session = {
     store: createStore(() => makeState()),
-    surroundings: { server: access },
+    environment: { server: access },
     onMembersChange: () => () => undefined,
     canShareRoomKey: vi.fn(async () => true),
     shareKeyWithBot: vi.fn(async (_: string, { id }: RoomBot) => patch(id, { hasRoomKey: true })),

@@ -4,7 +4,7 @@ import { Failure, failureText, isAbortError, isDefiniteRefusal, ServerRefusal } 
 import { ROTATION_OWED_TEXT } from '../../core/session/keys/rotation';
 import { onReconnect } from '../../core/session/onReconnect';
 import type { Session } from '../../core/session/session';
-import { findRoom } from '../../core/session/state';
+import { findRoom } from '../../core/session/sessionState';
 import { type Notice, showNotice } from '../../widgets/notices/notices';
 import type { ServiceState } from './botStatus';
 import { cleanPersona } from './persona';

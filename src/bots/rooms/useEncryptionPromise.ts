@@ -1,5 +1,5 @@
 import { useStore } from 'zustand';
-import { findRoom } from '../../core/session/state';
+import { findRoom } from '../../core/session/sessionState';
 import { isGroupRoom } from '../../rooms/findRooms';
 import { useSessionState } from '../../widgets/session/SessionProvider';
 import { useRoomBots } from './useRoomBots';

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { Segments } from '../../widgets/fields/Segments';
 import { Card } from '../../widgets/kit/Card';
-import { getDefaultCircleCamera, setDefaultCircleCamera } from '../../widgets/recorder/circleCamera';
+import { getDefaultCircleCamera, setDefaultCircleCamera } from '../../widgets/messages/recorder/circleCamera';
 import { audioPreferences, type CameraFacing } from '../preferences';
 import css from './AudioSettings.module.css';
 

@@ -1,8 +1,8 @@
 import '../../widgets/look/scale.css';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { render } from 'vitest-browser-react';
+import { stopTracks } from '../../widgets/messages/recorder/devices';
 import { clearNotice, noticeStore } from '../../widgets/notices/notices';
-import { stopTracks } from '../../widgets/recorder/devices';
 import { audioPreferences } from '../preferences';
 import { AudioSettingsAndMicTest } from './AudioSettingsAndMicTest';
 

@@ -1,6 +1,6 @@
 import { nativeGetAudioRoutes } from '../../core/native/callAudio';
 import { isNative } from '../../core/native/shell';
-import { stopTracks } from '../../widgets/recorder/devices';
+import { stopTracks } from '../../widgets/messages/recorder/devices';
 import { audioPreferences } from '../preferences';
 import { findRoute } from '../session/shellCall';
 

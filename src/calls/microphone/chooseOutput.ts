@@ -1,5 +1,5 @@
 import { nativeSetAudioRoute } from '../../core/native/callAudio';
-import { announceMedia } from '../../widgets/voice/mediaEvents';
+import { announceMedia } from '../../widgets/messages/voice/mediaEvents';
 import { audioPreferences } from '../preferences';
 
 /** Sets the output everywhere: in the preferences for calls, by an event for voice notes, and in the Android shell. */

@@ -1,7 +1,7 @@
 import { createStore } from 'zustand/vanilla';
-import { stopTracks, wait } from '../../widgets/recorder/devices';
-import { watchLevel } from '../../widgets/recorder/levelMeter';
-import { applySavedAudioOutput } from '../../widgets/voice/audioOutput';
+import { stopTracks, wait } from '../../widgets/messages/recorder/devices';
+import { watchLevel } from '../../widgets/messages/recorder/levelMeter';
+import { applySavedAudioOutput } from '../../widgets/messages/voice/audioOutput';
 import { createStudioMicPipeline, type StudioMicPipeline } from '../noise/studioMicPipeline';
 import { type AudioPreferences, audioPreferences } from '../preferences';
 import { explainMicrophoneFailure, openMicrophone, type TestPlace } from './openMicrophone';

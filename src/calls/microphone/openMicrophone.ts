@@ -1,4 +1,4 @@
-import { openDevices } from '../../widgets/recorder/devices';
+import { openDevices } from '../../widgets/messages/recorder/devices';
 
 /** Opens the chosen microphone, without the platform's noise suppression: ours follows. */
 export function openMicrophone(deviceId: string, signal: AbortSignal): Promise<MediaStream> {

@@ -1,15 +1,15 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { createStore } from 'zustand/vanilla';
 import { createMemoryStorage } from '../../core/native/testing/memoryStorage';
+import type { EventChannel } from '../../core/session/environment';
 import type { Session, SessionAbility } from '../../core/session/session';
-import type { EventChannel } from '../../core/session/surroundings';
 import { createManualClock } from '../../core/session/testing/manualClock';
 import type { VoiceManagerConfig } from '../manager/config';
 import { createAudioPreferences } from '../preferences';
 import type { CallManager } from './call';
 import { compactCalls, wideCalls } from './callPolicy';
 import { outsideOfCall, problemInRoom } from './callState';
-import { type CallTerms, VoiceEngine } from './VoiceEngine';
+import { type CallOptions, VoiceEngine } from './VoiceEngine';
 
 const user = { id: 'anna', displayName: 'Анна' };
 const rooms = [{ id: 'kitchen', displayName: 'Кухня: окно' }];
@@ -47,7 +47,7 @@ function createScene(policy = compactCalls) {
   let ability: SessionAbility = {};
   const session = {
     store: createStore(() => ({ user, rooms })),
-    surroundings: { clock },
+    environment: { clock },
     registerAbility: (registered: SessionAbility) => {
       ability = registered;
     },
@@ -83,7 +83,7 @@ function createScene(policy = compactCalls) {
     state: call.store.getState,
     tell: (event: string) => handlers.get(event)?.(),
     /** Gives the machinery of the call. */
-    async join(roomId = 'kitchen', terms?: CallTerms) {
+    async join(roomId = 'kitchen', terms?: CallOptions) {
       const joining = call.join(roomId, terms);
       const manager = await until(() => managers.find(({ config }) => config.roomId === roomId));
       manager.config.onJoined?.();

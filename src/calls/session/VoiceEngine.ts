@@ -1,8 +1,8 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import { failureText, Unreachable } from '../../core/failure';
+import type { EventChannel } from '../../core/session/environment';
 import type { Session } from '../../core/session/session';
-import { findRoom } from '../../core/session/state';
-import type { EventChannel } from '../../core/session/surroundings';
+import { findRoom } from '../../core/session/sessionState';
 import type { NoticeTone } from '../../widgets/notices/notices';
 import type { VoiceManagerConfig } from '../manager/config';
 import { gainMicrophone, type Muting, setDeafened, setMuted } from '../manager/microphone/muting';
@@ -31,7 +31,7 @@ export interface CallParts {
 }
 
 /** For a call that isn't a room's, such as a party's voice channel. */
-export interface CallTerms {
+export interface CallOptions {
   policy: CallPolicy;
   /** They take the place of the stored ones, also when they change during the call. */
   choices: Pick<
@@ -52,7 +52,7 @@ export class VoiceEngine {
   #channel: EventChannel | null = null;
   #call: Call | null = null;
   /** Of the latest call. They outlast it, since its failure is shown after its end. */
-  #terms: CallTerms | undefined;
+  #terms: CallOptions | undefined;
   #stopFollowingTerms: (() => void) | undefined;
   #problemCount = 0;
 
@@ -79,10 +79,10 @@ export class VoiceEngine {
   }
 
   /** The last request wins. Never fails: a failure is shown as a problem. */
-  join(roomId: string, terms?: CallTerms): Promise<void> {
+  join(roomId: string, terms?: CallOptions): Promise<void> {
     if (this.#call?.roomId === roomId) return this.#call.joining;
     this.leave();
-    const call = new Call(roomId, this.#session.surroundings.clock);
+    const call = new Call(roomId, this.#session.environment.clock);
     this.#call = call;
     this.#terms = terms;
     this.#stopFollowingTerms = terms?.choices.subscribe((now, before) => {
@@ -214,7 +214,7 @@ export class VoiceEngine {
 
   async #connect(call: Call): Promise<void> {
     const { preferences, loadManager, shell } = this.#parts;
-    const { clock } = this.#session.surroundings;
+    const { clock } = this.#session.environment;
     const { user } = this.#session.store.getState();
     const channel = this.#channel;
     if (!channel || !user) throw new Unreachable(NOT_CONNECTED);
@@ -356,7 +356,7 @@ export class VoiceEngine {
   #showProblem(text: string): void {
     this.store.setState({ micError: text });
     if (this.#policy.keepsProblems) return;
-    this.#session.surroundings.clock.after(READING_MS, () => {
+    this.#session.environment.clock.after(READING_MS, () => {
       if (this.store.getState().micError === text) this.clearProblem();
     });
   }
@@ -368,7 +368,7 @@ export class VoiceEngine {
   async #save(file: Blob, roomName?: string): Promise<void> {
     if (file.size === 0 || this.#savedFiles.has(file)) return;
     this.#savedFiles.add(file);
-    const name = nameRecording(file.type, this.#session.surroundings.clock.now(), roomName);
+    const name = nameRecording(file.type, this.#session.environment.clock.now(), roomName);
     try {
       this.#parts.showNotice(this.#texts.recordingSaved(await this.#parts.saveFile(file, name), name), 'success');
     } catch (error) {

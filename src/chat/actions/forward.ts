@@ -1,7 +1,7 @@
 import type { Message, Room } from '../../../protocol/records';
-import { nameRoom } from '../../widgets/forward/describe';
-import type { ForwardResult } from '../../widgets/forward/targets';
-import type { ChatContext } from '../context';
+import { nameRoom } from '../../widgets/messages/forward/describe';
+import type { ForwardResult } from '../../widgets/messages/forward/targets';
+import type { ChatContext } from '../chatContext';
 import type { TransferQueue } from '../writing/transferQueue';
 import { forwardToRooms } from './forwardToRooms';
 

@@ -3,9 +3,9 @@ import { normalizeMessage } from '../../../protocol/message';
 import type { OwnUser, Room } from '../../../protocol/records';
 import { createAbortError, Failure, MissingKey } from '../../core/failure';
 import type { Session } from '../../core/session/session';
-import type { SessionState } from '../../core/session/state';
+import type { SessionState } from '../../core/session/sessionState';
 import { standInSession } from '../../widgets/testing/standInSession';
-import { compactChat, wideChat } from '../policy';
+import { compactChat, wideChat } from '../chatPolicy';
 import { forwardToRooms } from './forwardToRooms';
 
 const rooms = ['a', 'b', 'c'].map((id) => ({ id, name: id.toUpperCase() }) as Room);

@@ -3,10 +3,10 @@ import { createAbortError, describeError, Failure, isAbortError, MissingKey } fr
 import type { FileLease } from '../../core/session/files';
 import { FileUnavailable } from '../../core/transfer/download';
 import type { UploadProgress } from '../../core/transfer/transfer';
-import { nameRoom, nameSender } from '../../widgets/forward/describe';
-import type { ForwardResult } from '../../widgets/forward/targets';
-import { freshPoll } from '../../widgets/poll/newPoll';
-import type { ChatContext } from '../context';
+import { nameRoom, nameSender } from '../../widgets/messages/forward/describe';
+import type { ForwardResult } from '../../widgets/messages/forward/targets';
+import { freshPoll } from '../../widgets/messages/poll/newPoll';
+import type { ChatContext } from '../chatContext';
 import { sendPoll } from './sendPoll';
 
 export interface ForwardOptions {
@@ -130,7 +130,7 @@ function openSource(context: ForwardContext, message: Message): Promise<FileLeas
 async function getPlainMedia({ session, getPolicy }: ForwardContext, lease: FileLease): Promise<Blob> {
   if (lease.blob) return lease.blob;
   try {
-    const answer = await session.surroundings.server.fetch(lease.url);
+    const answer = await session.environment.server.fetch(lease.url);
     if (!answer.ok) throw new Error(`HTTP ${answer.status}`);
     return await answer.blob();
   } catch {

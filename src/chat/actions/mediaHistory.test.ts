@@ -1,9 +1,9 @@
 import { expect, test, vi } from 'vitest';
 import type { Message } from '../../../protocol/records';
 import { Failure } from '../../core/failure';
-import { wide } from '../../core/session/policy';
+import { wide } from '../../core/session/layoutPolicy';
 import type { MessageChange, Session } from '../../core/session/session';
-import { onMediaEvent } from '../../widgets/voice/mediaEvents';
+import { onMediaEvent } from '../../widgets/messages/voice/mediaEvents';
 import { openConversation, write } from '../testing/testConversation';
 
 const file = (id: string, fileName: string, createdAt: number) =>

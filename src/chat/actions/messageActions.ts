@@ -1,11 +1,11 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { Message, PollData, Room, User } from '../../../protocol/records';
 import { describeError, Failure, type FailureTexts, isAbortError } from '../../core/failure';
-import { findRoom } from '../../core/session/state';
+import { findRoom } from '../../core/session/sessionState';
 import { isStickerMessage } from '../../core/session/stickerMessage';
-import { isReadable } from '../../widgets/forward/targets';
-import type { ChatContext } from '../context';
-import type { ChatPolicy } from '../policy';
+import { isReadable } from '../../widgets/messages/forward/targets';
+import type { ChatContext } from '../chatContext';
+import type { ChatPolicy } from '../chatPolicy';
 import { sendPoll } from './sendPoll';
 
 /** What can be done with a message, besides replying, reacting and pinning, which are always possible. */

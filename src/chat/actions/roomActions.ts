@@ -2,10 +2,10 @@ import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { Room, RoomMember, User } from '../../../protocol/records';
 import { ROTATION_OWED_TEXT } from '../../core/session/keys/rotation';
 import { onReconnect } from '../../core/session/onReconnect';
-import { findRoom, type Phase } from '../../core/session/state';
+import { findRoom, type Phase } from '../../core/session/sessionState';
 import { isGroupRoom } from '../../rooms/findRooms';
 import type { Notice } from '../../widgets/notices/notices';
-import type { ChatContext } from '../context';
+import type { ChatContext } from '../chatContext';
 
 /** What a user may do with a room. */
 export interface RoomRights {

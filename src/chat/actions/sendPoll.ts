@@ -1,8 +1,8 @@
 import type { PollData } from '../../../protocol/records';
 import { Failure } from '../../core/failure';
 import type { SendTextOptions } from '../../core/session/session';
-import { findRoom } from '../../core/session/state';
-import type { ChatContext } from '../context';
+import { findRoom } from '../../core/session/sessionState';
+import type { ChatContext } from '../chatContext';
 
 /** Sends a new or forwarded poll. The message's text is shown wherever no poll is drawn, as in the list of rooms. */
 export async function sendPoll(

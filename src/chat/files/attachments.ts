@@ -4,8 +4,8 @@ import type { FileLease } from '../../core/session/files';
 import { FileTooLarge, FileUnavailable } from '../../core/transfer/download';
 import { autoDecryptLimit } from '../../core/transfer/mediaTypes';
 import { attachmentKind } from '../attachmentKind';
-import type { ChatContext } from '../context';
-import type { FileOrigin } from '../policy';
+import type { ChatContext } from '../chatContext';
+import type { FileOrigin } from '../chatPolicy';
 import type { LoadQueue } from './loadQueue';
 
 export interface AttachmentsState {
@@ -58,7 +58,7 @@ const SAVING_MS = 10 * 60_000;
 
 export function createAttachments(context: ChatContext, queue: LoadQueue): OwnedAttachments {
   const { session, device, getPolicy } = context;
-  const { clock } = session.surroundings;
+  const { clock } = session.environment;
   const store = createStore<AttachmentsState>(() => ({ loading: {}, wanted: new Set(), oversized: new Map() }));
   /** By message id, while the file loads. */
   const pending = new Map<string, FileRequest>();

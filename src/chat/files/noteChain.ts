@@ -1,10 +1,10 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { Message } from '../../../protocol/records';
-import { findRoom } from '../../core/session/state';
-import { globalVoicePlayer } from '../../widgets/voice/globalVoicePlayer';
-import { announceMedia } from '../../widgets/voice/mediaEvents';
-import { listVoiceNotes, type VoiceNoteList } from '../../widgets/voice/voiceQueue';
-import type { ChatContext } from '../context';
+import { findRoom } from '../../core/session/sessionState';
+import { globalVoicePlayer } from '../../widgets/messages/voice/globalVoicePlayer';
+import { announceMedia } from '../../widgets/messages/voice/mediaEvents';
+import { listVoiceNotes, type VoiceNoteList } from '../../widgets/messages/voice/voiceQueue';
+import type { ChatContext } from '../chatContext';
 
 /** Voice notes of a list play one after the other. */
 export interface NoteChain {

@@ -3,7 +3,7 @@ import type { Message } from '../../../protocol/records';
 import { autoDecryptLimit, shouldAutoDecryptAttachment } from '../../core/transfer/mediaTypes';
 import type { LightboxItem } from '../../widgets/lightbox/MediaLightbox';
 import { attachmentKind } from '../attachmentKind';
-import type { ChatContext } from '../context';
+import type { ChatContext } from '../chatContext';
 
 export interface ShownPhotos {
   /** None while the viewer is closed. */
@@ -42,7 +42,7 @@ export function createPhotos(context: ChatContext, getMessages: () => readonly M
       );
       const items = photos.map((message) => ({
         url: message.fileUrl,
-        fileName: message.fileName || getPolicy().unnamedPhoto(session.surroundings.clock.now()),
+        fileName: message.fileName || getPolicy().unnamedPhoto(session.environment.clock.now()),
         caption: message.text || undefined,
         open: () => session.openFile(message, { maxBytes: autoDecryptLimit(message) }),
       }));
@@ -53,7 +53,7 @@ export function createPhotos(context: ChatContext, getMessages: () => readonly M
     close: () => store.setState(CLOSED),
     save: async ({ url, fileName }) => {
       try {
-        const savedText = await device.saveFile(url, fileName ?? `photo_${session.surroundings.clock.now()}.png`);
+        const savedText = await device.saveFile(url, fileName ?? `photo_${session.environment.clock.now()}.png`);
         if (getPolicy().announcesSavedFile) context.showNotice(savedText, 'success');
       } catch (error) {
         context.showFailure(error, getPolicy().texts.notSaved('message'));

@@ -2,7 +2,7 @@ import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { Message } from '../../../protocol/records';
 import type { FileLease } from '../../core/session/files';
 import { autoDecryptLimit } from '../../core/transfer/mediaTypes';
-import type { ChatContext } from '../context';
+import type { ChatContext } from '../chatContext';
 
 interface OfferedSticker {
   message: Message;

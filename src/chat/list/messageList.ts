@@ -1,7 +1,7 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { Message } from '../../../protocol/records';
-import type { OpenRoom, Phase } from '../../core/session/state';
-import type { ChatContext } from '../context';
+import type { OpenRoom, Phase } from '../../core/session/sessionState';
+import type { ChatContext } from '../chatContext';
 import { arrangeRows, NOTHING_ARRANGED, type RowBlock } from './rows';
 
 export interface MessageListState {
@@ -37,7 +37,7 @@ export function createMessageList(context: ChatContext): MessageList & { show(op
 
     show: (open) => {
       const userId = session.store.getState().user?.id ?? '';
-      const now = session.surroundings.clock.now();
+      const now = session.environment.clock.now();
       arrangement = open ? arrangeRows(arrangement, open.messages, { userId, now }) : NOTHING_ARRANGED;
       store.setState(
         open

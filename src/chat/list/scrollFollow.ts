@@ -1,7 +1,7 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { Message } from '../../../protocol/records';
 import { comparePlaces, type MessagePlace } from '../../core/session/messages/messageOrder';
-import type { ChatContext } from '../context';
+import type { ChatContext } from '../chatContext';
 import { layOutEndFirst } from './endFirst';
 import type { Marks } from './marks';
 import type { MessageList } from './messageList';
@@ -207,7 +207,7 @@ export function createFollow(context: ChatContext, list: MessageList, marks: Sto
       }
       cancelRingTimer();
       marks.setState({ jumpedToId: messageId });
-      cancelRingTimer = session.surroundings.clock.after(RING_MS, () => marks.setState({ jumpedToId: null }));
+      cancelRingTimer = session.environment.clock.after(RING_MS, () => marks.setState({ jumpedToId: null }));
     },
   };
 }

@@ -3,9 +3,9 @@ import { normalizeMessage } from '../../../protocol/message';
 import type { Message, OwnUser, Room } from '../../../protocol/records';
 import { createMemoryStorage } from '../../core/native/testing/memoryStorage';
 import { createDraftStore } from '../../core/session/drafts';
-import { compact } from '../../core/session/policy';
+import { compact } from '../../core/session/layoutPolicy';
 import type { Session } from '../../core/session/session';
-import { type OpenRoom, type SessionState, signedOut } from '../../core/session/state';
+import { type OpenRoom, type SessionState, signedOut } from '../../core/session/sessionState';
 import { createManualClock } from '../../core/session/testing/manualClock';
 import { createChat } from '../chat';
 
@@ -32,7 +32,7 @@ export function openConversation(operations: Partial<Session> = {}, { policy = c
   const session = {
     store,
     drafts,
-    surroundings: {
+    environment: {
       clock,
       storage,
       server: { resolveUrl: (path) => path },

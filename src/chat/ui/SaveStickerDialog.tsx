@@ -1,5 +1,5 @@
 import { useStore } from 'zustand';
-import { excerpt } from '../../core/excerpt';
+import { excerpt } from '../../core/tools/excerpt';
 import { lazyComponent, useLazyComponent } from '../../widgets/kit/lazyComponent';
 import { showNotice } from '../../widgets/notices/notices';
 import type { StickerOffer } from '../files/stickerOffer';

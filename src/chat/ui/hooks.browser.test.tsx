@@ -4,7 +4,7 @@ import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import type { Message } from '../../../protocol/records';
 import { Failure } from '../../core/failure';
-import { wide } from '../../core/session/policy';
+import { wide } from '../../core/session/layoutPolicy';
 import type { MessageChange, Session } from '../../core/session/session';
 import { FileTooLarge } from '../../core/transfer/download';
 import { SessionProvider } from '../../widgets/session/SessionProvider';

@@ -1,6 +1,6 @@
 import { describe, expect, test, vi } from 'vitest';
 import { Failure, Unreachable } from '../../core/failure';
-import { compact, wide } from '../../core/session/policy';
+import { compact, wide } from '../../core/session/layoutPolicy';
 import type { Session } from '../../core/session/session';
 import { openConversation, write } from '../testing/testConversation';
 

@@ -1,9 +1,9 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { Message } from '../../../protocol/records';
 import type { DraftReply } from '../../core/session/drafts';
-import type { ChatContext } from '../context';
+import type { ChatContext } from '../chatContext';
 import { buildReplyRef } from '../quote';
-import type { RoomDraft } from './drafts';
+import type { RoomDraft } from './roomDraft';
 import type { Transfers } from './transfers';
 import { createTypingNotice } from './typingNotice';
 

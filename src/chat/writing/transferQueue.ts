@@ -1,8 +1,8 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import { createAbortError } from '../../core/failure';
 import type { UploadProgress } from '../../core/transfer/transfer';
-import type { ChatContext } from '../context';
-import type { TransferSubject } from '../policy';
+import type { ChatContext } from '../chatContext';
+import type { TransferSubject } from '../chatPolicy';
 
 /** One entry of the upload bar. */
 export interface Transfer {

@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import { createAbortError, Failure } from '../../core/failure';
-import { wide } from '../../core/session/policy';
+import { wide } from '../../core/session/layoutPolicy';
 import type { SendMediaRequest } from '../../core/session/session';
 import { openConversation, write } from '../testing/testConversation';
 

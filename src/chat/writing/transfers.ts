@@ -3,10 +3,10 @@ import { MAX_NON_DEV_FILE_BYTES } from '../../../protocol/limits';
 import { isAbortError } from '../../core/failure';
 import type { DraftReply } from '../../core/session/drafts';
 import type { SendMediaRequest } from '../../core/session/session';
-import type { NoteMode } from '../../widgets/recorder/recordedNote';
-import type { ChatContext } from '../context';
+import type { NoteMode } from '../../widgets/messages/recorder/recordedNote';
+import type { ChatContext } from '../chatContext';
 import { buildReplyRef } from '../quote';
-import type { RoomDraft } from './drafts';
+import type { RoomDraft } from './roomDraft';
 import { isPicture, makeId, nameFile, type StagedAttachment } from './staging';
 import { initialProgress, type TransferQueue } from './transferQueue';
 
@@ -58,7 +58,7 @@ export function createTransfers(
   isEditing: () => boolean,
 ): OwnedTransfers {
   const { session, getPolicy } = context;
-  const { clock, objectUrls } = session.surroundings;
+  const { clock, objectUrls } = session.environment;
   const store = createStore<TransfersState>(() => EMPTY);
   let hasEnded = false;
 

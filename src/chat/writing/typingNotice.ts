@@ -1,4 +1,4 @@
-import type { ChatContext } from '../context';
+import type { ChatContext } from '../chatContext';
 
 const PAUSE_MS = 3000;
 
@@ -20,7 +20,7 @@ export function createTypingNotice({ session }: ChatContext, roomId: string): Ty
       if (!text.trim()) return stop();
       cancelTimer();
       session.startTyping(roomId);
-      cancelTimer = session.surroundings.clock.after(PAUSE_MS, () => session.stopTyping(roomId));
+      cancelTimer = session.environment.clock.after(PAUSE_MS, () => session.stopTyping(roomId));
     },
   };
 }

@@ -1,6 +1,6 @@
 import type { OwnUser } from '../../../protocol/records';
+import type { EventChannel } from './environment';
 import type { SessionAbility } from './session';
-import type { EventChannel } from './surroundings';
 
 /** The abilities that live with this session, each with what it has open on the current channel. */
 export interface Abilities {

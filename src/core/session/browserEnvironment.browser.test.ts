@@ -13,13 +13,13 @@ it('lets every request of the page find the server with the token, and hears of 
     sent.push(new Request(target, init));
     return new Response('{}', { status: 401 });
   };
-  const { createBrowserSurroundings, installServerUrlFetchInterceptor } = await import('./browserSurroundings');
+  const { createBrowserEnvironment, installServerUrlFetchInterceptor } = await import('./browserEnvironment');
   installServerUrlFetchInterceptor();
   const installed = window.fetch;
   installServerUrlFetchInterceptor();
   expect(window.fetch).toBe(installed);
 
-  const { server } = createBrowserSurroundings();
+  const { server } = createBrowserEnvironment();
   server.setAuthToken('secret');
   const signOut = vi.fn();
   server.onUnauthorized(signOut);

@@ -9,7 +9,7 @@ import { browserStorage } from '../native/storage';
 import { createServerAccess, findHomeServer } from '../server/serverAccess';
 import { createSignedMedia } from '../server/signedMedia';
 import { createFileTransfer } from '../transfer/transfer';
-import type { EventChannel, Surroundings, Visibility } from './surroundings';
+import type { Environment, EventChannel, Visibility } from './environment';
 
 export const DEFAULT_CLOUD_SERVER_URL = __QEL_DEFAULT_SERVER__;
 
@@ -70,15 +70,15 @@ function connect(url: string): EventChannel {
   });
 }
 
-let errorSink: Surroundings['showError'] = () => undefined;
+let errorSink: Environment['showError'] = () => undefined;
 
 /** Notices belong to a layer above this one, so the page passes in how to show them. */
-export function setErrorSink(sink: Surroundings['showError']): void {
+export function setErrorSink(sink: Environment['showError']): void {
   errorSink = sink;
 }
 
 /** What a session in a real page lives in. */
-export function createBrowserSurroundings(): Surroundings {
+export function createBrowserEnvironment(): Environment {
   return {
     storage: browserStorage,
     vault: createKeyVault({ storage: browserStorage, desktopApi: qelDesktop }),

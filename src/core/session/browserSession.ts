@@ -1,10 +1,10 @@
 import { Unreachable } from '../failure';
-import { createBrowserSurroundings, loadEventChannel } from './browserSurroundings';
+import { createBrowserEnvironment, loadEventChannel } from './browserEnvironment';
 import { createSession } from './createSession';
-import { compact } from './policy';
+import { compact } from './layoutPolicy';
 import type { Session } from './session';
 
-const session = createSession(createBrowserSurroundings(), compact);
+const session = createSession(createBrowserEnvironment(), compact);
 
 /** The page's one session. It outlives the layouts: whoever shows one of them also sets its policy. */
 export const browserSession: Session = {

@@ -1,7 +1,7 @@
 import type { OwnUser } from '../../../protocol/records';
 import { createAbortError, Failure, Unreachable } from '../failure';
-import type { LayoutPolicy } from './policy';
-import type { EventChannel, Surroundings } from './surroundings';
+import type { Environment, EventChannel } from './environment';
+import type { LayoutPolicy } from './layoutPolicy';
 
 const CONNECTION_WAIT_MS = 15_000;
 const RECONNECT_AFTER_MS = 1000;
@@ -32,7 +32,7 @@ export interface ChannelEvents {
 }
 
 export function createChannel(
-  { server, clock, connect }: Surroundings,
+  { server, clock, connect }: Environment,
   getPolicy: () => LayoutPolicy,
   events: ChannelEvents,
 ): Channel {

@@ -1,11 +1,11 @@
-import type { SessionCore } from './context';
+import type { EventChannel } from './environment';
 import { isLooking } from './events/messageEvents';
 import type { KeyRotation } from './keys/rotation';
 import type { OpenRoomActions } from './messages/openRoom';
 import type { Outbox } from './messages/outbox';
 import type { Sending } from './messages/sending';
 import type { FriendActions } from './people/friends';
-import type { EventChannel } from './surroundings';
+import type { SessionCore } from './sessionContext';
 
 const REFRESH_AT_MOST_EVERY_MS = 2000;
 
@@ -28,8 +28,8 @@ interface ConnectionParts {
 }
 
 export function createConnectionLife(core: SessionCore, parts: ConnectionParts): ConnectionLife {
-  const { surroundings, store, channel } = core;
-  const { server, shell, visibility, clock } = surroundings;
+  const { environment, store, channel } = core;
+  const { server, shell, visibility, clock } = environment;
   const { friends, openRoom, outbox, sending, rotation } = parts;
   let wasForeground = visibility.isForeground();
   let refreshedAt = Number.NEGATIVE_INFINITY;

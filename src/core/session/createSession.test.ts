@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { PollUpdated } from '../../../protocol/events';
 import type { OwnUser, PollData, Room, WireMessage, WireRoom } from '../../../protocol/records';
 import { createSession } from './createSession';
-import { compact, wide } from './policy';
+import { compact, wide } from './layoutPolicy';
 import type { Session } from './session';
 import { createQuietPlace } from './testing/quietPlace';
 import { anna, boris, makeMessage, makeRoom } from './testing/testRecords';
@@ -21,7 +21,7 @@ beforeEach(async () => {
   place = await createQuietPlace(anna);
   serveRooms(makeRoom('group'));
   place.answers.set(MESSAGES, () => ({ messages: [], hasMore: false }));
-  session = createSession(place.surroundings, compact);
+  session = createSession(place.environment, compact);
   await session.start();
   place.connect();
   await place.settle();
@@ -174,7 +174,7 @@ describe('records from a server that leaves fields out', () => {
 
   it('are complete when an older version stored them', async () => {
     const older = await createQuietPlace(bare as unknown as OwnUser);
-    const restored = createSession(older.surroundings, compact);
+    const restored = createSession(older.environment, compact);
     await restored.start();
     expect(restored.store.getState().user).toMatchObject(complete);
     restored.dispose();
@@ -260,7 +260,7 @@ it('an upload ends with the session', async () => {
   session.refresh();
   await place.settle();
   const uploads: AbortSignal[] = [];
-  place.surroundings.transfer.uploadEncryptedFile = ({ signal }) => {
+  place.environment.transfer.uploadEncryptedFile = ({ signal }) => {
     if (signal) uploads.push(signal);
     return new Promise(() => undefined);
   };

@@ -3,13 +3,14 @@ import { computeSafetyNumber } from '../../../protocol/crypto/safetyNumber';
 import type { OwnUser } from '../../../protocol/records';
 import { normalizeOwnUser } from '../../../protocol/user';
 import { createTrustStore } from '../crypto/trust';
+import { createListeners } from '../tools/listeners';
 import { createAbilities } from './abilities';
 import { createAccount } from './account/account';
 import { writeStoredUser } from './account/storedUser';
 import { createChannel } from './channel';
 import { createConnectionLife } from './connection';
-import type { SessionCore } from './context';
 import { createDraftStore } from './drafts';
+import type { Environment } from './environment';
 import { applyEvent } from './events/applyEvent';
 import { createEffects } from './events/effects';
 import { createJournal } from './events/journal';
@@ -20,8 +21,8 @@ import { createFileStore } from './files';
 import { createKeyring } from './keys/keyring';
 import { createKeyRotation } from './keys/rotation';
 import { createKeySharing } from './keys/sharing';
-import { createListeners } from './listeners';
-import { createMessageActions } from './messages/messageActions';
+import type { LayoutPolicy } from './layoutPolicy';
+import { createMessageActions } from './messages/messageOperations';
 import { createOpenRoomActions } from './messages/openRoom';
 import { createOutbox } from './messages/outbox';
 import { createReactionActions } from './messages/reactions';
@@ -29,17 +30,16 @@ import { createSending } from './messages/sending';
 import { createFileSending } from './messages/sendingFiles';
 import { createFriendActions } from './people/friends';
 import { createProfileActions } from './people/profile';
-import type { LayoutPolicy } from './policy';
-import { createRoomActions } from './rooms/roomActions';
 import { createRoomList } from './rooms/roomList';
+import { createRoomActions } from './rooms/roomOperations';
 import { createServerChange } from './serverChange';
 import type { MessageChange, Session } from './session';
-import { signedOut } from './state';
-import type { Surroundings } from './surroundings';
+import type { SessionCore } from './sessionContext';
+import { signedOut } from './sessionState';
 
 /** Puts a session together. Each part lives in a file of its own; here stands only who knows whom. */
-export function createSession(surroundings: Surroundings, firstPolicy: LayoutPolicy): Session {
-  const { storage, server, visibility, shell } = surroundings;
+export function createSession(environment: Environment, firstPolicy: LayoutPolicy): Session {
+  const { storage, server, visibility, shell } = environment;
   let policy = firstPolicy;
   const store = createStore(() => signedOut);
   const messageChanges = createListeners<MessageChange>();
@@ -47,7 +47,7 @@ export function createSession(surroundings: Surroundings, firstPolicy: LayoutPol
   const abilities = createAbilities();
   const drafts = createDraftStore({ storage, draftKeepsReply: () => policy.draftKeepsReply });
 
-  const channel = createChannel(surroundings, () => policy, {
+  const channel = createChannel(environment, () => policy, {
     onOpen: (opened, user) => {
       connection.opened();
       abilities.channelOpened(opened, user);
@@ -63,9 +63,9 @@ export function createSession(surroundings: Surroundings, firstPolicy: LayoutPol
   });
 
   const core: SessionCore = {
-    surroundings,
+    environment,
     store,
-    keyring: createKeyring(surroundings, { onRoomsOutdated: () => void rooms.reloadRooms() }),
+    keyring: createKeyring(environment, { onRoomsOutdated: () => void rooms.reloadRooms() }),
     channel,
     journal: createJournal(),
     eventQueue: createRoomQueue(),
@@ -81,7 +81,7 @@ export function createSession(surroundings: Surroundings, firstPolicy: LayoutPol
     patchRoom: (roomId, patch) => void apply({ kind: 'room:patched', roomId, patch }),
     fetchRooms: () => rooms.fetchRooms(),
     reloadRooms: () => rooms.reloadRooms(),
-    notice: surroundings.showError,
+    notice: environment.showError,
     apply,
   };
 
@@ -164,7 +164,7 @@ export function createSession(surroundings: Surroundings, firstPolicy: LayoutPol
   return {
     store,
     drafts,
-    surroundings,
+    environment,
     getPolicy: () => policy,
     setPolicy: (next) => {
       policy = next;
@@ -210,7 +210,7 @@ export function createSession(surroundings: Surroundings, firstPolicy: LayoutPol
     shareKeyWithBot: sharing.shareKeyWithBot,
     ...friends,
     ...createProfileActions(core),
-    trust: createTrustStore(surroundings.storage, () => surroundings.clock.now()),
+    trust: createTrustStore(environment.storage, () => environment.clock.now()),
     safetyNumber: async (peer) => computeSafetyNumber(store.getState().user?.publicKeyJwk ?? '', peer.publicKeyJwk),
   };
 }

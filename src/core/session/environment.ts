@@ -32,7 +32,7 @@ export interface SessionShell {
  * Everything a session needs from outside, so that a test can hold many sessions in one process.
  * `core/session` uses the platform only through this record.
  */
-export interface Surroundings {
+export interface Environment {
   storage: TextStorage;
   vault: KeyVault;
   server: ServerAccess;

@@ -2,8 +2,8 @@ import { beforeEach, describe, expect, it } from 'vitest';
 import type { Message } from '../../../protocol/records';
 import { createAbortError, Failure } from '../failure';
 import type { DownloadRequest } from '../transfer/transfer';
-import type { SessionContext } from './context';
 import { createFileStore, type FileStore } from './files';
+import type { SessionContext } from './sessionContext';
 
 interface Running extends DownloadRequest {
   finish(text: string): void;
@@ -23,7 +23,7 @@ beforeEach(() => {
   files = createFileStore({
     store: { getState: () => ({ rooms: [{ id: 'room', keyEpoch: 3 }] }) },
     keyring: { roomKey: async (_: unknown, keyEpoch: number) => ({ key: `key of epoch ${keyEpoch}` }) },
-    surroundings: {
+    environment: {
       server: { resolveUrl: (path: string) => `https://server${path}` },
       objectUrls: { create: () => `blob:${++made}`, revoke: (url: string) => revoked.push(url) },
       transfer: {

@@ -3,9 +3,9 @@ import { createSvgAddress, isSvgPicture, MAX_SVG_ADDRESS_BYTES } from '../crypto
 import { releaseDecryptedFile } from '../crypto/openedFile';
 import { createAbortError } from '../failure';
 import { inferMediaMime } from '../transfer/mediaTypes';
-import type { SessionContext } from './context';
 import { missingKeyFailure } from './messages/sealing';
-import { findRoom } from './state';
+import type { SessionContext } from './sessionContext';
+import { findRoom } from './sessionState';
 
 /** A readable file of a message. Its address is good until `release`, whatever else is opened meanwhile. */
 export interface FileLease {
@@ -49,8 +49,8 @@ interface Download {
 }
 
 export function createFileStore(context: SessionContext): FileStore {
-  const { keyring, store, surroundings } = context;
-  const { objectUrls, server, transfer } = surroundings;
+  const { keyring, store, environment } = context;
+  const { objectUrls, server, transfer } = environment;
   /** By server path, the least recently used first. */
   const files = new Map<string, OpenedFile>();
   const downloads = new Map<string, Download>();

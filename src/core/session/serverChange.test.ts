@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { createServerAccess } from '../server/serverAccess';
 import { createSession } from './createSession';
-import { compact } from './policy';
+import { compact } from './layoutPolicy';
 import type { Session } from './session';
 import { createQuietPlace } from './testing/quietPlace';
 import { anna } from './testing/testRecords';
@@ -15,7 +15,7 @@ let authorised: string[];
 let answers: Map<string, Promise<object>>;
 
 const state = () => session.store.getState();
-const addressInEffect = () => session.surroundings.server.getServerUrl();
+const addressInEffect = () => session.environment.server.getServerUrl();
 const shownToNewServer = () => authorised.filter((address) => address.startsWith(NEW));
 
 /** The returned function answers the request. */
@@ -41,7 +41,7 @@ beforeEach(async () => {
     authorised.push(address);
     return place.channel;
   };
-  session = createSession({ ...place.surroundings, server, connect }, compact);
+  session = createSession({ ...place.environment, server, connect }, compact);
   await session.start();
 });
 afterEach(() => session.dispose());
@@ -51,9 +51,9 @@ it.each([
   ['another page', 'a newer token'],
 ])('another origin ends the session of %s at the old server, and keeps the drafts', async (_, token) => {
   session.drafts.setDraft('group', 'Не забыть палатку', null);
-  session.surroundings.server.setAuthToken(token);
+  session.environment.server.setAuthToken(token);
   expect(await session.changeServer('new.example')).toBe('signedOut');
-  await session.surroundings.server.apiFetch('/api/rooms');
+  await session.environment.server.apiFetch('/api/rooms');
 
   expect([addressInEffect(), shownToNewServer()]).toEqual([NEW, []]);
   expect(authorised).toContain(`${OLD}/api/auth/logout`);
@@ -71,7 +71,7 @@ it.each([
   [OLD, '', 'unchanged'],
   [`${OLD}/messenger`, OLD, 'reconnecting'],
 ])('going from %s to %j keeps the session', async (stored, text, outcome) => {
-  session.surroundings.server.setServerUrl(stored);
+  session.environment.server.setServerUrl(stored);
   expect(await session.changeServer(text)).toBe(outcome);
   expect([state().user?.id, addressInEffect()]).toEqual([anna.id, OLD]);
 });

@@ -1,13 +1,13 @@
 import type { Account } from './account/account';
-import type { SessionCore } from './context';
 import type { Session } from './session';
+import type { SessionCore } from './sessionContext';
 
 const SIGN_IN_AGAIN = 'Адрес сервера обновлён. Войдите заново.';
 
 /** A token is shown only to the server that issued it: the address changes here, and nowhere else. */
 export function createServerChange(core: SessionCore, account: Account): Pick<Session, 'auth' | 'changeServer'> {
-  const { store, surroundings, channel } = core;
-  const { server } = surroundings;
+  const { store, environment, channel } = core;
+  const { server } = environment;
   const signIns = new Set<Promise<void>>();
   let latestChange = 0;
 

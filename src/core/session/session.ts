@@ -13,10 +13,10 @@ import type {
 import type { TrustStore } from '../crypto/trust';
 import type { UploadProgress } from '../transfer/transfer';
 import type { DraftStore } from './drafts';
+import type { Environment, EventChannel } from './environment';
 import type { FileLease, OpenFileOptions } from './files';
-import type { LayoutPolicy } from './policy';
-import type { SessionState } from './state';
-import type { EventChannel, Surroundings } from './surroundings';
+import type { LayoutPolicy } from './layoutPolicy';
+import type { SessionState } from './sessionState';
 
 export interface AuthRequest {
   mode: 'login' | 'register';
@@ -98,7 +98,7 @@ export interface Session {
   /** Screens read it; only the session writes it. */
   readonly store: StoreApi<SessionState>;
   readonly drafts: DraftStore;
-  readonly surroundings: Surroundings;
+  readonly environment: Environment;
   /** A change of layout replaces the policy and keeps the session. */
   setPolicy(policy: LayoutPolicy): void;
   getPolicy(): LayoutPolicy;

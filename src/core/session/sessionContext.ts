@@ -1,17 +1,17 @@
 import type { StoreApi } from 'zustand/vanilla';
 import type { OwnUser, Room, WireRoom } from '../../../protocol/records';
 import type { Channel } from './channel';
+import type { Environment } from './environment';
 import type { Journal } from './events/journal';
 import type { RoomQueue } from './events/roomQueue';
 import type { SessionEvent } from './events/sessionEvent';
 import type { Keyring } from './keys/keyring';
-import type { LayoutPolicy } from './policy';
-import type { SessionState } from './state';
-import type { Surroundings } from './surroundings';
+import type { LayoutPolicy } from './layoutPolicy';
+import type { SessionState } from './sessionState';
 
 /** What the parts of a session share. Each part is made once from it and keeps only what is its own. */
 export interface SessionContext {
-  readonly surroundings: Surroundings;
+  readonly environment: Environment;
   readonly store: StoreApi<SessionState>;
   readonly keyring: Keyring;
   getPolicy(): LayoutPolicy;

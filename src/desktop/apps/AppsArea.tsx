@@ -1,7 +1,7 @@
 import { ArrowLeft } from 'lucide-react';
 import { MINI_APP_IDS, MINI_APPS } from '../../apps/miniApps';
 import { usePartyStatus } from '../../media/party/usePartyStatus';
-import { QuietButton } from '../../media/ui/Quiet';
+import { GhostButton } from '../../media/ui/GhostButton';
 import { Count } from '../../widgets/kit/Count';
 import { Icon } from '../../widgets/kit/Icon';
 import { OnDemand } from '../../widgets/kit/OnDemand';
@@ -34,10 +34,10 @@ function PlayerHeader() {
 
   return (
     <header className={css.header}>
-      <QuietButton data-qel-apps-back="true" onClick={() => go({ kind: 'backFromMiniApp' })}>
+      <GhostButton data-qel-apps-back="true" onClick={() => go({ kind: 'backFromMiniApp' })}>
         <Icon of={ArrowLeft} size={16} />
         {hasReturnRoom ? 'Назад к чатам' : 'Все приложения'}
-      </QuietButton>
+      </GhostButton>
       <h2>{MINI_APPS.player.title}</h2>
     </header>
   );

@@ -1,11 +1,11 @@
 import { useState } from 'react';
 import type { Room, User } from '../../../protocol/records';
+import { PersonRow } from '../../people/PersonRow';
 import { isGroupRoom } from '../../rooms/findRooms';
 import { avatarOfRoom } from '../../rooms/RoomAvatar';
 import { WindowedRooms } from '../../rooms/WindowedRooms';
 import { Spinner } from '../../widgets/kit/Spinner';
 import { Dialog } from '../../widgets/panels/Dialog';
-import { PersonRow } from '../../widgets/people/PersonRow';
 import { useSessionState } from '../../widgets/session/SessionProvider';
 import css from './InviteToRoomDialog.module.css';
 import { useWideFriendActions } from './useWideFriendActions';

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import type { User } from '../../../protocol/records';
-import { PersonRow } from '../../widgets/people/PersonRow';
+import { PersonRow } from '../../people/PersonRow';
 import { useFrame } from '../frame';
 import css from './UserRow.module.css';
 

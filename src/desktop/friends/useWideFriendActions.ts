@@ -1,4 +1,4 @@
-import { excerpt } from '../../core/excerpt';
+import { excerpt } from '../../core/tools/excerpt';
 import { type FriendActions, type FriendWording, useFriendActions } from '../../people/useFriendActions';
 import { useFrame } from '../frame';
 

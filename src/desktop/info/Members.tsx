@@ -2,7 +2,7 @@ import type { RoomMember } from '../../../protocol/records';
 import type { RoomActions } from '../../chat/actions/roomActions';
 import { MemberList, type MemberLook } from '../../chat/ui/details/MemberList';
 import type { RoomDetails } from '../../chat/ui/details/useRoomDetails';
-import { excerpt } from '../../core/excerpt';
+import { excerpt } from '../../core/tools/excerpt';
 import { Button } from '../../widgets/kit/Button';
 import { useFrame } from '../frame';
 import css from './sections.module.css';

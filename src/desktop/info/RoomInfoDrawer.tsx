@@ -10,8 +10,8 @@ import { type RoomDetails, useRoomDetails } from '../../chat/ui/details/useRoomD
 import { PhotoViewer } from '../../chat/ui/PhotoViewer';
 import { describeError } from '../../core/failure';
 import { type Segment, Segments } from '../../widgets/fields/Segments';
+import { EmojiIcon } from '../../widgets/kit/EmojiIcon';
 import { IconButton } from '../../widgets/kit/IconButton';
-import { Sign } from '../../widgets/kit/Sign';
 import { showNotice } from '../../widgets/notices/notices';
 import { useEscapeHandler } from '../../widgets/overlays/useEscapeHandler';
 import { Overlay } from '../../widgets/panels/Overlay';
@@ -144,7 +144,7 @@ const BOT_TAB: Segment<Tab> = {
   value: 'bot',
   label: (
     <span>
-      <Sign text="🤖 " icon={Bot} />
+      <EmojiIcon text="🤖 " icon={Bot} />
       Бот
     </span>
   ),

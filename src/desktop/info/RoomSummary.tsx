@@ -1,6 +1,6 @@
 import { RoomPicture } from '../../chat/ui/details/RoomPicture';
 import type { RoomDetails } from '../../chat/ui/details/useRoomDetails';
-import { excerpt } from '../../core/excerpt';
+import { excerpt } from '../../core/tools/excerpt';
 import { useFrame } from '../frame';
 import css from './RoomSummary.module.css';
 

@@ -1,6 +1,6 @@
 import type { Room, RoomMember } from '../../../protocol/records';
 import { describeKick, isLastPerson, type RoomActions } from '../../chat/actions/roomActions';
-import { excerpt } from '../../core/excerpt';
+import { excerpt } from '../../core/tools/excerpt';
 import { showNotice } from '../../widgets/notices/notices';
 import { useSessionState } from '../../widgets/session/SessionProvider';
 import { useFrame } from '../frame';

@@ -1,5 +1,5 @@
 import { useRoom } from '../../rooms/useRoom';
-import { GlobalVoiceMiniPlayer } from '../../widgets/voice/GlobalVoiceMiniPlayer';
+import { GlobalVoiceMiniPlayer } from '../../widgets/messages/voice/GlobalVoiceMiniPlayer';
 import { AppsArea } from '../apps/AppsArea';
 import { ActiveCallBanner } from '../call/ActiveCallBanner';
 import { useFrame, useNavigation } from '../frame';

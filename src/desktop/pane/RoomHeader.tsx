@@ -4,7 +4,7 @@ import type { Room } from '../../../protocol/records';
 import { useEncryptionPromise } from '../../bots/rooms/useEncryptionPromise';
 import type { Search } from '../../chat/list/search';
 import { RoomStatus } from '../../chat/ui/bars/RoomStatus';
-import { excerpt } from '../../core/excerpt';
+import { excerpt } from '../../core/tools/excerpt';
 import { avatarOfRoom } from '../../rooms/RoomAvatar';
 import { FramedAvatar } from '../../widgets/avatar/FramedAvatar';
 import { Icon } from '../../widgets/kit/Icon';

@@ -13,7 +13,7 @@ interface AvatarViewerProps {
 
 /** The picture of a person or a room at full size. */
 export function AvatarViewer({ url, closeLabel, onClose }: AvatarViewerProps) {
-  const { resolveUrl } = useSession().surroundings.server;
+  const { resolveUrl } = useSession().environment.server;
   const { attempt } = useAction();
   const fileName = fileNameOf(url);
 

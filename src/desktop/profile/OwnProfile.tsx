@@ -2,7 +2,7 @@ import { Sparkles } from 'lucide-react';
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import type { OwnUser } from '../../../protocol/records';
 import type { CustomizerHandle, CustomizerTab } from '../../profile/customiser/customiserProps';
-import { wideEditorPolicy } from '../../profile/editor/policy';
+import { wideEditorPolicy } from '../../profile/editor/editorPolicy';
 import { useProfileEditor } from '../../profile/editor/useProfileEditor';
 import { Button } from '../../widgets/kit/Button';
 import { ErrorLine } from '../../widgets/kit/ErrorLine';

@@ -6,8 +6,8 @@ import type { Conversation } from '../../chat/conversation';
 import { HistoryFailure, HistoryStatus } from '../../chat/ui/bars/HistoryStatus';
 import { JumpButton } from '../../chat/ui/bars/JumpButton';
 import { MessageRows } from '../../chat/ui/MessageRows';
-import { Bone } from '../../widgets/kit/Bone';
 import { Notice } from '../../widgets/kit/Notice';
+import { Skeleton } from '../../widgets/kit/Skeleton';
 import css from './MessageList.module.css';
 import { createActiveRows, ListContext } from './rows/listContext';
 import { MessageRow } from './rows/MessageRow';
@@ -29,7 +29,7 @@ export function MessageList({ room, conversation, onForward }: MessageListProps)
   const isDirect = room.type === 'dm';
 
   if (!isEmpty) return <Messages key={room.id} conversation={conversation} isDirect={isDirect} onForward={onForward} />;
-  if (phase === 'loading') return <Skeleton />;
+  if (phase === 'loading') return <LoadingMessages />;
   return (
     <div className={css.empty}>
       <div className={css.note}>
@@ -92,7 +92,7 @@ const SKELETON_ROWS = [
   [320, 56],
 ] as const;
 
-function Skeleton() {
+function LoadingMessages() {
   return (
     <div
       role="status"
@@ -103,8 +103,8 @@ function Skeleton() {
     >
       {SKELETON_ROWS.map(([width, height], index) => (
         <div key={width}>
-          {index % 2 === 0 && <Bone width={36} height={36} round />}
-          <Bone width={width} height={height} />
+          {index % 2 === 0 && <Skeleton width={36} height={36} round />}
+          <Skeleton width={width} height={height} />
         </div>
       ))}
     </div>

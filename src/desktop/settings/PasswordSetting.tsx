@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react';
 import { PasswordChangeFields, usePasswordChange } from '../../settings/account/passwordChange';
 import { SettingsForm } from '../../settings/account/SettingsForm';
 import { Button } from '../../widgets/kit/Button';
-import { Sign } from '../../widgets/kit/Sign';
+import { EmojiIcon } from '../../widgets/kit/EmojiIcon';
 import { showNotice } from '../../widgets/notices/notices';
 import css from './PasswordSetting.module.css';
 import { SettingsRowButton } from './SettingsRow';
@@ -26,7 +26,7 @@ export function PasswordSetting() {
     <>
       {phase === 'changed' && (
         <p role="status" className={css.banner}>
-          <Sign text="✅" icon={CircleCheck} /> Пароль изменён. На других устройствах потребуется войти заново.
+          <EmojiIcon text="✅" icon={CircleCheck} /> Пароль изменён. На других устройствах потребуется войти заново.
         </p>
       )}
       <SettingsRowButton

@@ -1,12 +1,12 @@
 import { Hash, Sparkles, Volume2 } from 'lucide-react';
 import { type FormEvent, useId, useState } from 'react';
-import { excerpt } from '../../core/excerpt';
+import { excerpt } from '../../core/tools/excerpt';
 import { type GroupType, type InvitationResult, useCreateRoomForm } from '../../rooms/useCreateRoomForm';
 import { FieldLabel } from '../../widgets/fields/FieldLabel';
 import { type Segment, Segments } from '../../widgets/fields/Segments';
 import { TextField } from '../../widgets/fields/TextField';
 import { Button } from '../../widgets/kit/Button';
-import { Sign } from '../../widgets/kit/Sign';
+import { EmojiIcon } from '../../widgets/kit/EmojiIcon';
 import { showNotice } from '../../widgets/notices/notices';
 import { Dialog } from '../../widgets/panels/Dialog';
 import { useFrame } from '../frame';
@@ -109,7 +109,7 @@ export function CreateRoomDialog({ dialog }: { dialog: ReturnType<typeof useCrea
         </div>
         <FriendPicker chosenIds={form.friendIds} onToggle={form.toggleFriend} />
         <p className={css.note}>
-          <Sign text="✨ " icon={Sparkles} />
+          <EmojiIcon text="✨ " icon={Sparkles} />
           {wording.note}
         </p>
       </form>

@@ -1,4 +1,4 @@
-import { Bone } from '../../widgets/kit/Bone';
+import { Skeleton } from '../../widgets/kit/Skeleton';
 import css from './LoadingRows.module.css';
 
 /** Widths of the two lines, in percent. */
@@ -13,9 +13,9 @@ const LINES = [
 export function LoadingRows() {
   return LINES.map(([first, second]) => (
     <div key={first} className={css.row}>
-      <Bone width={54} height={54} round />
-      <Bone width={`${first}%`} />
-      <Bone width={`${second}%`} />
+      <Skeleton width={54} height={54} round />
+      <Skeleton width={`${first}%`} />
+      <Skeleton width={`${second}%`} />
     </div>
   ));
 }

@@ -12,8 +12,8 @@ import { type NounForms, pluralForm } from '../../widgets/format/plural';
 import { formatListTime } from '../../widgets/format/times';
 import { Count } from '../../widgets/kit/Count';
 import { classes } from '../../widgets/kit/classes';
+import { EmojiIcon } from '../../widgets/kit/EmojiIcon';
 import { IconButton } from '../../widgets/kit/IconButton';
-import { Sign } from '../../widgets/kit/Sign';
 import { TypingDots } from '../../widgets/kit/TypingDots';
 import { useFrame } from '../frame';
 import { useRoomConfirmations } from '../roomConfirmations';
@@ -82,7 +82,7 @@ function SecondLine({ room, isOpen }: Omit<RoomRowProps, 'meId'>) {
   const { sign, text, tone } = roomPreview(room, isOpen);
   return (
     <span className={classes(css.preview, tone && css[tone])}>
-      {sign && <Sign text={`${sign} `} icon={SIGNS[sign]} />}
+      {sign && <EmojiIcon text={`${sign} `} icon={SIGNS[sign]} />}
       <OneLine text={text} />
     </span>
   );

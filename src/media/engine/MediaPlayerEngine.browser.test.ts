@@ -4,7 +4,7 @@ import { createFakeAccess } from '../links/testing/fakeAccess';
 import { synthesizeDemoWavBlob } from './demoAudio';
 import { MediaPlayerEngine } from './MediaPlayerEngine';
 import { isDownscaled } from './picture';
-import type { MediaPlayerState } from './state';
+import type { MediaPlayerState } from './playerState';
 import { sampleTrack } from './testing/sampleState';
 
 // Sound plays in real time, also on a busy machine.

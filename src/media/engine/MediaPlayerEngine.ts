@@ -11,8 +11,6 @@ import { claimMediaSession, releaseMediaSession, type TransportHandler } from '.
 import { createOwnedVideo } from './ownedVideo';
 import { Playback, type PlaybackEvents } from './Playback';
 import { chooseQuality, currentSource } from './picture';
-import { moveEntry, NEXT_REPEAT_MODE, nextIndex, previousIndex, removeEntry, replaceEntry, selectEntry } from './queue';
-import { type RemotePlaybackSync, receiveRemoteState, toPendingSync } from './remoteSync';
 import {
   clamp,
   EMPTY_QUEUE,
@@ -22,7 +20,9 @@ import {
   playsInElement,
   type StateChange,
   type VisualizerMode,
-} from './state';
+} from './playerState';
+import { moveEntry, NEXT_REPEAT_MODE, nextIndex, previousIndex, removeEntry, replaceEntry, selectEntry } from './queue';
+import { type RemotePlaybackSync, receiveRemoteState, toPendingSync } from './remoteSync';
 import { type NativeStream, trackFromFile, trackFromLink, withMeta, withStream } from './tracks';
 
 /** A player without a screen: a queue, one video element for its whole life, and a state to draw from. */

@@ -4,11 +4,11 @@ import { parseServerMediaResource } from '../../core/server/signedMedia';
 import type { MediaAccess } from '../links/mediaAccess';
 import { type AudioGraph, createAudioGraph } from './audioGraph';
 import { currentSource, receivePictureSize } from './picture';
+import { linkOf, type MediaPlayerState } from './playerState';
 import { isOnOwnServer, originOf, probeProxyErrorMessage, throughProxy } from './proxy';
 import { replaceEntry } from './queue';
 import { correct, LOADING_TOLERANCE_SEC, type PendingRemoteSync, RUNNING_TOLERANCE_SEC } from './remoteSync';
 import { canSeek, isLive } from './seeking';
-import { linkOf, type MediaPlayerState } from './state';
 
 const CANNOT_PLAY = 'Не удалось воспроизвести медиафайл (проверьте ссылку, формат или доступность источника)';
 const CANNOT_PLAY_YOUTUBE =

@@ -1,4 +1,4 @@
-import type { MediaTrack } from './state';
+import type { MediaTrack } from './playerState';
 
 type Chord = readonly number[];
 

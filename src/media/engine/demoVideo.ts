@@ -1,5 +1,5 @@
 import { Failure } from '../../core/failure';
-import type { MediaTrack } from './state';
+import type { MediaTrack } from './playerState';
 import { type EncodedFrame, writeWebm } from './webm';
 
 const WIDTH = 1280;

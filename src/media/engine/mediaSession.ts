@@ -1,4 +1,4 @@
-import type { MediaTrack } from './state';
+import type { MediaTrack } from './playerState';
 
 export type TransportAction = 'play' | 'pause' | 'next' | 'prev';
 export type TransportHandler = (action: TransportAction) => void;

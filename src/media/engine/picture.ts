@@ -1,7 +1,7 @@
 import { buildEmbedUrl } from '../../../protocol/media/links';
 import { buildQualityOptions, computeEffectiveDimensions } from '../links/quality';
+import { type MediaPlayerState, type MediaTrack, NO_PICTURE, playsInElement, type StateChange } from './playerState';
 import { replaceEntry } from './queue';
-import { type MediaPlayerState, type MediaTrack, NO_PICTURE, playsInElement, type StateChange } from './state';
 
 /** The element has learnt the size of its picture, or that there is none. */
 export function receivePictureSize(state: MediaPlayerState, width: number, height: number): StateChange {

@@ -1,7 +1,7 @@
 import { isYouTubeUrl } from '../../../protocol/media/links';
 import { readRecord, readText } from '../../../protocol/untrusted';
 import { fetchAboutLink, type MediaAccess } from '../links/mediaAccess';
-import { linkOf, type MediaTrack } from './state';
+import { linkOf, type MediaTrack } from './playerState';
 
 const PROBE_TIME_LIMIT_MS = 3500;
 

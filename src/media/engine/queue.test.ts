@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
+import type { MediaPlayerState, StateChange } from './playerState';
 import { moveEntry, nextIndex, previousIndex, removeEntry } from './queue';
-import type { MediaPlayerState, StateChange } from './state';
 import { sampleState } from './testing/sampleState';
 
 function lettersAfter(letters: string, change: (state: MediaPlayerState) => StateChange): string {

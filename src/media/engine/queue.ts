@@ -1,6 +1,6 @@
 import type { RepeatMode } from '../../../protocol/media/party';
 import { buildQualityOptions } from '../links/quality';
-import { EMPTY_QUEUE, type MediaPlayerState, type MediaTrack, playsInElement, type StateChange } from './state';
+import { EMPTY_QUEUE, type MediaPlayerState, type MediaTrack, playsInElement, type StateChange } from './playerState';
 
 /** Later than this, "previous" means the start of the same track. */
 const RESTART_AFTER_SEC = 3;

@@ -1,6 +1,6 @@
 import type { RepeatMode } from '../../../protocol/media/party';
+import { linkOf, type MediaPlayerState, type MediaTrack, type StateChange } from './playerState';
 import { selectEntry } from './queue';
-import { linkOf, type MediaPlayerState, type MediaTrack, type StateChange } from './state';
 
 export interface RemotePlaybackSync {
   playing: boolean;

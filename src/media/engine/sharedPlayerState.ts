@@ -1,7 +1,7 @@
 import { useStore } from 'zustand';
 import { createStore } from 'zustand/vanilla';
 import type { MediaPlayerEngine } from './MediaPlayerEngine';
-import type { MediaTrack } from './state';
+import type { MediaTrack } from './playerState';
 
 /** What a banner needs. It doesn't change while a track merely plays. */
 export interface SharedPlayerState {

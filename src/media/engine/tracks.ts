@@ -1,7 +1,7 @@
 import { type MediaKind, parseMediaUrl } from '../../../protocol/media/links';
 import type { ResolvedMediaMeta } from '../../../protocol/media/titles';
 import type { QualityOption } from '../links/quality';
-import type { MediaTrack } from './state';
+import type { MediaTrack } from './playerState';
 
 export interface NativeStream {
   src: string;

@@ -1,8 +1,8 @@
+import { browserSignedMedia } from '../../core/session/browserEnvironment';
 import { browserSession } from '../../core/session/browserSession';
-import { browserSignedMedia } from '../../core/session/browserSurroundings';
 import type { MediaAccess } from './mediaAccess';
 
 export const browserMediaAccess: MediaAccess = {
-  server: browserSession.surroundings.server,
+  server: browserSession.environment.server,
   signedMedia: browserSignedMedia,
 };

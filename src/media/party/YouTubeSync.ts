@@ -1,9 +1,9 @@
 import { canControl } from '../../../protocol/media/party';
 import { PLAYER_STATE, type YouTubeDriver, type YouTubeEvent, type YouTubeStatus } from '../youtube/driver';
-import type { PartyContext } from './context';
+import type { PartyContext } from './partyContext';
+import { NO_YOUTUBE } from './partyState';
 import { youTubeVideoOf } from './partyTracks';
 import { computePartyPosition } from './position';
-import { NO_YOUTUBE } from './state';
 import { correctPlayer, findMissingMeta, isStalePosition } from './youTubeRules';
 
 /** For this long after a command, the player's changes count as its answer. Reported, they would bounce between members. */
@@ -97,7 +97,7 @@ export class YouTubeSync {
   }
 
   private get now(): number {
-    return this.context.session.surroundings.clock.now();
+    return this.context.session.environment.clock.now();
   }
 
   private get expected(): number {

@@ -1,7 +1,7 @@
 import { normalizePartyChatMessage } from '../../../protocol/media/normalizeParty';
 import { MAX_PARTY_CHAT_LINES } from '../../../protocol/media/party';
 import { readRecord, readText } from '../../../protocol/untrusted';
-import type { PartyContext } from './context';
+import type { PartyContext } from './partyContext';
 
 const NOT_SENT = 'Не удалось отправить сообщение';
 

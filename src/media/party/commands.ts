@@ -1,6 +1,6 @@
 import { readText } from '../../../protocol/untrusted';
-import type { PartyContext, PartyEventFields, PartyEventName } from './context';
 import type { PartyRights } from './partyClient';
+import type { PartyContext, PartyEventFields, PartyEventName } from './partyContext';
 
 /** Sends what a person asked for, and shows a refusal. Silence changes nothing: the next state tells what holds. */
 export function sendCommand<Name extends PartyEventName>(

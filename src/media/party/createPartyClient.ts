@@ -4,16 +4,16 @@ import type { Layout } from '../../core/layoutChoice';
 import type { Session } from '../../core/session/session';
 import { sendPartyChat } from './chat';
 import { createRights } from './commands';
-import type { PartyContext, PartyParts } from './context';
 import { createMembership } from './membership';
 import { createPartyChannel } from './partyChannel';
 import type { PartyClient } from './partyClient';
+import type { PartyContext, PartyParts } from './partyContext';
 import { followPartyEvents } from './partyEvents';
+import { INITIAL_PARTY_STATE } from './partyState';
 import { partyStatusOf } from './partyStatus';
 import { createPartyVoice } from './partyVoice';
 import { createPlayback } from './playback';
 import { createQueue } from './queue';
-import { INITIAL_PARTY_STATE } from './state';
 import { publishSummary } from './summary';
 
 const PAUSES_FOR_CALL = { compact: true, wide: false } satisfies Record<Layout, boolean>;

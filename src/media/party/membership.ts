@@ -2,10 +2,10 @@ import { normalizePartyState } from '../../../protocol/media/normalizeParty';
 import type { WatchPartyState } from '../../../protocol/media/party';
 import { readRecord, readText } from '../../../protocol/untrusted';
 import { describeError, Failure } from '../../core/failure';
-import type { PartyContext } from './context';
 import type { PartyMembership } from './partyClient';
+import type { PartyContext } from './partyContext';
+import { NO_PARTY, type PartyState } from './partyState';
 import { PARTY_ROOMS_PATH, partyStatusOf } from './partyStatus';
-import { NO_PARTY, type PartyState } from './state';
 
 const FAILURES = {
   create: { refused: 'Не удалось создать комнату', unreachable: 'Ошибка создания комнаты' },
@@ -22,7 +22,7 @@ export function takePartyState({ party, serverNowMs }: WatchPartyState, localNow
 }
 
 export function createMembership({ session, store, channel, showError }: PartyContext): PartyMembership {
-  const { server, clock } = session.surroundings;
+  const { server, clock } = session.environment;
   const { loadPartyRooms } = partyStatusOf(session);
   /** The last request to open a party wins; signing out cancels it. */
   let openings = 0;

@@ -1,9 +1,9 @@
 import type { StoreApi } from 'zustand/vanilla';
 import { readRecord, type UntrustedRecord } from '../../../protocol/untrusted';
+import type { EventChannel } from '../../core/session/environment';
 import type { Session } from '../../core/session/session';
-import type { EventChannel } from '../../core/session/surroundings';
-import type { PartyEventFields, PartyEventName } from './context';
-import type { PartyState } from './state';
+import type { PartyEventFields, PartyEventName } from './partyContext';
+import type { PartyState } from './partyState';
 
 const ANSWER_TIMEOUT_MS = 12_000;
 
@@ -50,7 +50,7 @@ export function createPartyChannel(session: Session, store: StoreApi<PartyState>
     new Promise((resolve) => {
       let cancelTimeout: (() => void) | undefined;
       const startTimeout = () => {
-        cancelTimeout = session.surroundings.clock.after(ANSWER_TIMEOUT_MS, () => resolve(null));
+        cancelTimeout = session.environment.clock.after(ANSWER_TIMEOUT_MS, () => resolve(null));
       };
       if (isConnected()) startTimeout();
       else socket?.once('connect', startTimeout);

@@ -1,7 +1,7 @@
 import type { StoreApi } from 'zustand/vanilla';
 import type { PlaybackAction } from '../../../protocol/media/partyEvents';
+import type { PartyState, PartyView } from './partyState';
 import type { WatchPartyControlHandle } from './partyStatus';
-import type { PartyState, PartyView } from './state';
 
 export interface PartyMembership {
   /** With the form's `newPartyName` and `newPartyMode`. */

@@ -8,7 +8,7 @@ import type { MediaPlayerEngine } from '../engine/MediaPlayerEngine';
 import type { MediaAccess } from '../links/mediaAccess';
 import type { CreateYouTubeDriver } from '../youtube/driver';
 import type { PartyChannel } from './partyChannel';
-import type { PartyState } from './state';
+import type { PartyState } from './partyState';
 
 export type PartyEngine = Pick<
   MediaPlayerEngine,

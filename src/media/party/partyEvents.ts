@@ -2,10 +2,10 @@ import { normalizePartyInvite, normalizePartyLobby, normalizePartyState } from '
 import type { WatchPartyState } from '../../../protocol/media/party';
 import { readRecord, readText } from '../../../protocol/untrusted';
 import { receiveChatLine } from './chat';
-import type { PartyContext } from './context';
 import { takePartyState } from './membership';
+import type { PartyContext } from './partyContext';
+import { NO_PARTY } from './partyState';
 import { PARTY_ROOMS_PATH, partyStatusOf } from './partyStatus';
-import { NO_PARTY } from './state';
 
 /** A state that took this much longer than the one before was held up on its way. */
 const LATE_STATE_MS = 750;
@@ -24,7 +24,7 @@ export function followPartyEvents(context: PartyContext): void {
     if (open?.id !== state.party.id || state.party.playback.seq < open.playback.seq) return;
     // The user has left it on another device.
     if (!state.party.members.some((member) => member.userId === userId)) store.setState(NO_PARTY);
-    else store.setState(takePartyState(state, session.surroundings.clock.now()));
+    else store.setState(takePartyState(state, session.environment.clock.now()));
   }
 
   function subscribe(): void {
@@ -40,7 +40,7 @@ export function followPartyEvents(context: PartyContext): void {
   /** A refusal may be a passing fault of the server. The lobby tells whether the party was left on another device. */
   async function dropIfLeft(reason: string): Promise<void> {
     const { party } = store.getState();
-    const answer = await session.surroundings.server.apiFetch(PARTY_ROOMS_PATH).catch(() => null);
+    const answer = await session.environment.server.apiFetch(PARTY_ROOMS_PATH).catch(() => null);
     if (!answer || store.getState().party !== party) return;
     if (normalizePartyLobby(answer).rooms.some(({ id }) => id === party?.id)) return;
     store.setState({ ...NO_PARTY, notice: reason ? { kind: 'err', text: reason } : null });
@@ -57,7 +57,7 @@ export function followPartyEvents(context: PartyContext): void {
 
   /** A late state's delay counts as a difference of the clocks, and would keep this device behind until the next one. */
   function checkClock(): void {
-    const now = session.surroundings.clock.now();
+    const now = session.environment.clock.now();
     if (Math.abs(now - clockCheckedAt) < CLOCK_CHECK_INTERVAL_MS) return;
     clockCheckedAt = now;
     subscribe();

@@ -75,7 +75,7 @@ function createPartyStatus(session: Session): PartyStatus {
   }
 
   async function loadUntilCurrent(): Promise<void> {
-    const { server } = session.surroundings;
+    const { server } = session.environment;
     while (isOutdated) {
       isOutdated = false;
       const token = server.getAuthToken();
@@ -104,7 +104,7 @@ function createPartyStatus(session: Session): PartyStatus {
 }
 
 function announceInvite(session: Session, { inviterId, inviterName, hostName, partyName }: WatchPartyInvite): void {
-  const { visibility, notify } = session.surroundings;
+  const { visibility, notify } = session.environment;
   const policy = INVITATION_POLICIES[session.getPolicy().layout];
   const name = partyName || 'Кинозал';
   showNotice(policy.toast(inviterName || 'Друг', name));

@@ -1,5 +1,5 @@
 import { PARTY_MEDIA_PREFIX, type WatchPartyTrack } from '../../../protocol/media/party';
-import type { MediaTrack } from '../engine/state';
+import type { MediaTrack } from '../engine/playerState';
 import { withStream } from '../engine/tracks';
 import type { MediaAccess } from '../links/mediaAccess';
 import type { YouTubeStream } from '../links/youTubeStream';

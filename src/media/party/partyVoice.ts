@@ -4,9 +4,9 @@ import { PARTY_CALL_PREFIX } from '../../../protocol/media/party';
 import { normalizeParticipants } from '../../../protocol/room';
 import { readRecord } from '../../../protocol/untrusted';
 import { type CallPolicy, wideCalls } from '../../calls/session/callPolicy';
-import type { PartyContext } from './context';
 import type { PartyVoice } from './partyClient';
-import { INITIAL_PARTY_STATE, type PartyVoiceState } from './state';
+import type { PartyContext } from './partyContext';
+import { INITIAL_PARTY_STATE, type PartyVoiceState } from './partyState';
 
 const PARTY_CALLS: CallPolicy = {
   ...wideCalls,

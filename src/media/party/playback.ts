@@ -3,11 +3,11 @@ import { lacksTitle } from '../engine/tracks';
 import { resolveYouTubeViaServer, type YouTubeStream } from '../links/youTubeStream';
 import { SERVER_FALLBACK_CODES } from '../youtube/driver';
 import { sendCommand } from './commands';
-import type { PartyContext } from './context';
 import type { PartyPlayback } from './partyClient';
+import type { PartyContext } from './partyContext';
+import { selectCanControl } from './partyState';
 import { toMediaTrack } from './partyTracks';
 import { computePartyPosition, skipTarget } from './position';
-import { selectCanControl } from './state';
 import { YouTubeSync } from './YouTubeSync';
 import { describeFallbackFailure, describePlayerError } from './youTubeRules';
 
@@ -19,7 +19,7 @@ const HAVE_CURRENT_DATA = 2;
 /** Makes this device's players follow the open party's record. Nothing here changes that record but by asking the server. */
 export function createPlayback(context: PartyContext): PartyPlayback {
   const { session, store, channel, engine, access, showError } = context;
-  const { clock } = session.surroundings;
+  const { clock } = session.environment;
   /** By video id, for as long as the party is open. */
   const streams = new Map<string, YouTubeStream>();
   const triedVideoIds = new Set<string>();

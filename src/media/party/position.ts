@@ -1,5 +1,5 @@
 import { positionAt } from '../../../protocol/media/party';
-import type { PartyState } from './state';
+import type { PartyState } from './partyState';
 
 /** Where the party is at that time of the local clock, which may be minutes off. A `cap` above 0 is the duration. */
 export function computePartyPosition(

@@ -6,10 +6,10 @@ import { readText } from '../../../protocol/untrusted';
 import { extractErrorMessage, readBody, withToken } from '../../core/transfer/answers';
 import { fetchResolvedMediaMeta } from '../links/mediaMeta';
 import { sendCommand } from './commands';
-import type { PartyContext } from './context';
 import type { PartyQueue } from './partyClient';
+import type { PartyContext } from './partyContext';
+import { selectCanControl } from './partyState';
 import { PARTY_ROOMS_PATH } from './partyStatus';
-import { selectCanControl } from './state';
 
 const DEMO_TRACK: NewPartyTrack = {
   url: DEMO_TRACK_PATH,
@@ -21,7 +21,7 @@ const DEMO_TRACK: NewPartyTrack = {
 
 export function createQueue(context: PartyContext): PartyQueue {
   const { session, store, channel, access, showError } = context;
-  const { server, clock } = session.surroundings;
+  const { server, clock } = session.environment;
   const send = withToken(server, context.send);
   /** The link or the files that are being added. Leaving the party forgets them. */
   let running: AbortController | null = null;

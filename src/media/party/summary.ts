@@ -1,8 +1,8 @@
 import { shallow } from 'zustand/vanilla/shallow';
 import type { WatchPartyState } from '../../core/native/shellWindow';
-import type { PartyContext } from './context';
+import type { PartyContext } from './partyContext';
+import { selectPauseRequestCount, selectVoiceList } from './partyState';
 import { type ActivePartySummary, partyStatusOf } from './partyStatus';
-import { selectPauseRequestCount, selectVoiceList } from './state';
 
 /** Tells the layouts' banners and the Android shell of the open party, only when something that they show changes. */
 export function publishSummary({ session, store, engine, reportToShell }: PartyContext): void {

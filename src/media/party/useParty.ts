@@ -1,5 +1,5 @@
 import { useStore } from 'zustand';
-import type { PartyState } from './state';
+import type { PartyState } from './partyState';
 import { watchParty } from './watchParty';
 
 /** A slice of the party's state. It must keep its identity. */

@@ -5,10 +5,10 @@ import { Button } from '../../widgets/kit/Button';
 import { classes } from '../../widgets/kit/classes';
 import { Icon } from '../../widgets/kit/Icon';
 import { Spinner } from '../../widgets/kit/Spinner';
-import { useLayoutHold } from '../../widgets/overlays/useLayoutHold';
+import { useLayoutLock } from '../../widgets/overlays/useLayoutLock';
 import type { MediaPlayerEngine } from '../engine/MediaPlayerEngine';
 import { useMediaPlayerEngine } from '../engine/useMediaPlayerEngine';
-import { QuietButton } from '../ui/Quiet';
+import { GhostButton } from '../ui/GhostButton';
 import css from './AddMedia.module.css';
 
 /** The three ways into the queue: a link, files, the demos. */
@@ -17,7 +17,7 @@ export function AddMedia({ engine, compact }: { engine: MediaPlayerEngine; compa
   const [link, setLink] = useState('');
   const [isRecording, setIsRecording] = useState(false);
   const picker = useRef<HTMLInputElement>(null);
-  useLayoutHold(link !== '');
+  useLayoutLock(link !== '');
 
   const addLink = (event: FormEvent) => {
     event.preventDefault();
@@ -66,13 +66,13 @@ export function AddMedia({ engine, compact }: { engine: MediaPlayerEngine; compa
       </form>
       <p className={css.demos}>
         Тест:
-        <QuietButton data-qel-dev-player-load-demo="true" onClick={() => engine.loadDemoTracks()}>
+        <GhostButton data-qel-dev-player-load-demo="true" onClick={() => engine.loadDemoTracks()}>
           Демо-треки
-        </QuietButton>
-        <QuietButton data-qel-dev-player-load-demo-video="true" aria-busy={isRecording} onClick={addDemoVideo}>
+        </GhostButton>
+        <GhostButton data-qel-dev-player-load-demo-video="true" aria-busy={isRecording} onClick={addDemoVideo}>
           {isRecording && <Spinner size={16} tone="text" />}
           Демо-видео
-        </QuietButton>
+        </GhostButton>
       </p>
     </>
   );

@@ -2,7 +2,7 @@ import { ChevronDown, ChevronUp, Trash2 } from 'lucide-react';
 import { IconButton } from '../../widgets/kit/IconButton';
 import type { MediaPlayerEngine } from '../engine/MediaPlayerEngine';
 import { useMediaPlayerEngine } from '../engine/useMediaPlayerEngine';
-import { QuietButton } from '../ui/Quiet';
+import { GhostButton } from '../ui/GhostButton';
 import { TrackRow } from '../ui/TrackRow';
 import css from './PlayerQueue.module.css';
 
@@ -15,9 +15,9 @@ export function PlayerQueue({ engine }: { engine: MediaPlayerEngine }) {
       <header>
         <h3>Очередь воспроизведения ({queue.length})</h3>
         {queue.length > 0 && (
-          <QuietButton danger onClick={() => engine.clearQueue()}>
+          <GhostButton danger onClick={() => engine.clearQueue()}>
             Очистить
-          </QuietButton>
+          </GhostButton>
         )}
       </header>
       {queue.length === 0 && <p>Очередь пуста — выберите файлы с устройства или вставьте ссылку выше.</p>}

@@ -2,12 +2,12 @@ import { type CSSProperties, useRef, useState } from 'react';
 import { classes } from '../../widgets/kit/classes';
 import { useFileDrop } from '../../widgets/kit/useFileDrop';
 import type { MediaPlayerEngine } from '../engine/MediaPlayerEngine';
-import type { MediaPlayerState, MediaTrack } from '../engine/state';
+import type { MediaPlayerState, MediaTrack } from '../engine/playerState';
 import { useMediaPlayerEngine } from '../engine/useMediaPlayerEngine';
-import { EmbedFrame, Film, FilmTools, ON_FILM, Picture } from '../ui/Film';
+import { Cover, EmptyStage } from '../ui/Cover';
 import { QualityChoice } from '../ui/localControls';
-import { EmptyStage, Sleeve } from '../ui/Sleeve';
 import { type Fullscreen, useFullscreen } from '../ui/useFullscreen';
+import { EmbedFrame, ON_VIDEO, Picture, VideoBox, VideoTools } from '../ui/VideoBox';
 import { Visualizer } from '../ui/Visualizer';
 import css from './PlayerStage.module.css';
 import { useServerStream } from './useServerStream';
@@ -29,9 +29,9 @@ export function PlayerStage({ engine, compact }: { engine: MediaPlayerEngine; co
     <div {...drop.handlers} className={classes(css.stage, compact && css.compact, drop.isOver && css.dragging)}>
       {!track && <EmptyStage compact={compact} className={css.card} title={invitation} subtitle={FORMATS} />}
       {track?.kind === 'audio' && (
-        <Sleeve compact={compact} className={css.card} title={track.title} subtitle={track.artist || FORMATS}>
+        <Cover compact={compact} className={css.card} title={track.title} subtitle={track.artist || FORMATS}>
           <Visualizer engine={engine} />
-        </Sleeve>
+        </Cover>
       )}
       {track?.kind === 'video' && (
         <VideoFrame engine={engine} track={track} fullscreen={fullscreen} fallbackTried={fallbackTried} />
@@ -57,7 +57,7 @@ function VideoFrame({ engine, track, fullscreen, fallbackTried }: VideoFrameProp
 
   return (
     <div className={css.screen}>
-      <Film
+      <VideoBox
         ref={frame}
         className={css.film}
         style={{ '--ratio': ratio } as CSSProperties}
@@ -66,20 +66,20 @@ function VideoFrame({ engine, track, fullscreen, fallbackTried }: VideoFrameProp
         <Picture engine={engine} canvasMark="data-qel-dev-player-scaled-canvas" />
         {videoId && <YouTubeVideo key={track.id} engine={engine} track={track} videoId={videoId} stream={stream} />}
         {!videoId && track.embedUrl && <EmbedFrame src={track.embedUrl} title={track.title} />}
-        <FilmTools
+        <VideoTools
           engine={engine}
           isFullscreen={fullscreen.isOn}
           onToggleFullscreen={() => fullscreen.toggle(frame.current)}
         >
           {resolution && (
-            <span className={classes(ON_FILM, css.badge)} data-qel-dev-player-res-badge="true">
+            <span className={classes(ON_VIDEO, css.badge)} data-qel-dev-player-res-badge="true">
               {resolution}
             </span>
           )}
-          <QualityChoice engine={engine} className={ON_FILM} />
+          <QualityChoice engine={engine} className={ON_VIDEO} />
           {videoId && <ServerStreamButton videoId={videoId} stream={stream} />}
-        </FilmTools>
-      </Film>
+        </VideoTools>
+      </VideoBox>
     </div>
   );
 }

@@ -4,8 +4,8 @@ import { IconButton } from '../../widgets/kit/IconButton';
 import type { MediaPlayerEngine } from '../engine/MediaPlayerEngine';
 import { useMediaPlayerEngine } from '../engine/useMediaPlayerEngine';
 import { Equalizer } from '../ui/Equalizer';
+import { GhostButton } from '../ui/GhostButton';
 import { QualityChoice, VisualizerButton, VolumeControl } from '../ui/localControls';
-import { QuietButton } from '../ui/Quiet';
 import { SeekBar } from '../ui/SeekBar';
 import { PlayButton, RateChoice, RepeatButton, SkipButton, TransportRow } from '../ui/transport';
 import css from './PlayerTransport.module.css';
@@ -25,13 +25,13 @@ export function PlayerTransport({ engine, compact }: { engine: MediaPlayerEngine
       <VolumeControl engine={engine} muteLabel="Звук" />
       <RateChoice rate={rate} onChange={(chosen) => engine.setPlaybackRate(chosen)} />
       <VisualizerButton engine={engine} offLabel="Виз: выкл" />
-      <QuietButton
+      <GhostButton
         pressed={isEqualizerOpen}
         data-qel-dev-player-eq-toggle="true"
         onClick={() => setIsEqualizerOpen(!isEqualizerOpen)}
       >
         EQ
-      </QuietButton>
+      </GhostButton>
     </>
   );
 

@@ -1,11 +1,11 @@
 import { useEffect, useEffectEvent, useRef } from 'react';
 import { Button } from '../../widgets/kit/Button';
 import type { MediaPlayerEngine } from '../engine/MediaPlayerEngine';
-import type { MediaTrack } from '../engine/state';
+import type { MediaTrack } from '../engine/playerState';
 import { lacksTitle } from '../engine/tracks';
 import { useMediaPlayerEngine } from '../engine/useMediaPlayerEngine';
-import { FilmLayer, ON_FILM } from '../ui/Film';
-import { QuietButton } from '../ui/Quiet';
+import { GhostButton } from '../ui/GhostButton';
+import { ON_VIDEO, VideoLayer } from '../ui/VideoBox';
 import { YouTubeOverlay } from '../ui/YouTubeOverlay';
 import { createBridgeDriver } from '../youtube/bridgeDriver';
 import type { YouTubeEvent, YouTubeStatus } from '../youtube/driver';
@@ -43,7 +43,7 @@ export function YouTubeVideo({ engine, track, videoId, stream }: YouTubeVideoPro
 
   return (
     <>
-      <FilmLayer ref={host} />
+      <VideoLayer ref={host} />
       {attempt && (
         <YouTubeOverlay videoId={videoId} message={attempt.message} data-qel-player-yt-overlay="true">
           <Button
@@ -62,15 +62,15 @@ export function YouTubeVideo({ engine, track, videoId, stream }: YouTubeVideoPro
 
 export function ServerStreamButton({ videoId, stream }: ServerStreamProps) {
   return (
-    <QuietButton
-      className={ON_FILM}
+    <GhostButton
+      className={ON_VIDEO}
       title="Загрузить поток YouTube через сервер (если встроенный плеер заблокирован)"
       disabled={stream.attempt?.message === null}
       data-qel-player-yt-server-btn="true"
       onClick={() => stream.resolve(videoId)}
     >
       Через сервер
-    </QuietButton>
+    </GhostButton>
   );
 }
 

@@ -2,9 +2,9 @@ import { Music } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { classes } from '../../widgets/kit/classes';
 import { Icon } from '../../widgets/kit/Icon';
-import css from './Sleeve.module.css';
+import css from './Cover.module.css';
 
-interface SleeveProps {
+interface CoverProps {
   title: ReactNode;
   subtitle: ReactNode;
   compact?: boolean;
@@ -14,7 +14,7 @@ interface SleeveProps {
 }
 
 /** Music has no picture, so it gets a record in the theme's colours. */
-export function Sleeve({ title, subtitle, compact, className, children }: SleeveProps) {
+export function Cover({ title, subtitle, compact, className, children }: CoverProps) {
   return (
     <section className={classes(css.sleeve, compact && css.compact, className)}>
       <span className={css.disc}>
@@ -28,7 +28,7 @@ export function Sleeve({ title, subtitle, compact, className, children }: Sleeve
 }
 
 /** Nothing to show yet: a dark screen of a film's size. */
-export function EmptyStage({ title, subtitle, compact, className }: Omit<SleeveProps, 'children'>) {
+export function EmptyStage({ title, subtitle, compact, className }: Omit<CoverProps, 'children'>) {
   return (
     <section className={classes(css.empty, compact && css.compact, className)}>
       <Icon of={Music} size={compact ? 24 : 36} />

@@ -5,7 +5,7 @@ import { EQ_BANDS, EQ_PRESETS, MAX_EQ_GAIN_DB } from '../engine/equalizer';
 import type { MediaPlayerEngine } from '../engine/MediaPlayerEngine';
 import { useMediaPlayerEngine } from '../engine/useMediaPlayerEngine';
 import css from './Equalizer.module.css';
-import { QuietButton } from './Quiet';
+import { GhostButton } from './GhostButton';
 
 interface EqualizerProps extends Omit<ComponentProps<'section'>, 'children'> {
   engine: MediaPlayerEngine;
@@ -26,9 +26,9 @@ export function Equalizer({ engine, compact, heading, formatGain = inDecibels, c
       {heading && <h3>{heading}</h3>}
       <div className={css.presets}>
         {EQ_PRESETS.map(({ id, label }) => (
-          <QuietButton key={id} pressed={id === presetId} onClick={() => engine.applyEqPreset(id)}>
+          <GhostButton key={id} pressed={id === presetId} onClick={() => engine.applyEqPreset(id)}>
             {label}
-          </QuietButton>
+          </GhostButton>
         ))}
       </div>
       <div className={css.bands}>

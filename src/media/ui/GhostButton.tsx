@@ -1,16 +1,16 @@
 import { ChevronDown } from 'lucide-react';
 import type { ComponentProps } from 'react';
 import { classes } from '../../widgets/kit/classes';
-import css from './Quiet.module.css';
+import css from './GhostButton.module.css';
 
-interface QuietButtonProps extends ComponentProps<'button'> {
+interface GhostButtonProps extends ComponentProps<'button'> {
   danger?: boolean;
   /** For toggles. */
   pressed?: boolean;
 }
 
 /** Only words until it is pointed at, and raised while it is on. */
-export function QuietButton({ danger, pressed, className, ...attributes }: QuietButtonProps) {
+export function GhostButton({ danger, pressed, className, ...attributes }: GhostButtonProps) {
   return (
     <button
       type="button"

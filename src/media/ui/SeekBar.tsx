@@ -1,6 +1,6 @@
 import { type CSSProperties, type KeyboardEvent, type PointerEvent, type ReactNode, useEffect, useState } from 'react';
-import { clamp } from '../engine/state';
-import { fmtTime } from './fmtTime';
+import { formatMediaSec } from '../../widgets/format/times';
+import { clamp } from '../engine/playerState';
 import css from './SeekBar.module.css';
 
 const KEY_STEPS_SEC: Record<string, number> = { ArrowLeft: -5, ArrowRight: 5 };
@@ -62,7 +62,7 @@ export function SeekBar({ position, duration, buffered, disabled, onSeek, onHold
         aria-valuemin={0}
         aria-valuemax={Math.round(duration)}
         aria-valuenow={Math.round(shown)}
-        aria-valuetext={fmtTime(shown)}
+        aria-valuetext={formatMediaSec(shown)}
         onPointerDown={press}
         onPointerMove={(event) => isHeld && setDragged(timeAt(event))}
         onPointerUp={(event) => isHeld && onSeek(timeAt(event))}
@@ -70,9 +70,9 @@ export function SeekBar({ position, duration, buffered, disabled, onSeek, onHold
         onKeyDown={step}
       />
       <div className={css.times}>
-        <time {...(marks && { [marks.position]: 'true' })}>{fmtTime(shown)}</time>
+        <time {...(marks && { [marks.position]: 'true' })}>{formatMediaSec(shown)}</time>
         {children}
-        <time>{fmtTime(duration)}</time>
+        <time>{formatMediaSec(duration)}</time>
       </div>
     </div>
   );

@@ -4,16 +4,16 @@ import { classes } from '../../widgets/kit/classes';
 import { IconButton } from '../../widgets/kit/IconButton';
 import type { MediaPlayerEngine } from '../engine/MediaPlayerEngine';
 import { isDownscaled } from '../engine/picture';
-import { playsInElement } from '../engine/state';
+import { playsInElement } from '../engine/playerState';
 import { useMediaPlayerEngine } from '../engine/useMediaPlayerEngine';
 import { drawDownscaledVideo } from './drawDownscaledVideo';
-import css from './Film.module.css';
+import css from './VideoBox.module.css';
 
 /** The class of a label or a button that lies on the picture. */
-export const ON_FILM = css.onFilm;
+export const ON_VIDEO = css.onFilm;
 
 /** The black frame, 16:9 unless its class says otherwise. `Picture` and `EmbedFrame` fill it. */
-export function Film({ className, ...attributes }: ComponentProps<'div'>) {
+export function VideoBox({ className, ...attributes }: ComponentProps<'div'>) {
   return <div {...attributes} className={classes(css.film, className)} />;
 }
 
@@ -80,11 +80,11 @@ export function EmbedFrame({ src, title }: { src: string; title: string }) {
 }
 
 /** Fills the frame, for a player that a driver puts there. */
-export function FilmLayer(attributes: Pick<ComponentProps<'div'>, 'ref'>) {
+export function VideoLayer(attributes: Pick<ComponentProps<'div'>, 'ref'>) {
   return <div {...attributes} className={css.layer} />;
 }
 
-interface FilmToolsProps {
+interface VideoToolsProps {
   engine: MediaPlayerEngine;
   isFullscreen: boolean;
   onToggleFullscreen: () => void;
@@ -93,7 +93,7 @@ interface FilmToolsProps {
 }
 
 /** The top right corner of the frame: picture-in-picture and full screen. */
-export function FilmTools({ engine, isFullscreen, onToggleFullscreen, children }: FilmToolsProps) {
+export function VideoTools({ engine, isFullscreen, onToggleFullscreen, children }: VideoToolsProps) {
   const isInElement = useMediaPlayerEngine(engine, (state) => playsInElement(state.currentTrack));
   const detach = () => {
     engine
@@ -108,7 +108,7 @@ export function FilmTools({ engine, isFullscreen, onToggleFullscreen, children }
       {isInElement && document.pictureInPictureEnabled && (
         <IconButton
           size="small"
-          className={ON_FILM}
+          className={ON_VIDEO}
           icon={PictureInPicture2}
           label="Картинка в картинке"
           onClick={detach}
@@ -116,7 +116,7 @@ export function FilmTools({ engine, isFullscreen, onToggleFullscreen, children }
       )}
       <IconButton
         size="small"
-        className={ON_FILM}
+        className={ON_VIDEO}
         icon={isFullscreen ? Minimize : Maximize}
         label={isFullscreen ? 'Выйти из полноэкранного режима' : 'На весь экран'}
         onClick={onToggleFullscreen}

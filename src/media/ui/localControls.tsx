@@ -3,10 +3,10 @@ import type { ComponentProps } from 'react';
 import { Slider } from '../../widgets/fields/Slider';
 import { IconButton } from '../../widgets/kit/IconButton';
 import type { MediaPlayerEngine } from '../engine/MediaPlayerEngine';
-import type { VisualizerMode } from '../engine/state';
+import type { VisualizerMode } from '../engine/playerState';
 import { useMediaPlayerEngine } from '../engine/useMediaPlayerEngine';
+import { Choice, GhostButton } from './GhostButton';
 import css from './localControls.module.css';
-import { Choice, QuietButton } from './Quiet';
 
 interface EngineProps {
   engine: MediaPlayerEngine;
@@ -58,8 +58,8 @@ export function QualityChoice({ engine, ...attributes }: EngineProps & Pick<Comp
 export function VisualizerButton({ engine, offLabel }: EngineProps & { offLabel: string }) {
   const mode = useMediaPlayerEngine(engine, (state) => state.visualizerMode);
   return (
-    <QuietButton onClick={() => engine.setVisualizerMode(NEXT_VISUALIZER_MODE[mode])}>
+    <GhostButton onClick={() => engine.setVisualizerMode(NEXT_VISUALIZER_MODE[mode])}>
       {{ bars: 'Спектр', wave: 'Волна', off: offLabel }[mode]}
-    </QuietButton>
+    </GhostButton>
   );
 }

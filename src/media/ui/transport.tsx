@@ -3,7 +3,7 @@ import type { ComponentProps, ReactNode } from 'react';
 import type { RepeatMode } from '../../../protocol/media/party';
 import { classes } from '../../widgets/kit/classes';
 import { IconButton } from '../../widgets/kit/IconButton';
-import { Choice } from './Quiet';
+import { Choice } from './GhostButton';
 import css from './transport.module.css';
 
 type KeyProps = Omit<ComponentProps<'button'>, 'children'>;

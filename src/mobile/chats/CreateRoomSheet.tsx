@@ -1,5 +1,6 @@
 import { Hash, Pencil, Volume2 } from 'lucide-react';
 import { haptic } from '../../core/native/haptic';
+import { PersonRow } from '../../people/PersonRow';
 import { type InvitationResult, useCreateRoomForm } from '../../rooms/useCreateRoomForm';
 import { TextField } from '../../widgets/fields/TextField';
 import { Tick } from '../../widgets/fields/Tick';
@@ -8,7 +9,6 @@ import { ListHead } from '../../widgets/kit/ListHead';
 import { PrimaryBtn } from '../../widgets/kit/PrimaryBtn';
 import { showNotice } from '../../widgets/notices/notices';
 import { Sheet } from '../../widgets/panels/Sheet';
-import { PersonRow } from '../../widgets/people/PersonRow';
 import { useSessionState } from '../../widgets/session/SessionProvider';
 import { useFrame } from '../frame';
 import css from './CreateRoomSheet.module.css';

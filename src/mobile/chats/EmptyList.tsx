@@ -1,10 +1,10 @@
 import { type LucideIcon, MessageCircle, Search, Users, Volume2 } from 'lucide-react';
 import type { ReactNode } from 'react';
 import type { RoomFilter } from '../../rooms/findRooms';
+import { EmojiIcon } from '../../widgets/kit/EmojiIcon';
 import { Notice } from '../../widgets/kit/Notice';
-import { Sign } from '../../widgets/kit/Sign';
 
-const magnifier = <Sign text="🔍" icon={Search} />;
+const magnifier = <EmojiIcon text="🔍" icon={Search} />;
 
 const EMPTY: Record<RoomFilter, { icon: LucideIcon; title: string; text: ReactNode }> = {
   all: {

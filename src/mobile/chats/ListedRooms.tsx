@@ -1,7 +1,7 @@
 import type { Room } from '../../../protocol/records';
 import { filterRooms, type RoomFilter } from '../../rooms/findRooms';
-import { Bone } from '../../widgets/kit/Bone';
 import { ErrorLine } from '../../widgets/kit/ErrorLine';
+import { Skeleton } from '../../widgets/kit/Skeleton';
 import { useSession, useSessionState } from '../../widgets/session/SessionProvider';
 import { useFrame } from '../frame';
 import { EmptyList } from './EmptyList';
@@ -24,7 +24,7 @@ export function ListedRooms({ filter, onOpen, onMenu }: ListedRoomsProps) {
 
   if (shown.length > 0)
     return <RoomList rooms={shown} scrolledPx={scrolled.get('chats')} onOpen={onOpen} onMenu={onMenu} />;
-  if (phase === 'loading') return <Bones />;
+  if (phase === 'loading') return <Skeletons />;
   if (phase === 'ready') return <EmptyList filter={filter} />;
   return (
     <ErrorLine className={css.error} onRetry={refresh}>
@@ -45,12 +45,12 @@ const BONES = [
   [40, 70],
 ] as const;
 
-function Bones() {
+function Skeletons() {
   return BONES.map(([name, text]) => (
-    <div key={name} className={css.bones}>
-      <Bone width={58} height={58} round />
-      <Bone width={`${name}%`} />
-      <Bone width={`${text}%`} />
+    <div key={name} className={css.skeletons}>
+      <Skeleton width={58} height={58} round />
+      <Skeleton width={`${name}%`} />
+      <Skeleton width={`${text}%`} />
     </div>
   ));
 }

@@ -11,8 +11,8 @@ import { type NounForms, pluralForm } from '../../widgets/format/plural';
 import { formatListTime } from '../../widgets/format/times';
 import { Count } from '../../widgets/kit/Count';
 import { classes } from '../../widgets/kit/classes';
+import { EmojiIcon } from '../../widgets/kit/EmojiIcon';
 import { Icon } from '../../widgets/kit/Icon';
-import { Sign } from '../../widgets/kit/Sign';
 import { TypingDots } from '../../widgets/kit/TypingDots';
 import css from './RoomRow.module.css';
 import { roomSubtitle } from './roomSubtitle';
@@ -97,7 +97,7 @@ function LastMessage({ room, meId }: Pick<RoomRowProps, 'room' | 'meId'>) {
           {': '}
         </span>
       )}
-      {sign && <Sign text={`${sign} `} icon={SIGNS[sign]} />}
+      {sign && <EmojiIcon text={`${sign} `} icon={SIGNS[sign]} />}
       <OneLine text={text} />
     </span>
   );

@@ -1,8 +1,9 @@
 import { SearchX, UserPlus } from 'lucide-react';
 import { useStore } from 'zustand';
 import type { Room, User } from '../../../protocol/records';
-import { findRoom } from '../../core/session/state';
+import { findRoom } from '../../core/session/sessionState';
 import { useFriendStatus } from '../../people/friendStatus';
+import { PersonRow } from '../../people/PersonRow';
 import { useFriendActions } from '../../people/useFriendActions';
 import { findListedRooms } from '../../rooms/findRooms';
 import type { RoomSearch } from '../../rooms/roomSearch';
@@ -12,7 +13,6 @@ import { IconButton } from '../../widgets/kit/IconButton';
 import { ListHead } from '../../widgets/kit/ListHead';
 import { Notice } from '../../widgets/kit/Notice';
 import { Spinner } from '../../widgets/kit/Spinner';
-import { PersonRow } from '../../widgets/people/PersonRow';
 import { useSessionState } from '../../widgets/session/SessionProvider';
 import { useFrame } from '../frame';
 import { friendWording } from '../friends/friendWording';

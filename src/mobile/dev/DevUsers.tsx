@@ -1,6 +1,7 @@
 import { Search, X } from 'lucide-react';
 import { useCallback, useEffect, useState } from 'react';
 import type { User } from '../../../protocol/records';
+import { PersonRow } from '../../people/PersonRow';
 import { AccountButtons } from '../../settings/developer/AccountButtons';
 import { useDevAccounts } from '../../settings/developer/useDevAccounts';
 import { TextField } from '../../widgets/fields/TextField';
@@ -11,7 +12,6 @@ import { Spinner } from '../../widgets/kit/Spinner';
 import { showFailure, showNotice } from '../../widgets/notices/notices';
 import { useAction } from '../../widgets/notices/useAction';
 import { ConfirmDialog } from '../../widgets/panels/ConfirmDialog';
-import { PersonRow } from '../../widgets/people/PersonRow';
 import { useFrame } from '../frame';
 import { DevPasswordSheet } from './DevPasswordSheet';
 import css from './DevUsers.module.css';

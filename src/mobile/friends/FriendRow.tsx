@@ -2,9 +2,9 @@ import { UserMinus } from 'lucide-react';
 import { memo } from 'react';
 import type { Friendship } from '../../../protocol/records';
 import { haptic } from '../../core/native/haptic';
+import { PersonRow } from '../../people/PersonRow';
 import { Button } from '../../widgets/kit/Button';
 import { IconButton } from '../../widgets/kit/IconButton';
-import { PersonRow } from '../../widgets/people/PersonRow';
 import { useFrame } from '../frame';
 import css from './FriendRow.module.css';
 

@@ -5,13 +5,13 @@ import { haptic } from '../../core/native/haptic';
 import { findPeople, readUsername } from '../../people/findPeople';
 import { useFriendActions } from '../../people/useFriendActions';
 import { TextField } from '../../widgets/fields/TextField';
-import { Bone } from '../../widgets/kit/Bone';
 import { Count } from '../../widgets/kit/Count';
 import { ErrorLine } from '../../widgets/kit/ErrorLine';
 import { Icon } from '../../widgets/kit/Icon';
 import { IconButton } from '../../widgets/kit/IconButton';
 import { ListHead } from '../../widgets/kit/ListHead';
 import { Notice } from '../../widgets/kit/Notice';
+import { Skeleton } from '../../widgets/kit/Skeleton';
 import { useSession, useSessionState } from '../../widgets/session/SessionProvider';
 import { Screen } from '../Screen';
 import { FriendRow } from './FriendRow';
@@ -62,7 +62,7 @@ export function FriendsScreen() {
           Не удалось загрузить друзей
         </ErrorLine>
       )}
-      {phase === 'loading' && <Bones />}
+      {phase === 'loading' && <Skeletons />}
       {phase === 'ready' && <ListHead>Список друзей ({friends.length})</ListHead>}
       {friends.length > 0 && (
         <TextField
@@ -141,11 +141,11 @@ function RequestForm() {
   );
 }
 
-function Bones() {
+function Skeletons() {
   return [38, 52, 30, 44].map((width) => (
-    <div key={width} className={css.bones}>
-      <Bone width={52} height={52} round />
-      <Bone width={`${width}%`} />
+    <div key={width} className={css.skeletons}>
+      <Skeleton width={52} height={52} round />
+      <Skeleton width={`${width}%`} />
     </div>
   ));
 }

@@ -1,11 +1,11 @@
 import { useState } from 'react';
 import type { Room, User } from '../../../protocol/records';
 import { haptic } from '../../core/native/haptic';
+import { PersonRow } from '../../people/PersonRow';
 import { useFriendActions } from '../../people/useFriendActions';
 import { isGroupRoom } from '../../rooms/findRooms';
 import { avatarOfRoom } from '../../rooms/RoomAvatar';
 import { Sheet } from '../../widgets/panels/Sheet';
-import { PersonRow } from '../../widgets/people/PersonRow';
 import { useSessionState } from '../../widgets/session/SessionProvider';
 import { friendWording } from './friendWording';
 import css from './InviteSheet.module.css';

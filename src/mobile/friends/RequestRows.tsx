@@ -1,10 +1,10 @@
 import { Check, X } from 'lucide-react';
 import type { Friendship } from '../../../protocol/records';
 import { haptic } from '../../core/native/haptic';
+import { PersonRow } from '../../people/PersonRow';
 import { useFriendActions } from '../../people/useFriendActions';
 import { Button } from '../../widgets/kit/Button';
 import { IconButton } from '../../widgets/kit/IconButton';
-import { PersonRow } from '../../widgets/people/PersonRow';
 import { useFrame } from '../frame';
 import { friendWording } from './friendWording';
 import css from './RequestRows.module.css';

@@ -1,7 +1,7 @@
 import { Sparkles } from 'lucide-react';
 import type { OwnUser } from '../../../protocol/records';
 import { haptic } from '../../core/native/haptic';
-import { compactEditorPolicy } from '../../profile/editor/policy';
+import { compactEditorPolicy } from '../../profile/editor/editorPolicy';
 import { useProfileEditor } from '../../profile/editor/useProfileEditor';
 import { Button } from '../../widgets/kit/Button';
 import { useSessionState } from '../../widgets/session/SessionProvider';

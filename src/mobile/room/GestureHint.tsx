@@ -10,7 +10,7 @@ const HINT_SEEN = 'qel_m_chat_gesture_hint_seen';
 
 /** Explains the gestures until it is dismissed on this device. */
 export function GestureHint() {
-  const { storage } = useSession().surroundings;
+  const { storage } = useSession().environment;
   const [isSeen, setSeen] = useState(() => {
     try {
       return storage.getItem(HINT_SEEN) === '1';

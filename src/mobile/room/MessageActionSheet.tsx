@@ -1,13 +1,13 @@
 import { Copy, Download, Forward, type LucideIcon, Pencil, Pin, PinOff, Reply, Sticker, Trash2 } from 'lucide-react';
 import type { Message } from '../../../protocol/records';
 import type { Conversation } from '../../chat/conversation';
-import { excerpt } from '../../core/excerpt';
 import { haptic } from '../../core/native/haptic';
+import { excerpt } from '../../core/tools/excerpt';
 import { useRoom } from '../../rooms/useRoom';
 import { Icon } from '../../widgets/kit/Icon';
+import { QuickReactions } from '../../widgets/messages/reactions/QuickReactions';
 import { Sheet } from '../../widgets/panels/Sheet';
 import { SheetItem } from '../../widgets/panels/SheetItem';
-import { QuickReactions } from '../../widgets/reactions/QuickReactions';
 import { useSessionState } from '../../widgets/session/SessionProvider';
 import css from './MessageActionSheet.module.css';
 

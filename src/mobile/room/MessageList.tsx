@@ -5,9 +5,9 @@ import { useEncryptionPromise } from '../../bots/rooms/useEncryptionPromise';
 import type { Conversation } from '../../chat/conversation';
 import { HistoryFailure, HistoryStatus } from '../../chat/ui/bars/HistoryStatus';
 import { MessageRows } from '../../chat/ui/MessageRows';
-import { Bone } from '../../widgets/kit/Bone';
 import { Icon } from '../../widgets/kit/Icon';
 import { Notice } from '../../widgets/kit/Notice';
+import { Skeleton } from '../../widgets/kit/Skeleton';
 import css from './MessageList.module.css';
 import { MessageRow } from './MessageRow';
 import { useRoomScreen } from './roomScreen';
@@ -23,7 +23,7 @@ export const MessageList = memo(function MessageList({ conversation }: { convers
   const isEmpty = useStore(list.store, ({ messages }) => messages.length === 0);
 
   if (!isEmpty) return <Messages conversation={conversation} />;
-  if (phase === 'loading') return <Skeleton />;
+  if (phase === 'loading') return <LoadingMessages />;
   return (
     <div className={css.empty}>
       <div className={css.note}>
@@ -75,11 +75,11 @@ const SKELETON_ROWS = [
   [68, 56],
 ] as const;
 
-function Skeleton() {
+function LoadingMessages() {
   return (
     <div className={css.skeleton} aria-busy="true" data-qel-messages-skeleton="true">
       {SKELETON_ROWS.map(([width, height]) => (
-        <Bone key={width} width={`${width}%`} height={height} />
+        <Skeleton key={width} width={`${width}%`} height={height} />
       ))}
     </div>
   );

@@ -8,11 +8,11 @@ import { useAvatarPicker } from '../../chat/ui/details/useAvatarPicker';
 import { type RoomDetails, useRoomDetails } from '../../chat/ui/details/useRoomDetails';
 import { PhotoViewer } from '../../chat/ui/PhotoViewer';
 import { useChat } from '../../chat/ui/useChat';
-import { excerpt } from '../../core/excerpt';
 import { haptic } from '../../core/native/haptic';
+import { excerpt } from '../../core/tools/excerpt';
+import { EmojiIcon } from '../../widgets/kit/EmojiIcon';
 import { Icon } from '../../widgets/kit/Icon';
 import { IconButton } from '../../widgets/kit/IconButton';
-import { Sign } from '../../widgets/kit/Sign';
 import { showFailure, showNotice } from '../../widgets/notices/notices';
 import { Sheet } from '../../widgets/panels/Sheet';
 import { SheetItem } from '../../widgets/panels/SheetItem';
@@ -144,7 +144,7 @@ export default function RoomInfoSheet({ roomId, onClose }: RoomInfoSheetProps) {
 
 const BOT_LABEL = (
   <span>
-    <Sign text="🤖 " icon={Bot} />
+    <EmojiIcon text="🤖 " icon={Bot} />
     Бот
   </span>
 );

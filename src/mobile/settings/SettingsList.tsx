@@ -23,7 +23,7 @@ import { usePushNotifications } from './usePushNotifications';
 type OpenSheet = 'themes' | 'audio' | 'update' | 'password' | 'users' | 'developer' | 'server' | 'logout';
 
 export function SettingsList() {
-  const { getServerUrl } = useSession().surroundings.server;
+  const { getServerUrl } = useSession().environment.server;
   const isDev = useSessionState(({ user }) => user?.isDev === true);
   const push = usePushNotifications();
   const updater = useUpdater();

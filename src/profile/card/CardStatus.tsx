@@ -1,5 +1,5 @@
 import { Sparkles } from 'lucide-react';
-import { excerpt } from '../../core/excerpt';
+import { excerpt } from '../../core/tools/excerpt';
 import { Icon } from '../../widgets/kit/Icon';
 import { MAX_STATUS_LENGTH } from '../customiser/statusText';
 import { getStatusColor, getStatusFont } from '../style/lookups';

@@ -3,6 +3,6 @@ import { readPicturePath } from '../style/picturePath';
 
 /** Turns a stored address into a loadable one, or into the empty text when it must not be loaded. */
 export function usePictureUrl(): (stored: string | undefined) => string {
-  const { resolveUrl } = useSession().surroundings.server;
+  const { resolveUrl } = useSession().environment.server;
   return (stored) => resolveUrl(readPicturePath(stored));
 }

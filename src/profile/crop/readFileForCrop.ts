@@ -1,5 +1,5 @@
 import { Failure } from '../../core/failure';
-import { ensureCanonicalImageFile } from '../pictures/canonicalFile';
+import { ensureCanonicalImageFile } from './canonicalFile';
 
 /** "1:1" for the avatar, "16:9" for the banner. */
 export type CropAspect = '1:1' | '16:9';

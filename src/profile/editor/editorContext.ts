@@ -3,8 +3,8 @@ import type { OwnUser } from '../../../protocol/records';
 import { createAbortError, describeError, type FailureTexts, failureText, isAbortError } from '../../core/failure';
 import type { Session } from '../../core/session/session';
 import { showNotice } from '../../widgets/notices/notices';
-import { draftsOf, type ProfileDrafts, rebaseDrafts } from './drafts';
-import type { EditorOperation, ProfileEditorPolicy } from './policy';
+import type { EditorOperation, ProfileEditorPolicy } from './editorPolicy';
+import { draftsOf, type ProfileDrafts, rebaseDrafts } from './profileDrafts';
 
 type BusyFlag =
   'uploadingAvatar' | 'uploadingBanner' | 'uploadingBg' | 'uploadingGallery' | 'slicing' | 'saving' | 'locked';

@@ -1,6 +1,7 @@
 import { Failure, ServerRefusal } from '../../core/failure';
 import { detectImageFormatFromBlob } from '../../widgets/photo/imageFormat';
 import { withoutCameraMetadata } from '../../widgets/photo/withoutMetadata';
+import { ensureCanonicalImageFile, isImageFileLike } from '../crop/canonicalFile';
 import { applyGalleryTileDeletionStyle } from '../gallery/blockEdits';
 import { findEmptySlots } from '../gallery/freeSlots';
 import {
@@ -8,14 +9,13 @@ import {
   executeAppendPanoramaWorkflow,
   executeDeleteGalleryBlockWorkflow,
 } from '../gallery/workflows';
-import { ensureCanonicalImageFile, isImageFileLike } from '../pictures/canonicalFile';
 import { PROFILE_GALLERY_MAX } from '../presets/gallery';
 import type { BlockPlacement } from '../style/blocks';
 import { clearTiles, rearrangeTiles } from '../style/moveTiles';
 import { resolveProfileStyle } from '../style/profileStyle';
 import { trimGallerySlots } from '../style/slots';
-import type { EditorContext } from './context';
-import { isEqual } from './drafts';
+import type { EditorContext } from './editorContext';
+import { isEqual } from './profileDrafts';
 
 const GALLERY_IS_FULL = `Максимум ${PROFILE_GALLERY_MAX} фото в профиле`;
 

@@ -1,6 +1,6 @@
 import { redrawWithoutMetadata, withoutCameraMetadata } from '../../widgets/photo/withoutMetadata';
-import { ensureCanonicalImageFile } from '../pictures/canonicalFile';
-import type { EditorContext } from './context';
+import { ensureCanonicalImageFile } from '../crop/canonicalFile';
+import type { EditorContext } from './editorContext';
 
 /** What the crop dialog passes on whole. Everything else comes out of it as PNG. */
 const ANIMATED_TYPES: Partial<Record<string, string>> = { 'image/gif': 'gif', 'image/webp': 'webp' };

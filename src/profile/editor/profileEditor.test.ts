@@ -8,7 +8,7 @@ import { standInSession } from '../../widgets/testing/standInSession';
 import { moveOrSwapProfileStyleSlots } from '../style/moveTiles';
 import { moveOrSwapGallerySlot, padGallerySlots, trimGallerySlots } from '../style/slots';
 import { blockOf, styleOf } from '../style/testing/samples';
-import { compactEditorPolicy as compact, type ProfileEditorPolicy, wideEditorPolicy as wide } from './policy';
+import { compactEditorPolicy as compact, type ProfileEditorPolicy, wideEditorPolicy as wide } from './editorPolicy';
 import { createProfileEditor, type ProfileEditor } from './profileEditor';
 
 const picture = (name: string) => new File(['picture'], name, { type: 'image/png' });

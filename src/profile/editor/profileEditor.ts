@@ -2,11 +2,11 @@ import type { OwnUser } from '../../../protocol/records';
 import { Failure } from '../../core/failure';
 import type { Session } from '../../core/session/session';
 import { trimGallerySlots } from '../style/slots';
-import { createEditorContext } from './context';
-import { cleanDrafts, differsFromStored, draftsOf, findMistake, type ProfileDrafts } from './drafts';
+import { createEditorContext } from './editorContext';
+import type { ProfileEditorPolicy } from './editorPolicy';
 import { createGalleryActions } from './galleryActions';
 import { createPictureActions } from './pictureActions';
-import type { ProfileEditorPolicy } from './policy';
+import { cleanDrafts, differsFromStored, draftsOf, findMistake, type ProfileDrafts } from './profileDrafts';
 
 export type ProfileEditor = ReturnType<typeof createProfileEditor>;
 

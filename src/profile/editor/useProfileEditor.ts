@@ -2,10 +2,10 @@ import { useEffect, useState } from 'react';
 import { useStore } from 'zustand';
 import type { OwnUser } from '../../../protocol/records';
 import { lazyComponent, useLazyComponent } from '../../widgets/kit/lazyComponent';
-import { useLayoutHold } from '../../widgets/overlays/useLayoutHold';
+import { useLayoutLock } from '../../widgets/overlays/useLayoutLock';
 import { useSession } from '../../widgets/session/SessionProvider';
 import type { ProfileCustomizerPanelProps } from '../customiser/customiserProps';
-import type { ProfileEditorPolicy } from './policy';
+import type { ProfileEditorPolicy } from './editorPolicy';
 import { createProfileEditor } from './profileEditor';
 import { usePicturePickers } from './usePicturePickers';
 
@@ -24,7 +24,7 @@ export function useProfileEditor(user: OwnUser, policy: ProfileEditorPolicy) {
   /** Null outside edit mode, and until its code has loaded. */
   const Customizer = useLazyComponent(customizerPanel, mode !== 'viewing', editor.discardCustomizerDrafts);
   useEffect(() => editor.follow(), [editor]);
-  useLayoutHold(mode !== 'viewing');
+  useLayoutLock(mode !== 'viewing');
 
   const pickGalleryMedia = (slot?: number) => pick('gallery', slot);
   const pictureControls = {

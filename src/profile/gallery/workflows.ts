@@ -1,5 +1,5 @@
 import type { User } from '../../../protocol/records';
-import { isImageFileLike } from '../pictures/canonicalFile';
+import { isImageFileLike } from '../crop/canonicalFile';
 import { PROFILE_GALLERY_MAX } from '../presets/gallery';
 import { type BlockPlacement, normalizeGalleryBlocks } from '../style/blocks';
 import { clearTiles } from '../style/moveTiles';

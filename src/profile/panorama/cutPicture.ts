@@ -1,7 +1,7 @@
 import { Failure } from '../../core/failure';
 import type { Size } from '../../widgets/photo/crop';
+import { ensureCanonicalImageFile } from '../crop/canonicalFile';
 import { parseGif } from '../gif/parseGif';
-import { ensureCanonicalImageFile } from '../pictures/canonicalFile';
 import { sliceAnimatedGifToPanoramaFiles } from './animatedTiles';
 import { createTileCanvas } from './tileCanvas';
 import { type CutShape, computeTileRects, type TileRect } from './tileRects';

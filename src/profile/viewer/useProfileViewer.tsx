@@ -20,7 +20,7 @@ interface ViewerOptions {
 
 /** The card's pictures at full size: the handlers for the card, and the lightbox to render beside it. */
 export function useProfileViewer({ user, previewStyle, previewMedia }: ShownProfile, options: ViewerOptions) {
-  const { resolveUrl } = useSession().surroundings.server;
+  const { resolveUrl } = useSession().environment.server;
   const [shown, setShown] = useState<Lightbox | null>(null);
 
   const openSinglePictureLightbox = (path: string, purpose: 'avatar' | 'banner') => {

@@ -4,7 +4,7 @@ import { createTapCounter } from './tapCounter';
 
 /** The hidden way to the developer activation: five quick taps on the version. Several badges may share the handler. */
 export function useVersionTaps(onFifthTap: () => void): () => void {
-  const { clock } = useSession().surroundings;
+  const { clock } = useSession().environment;
   const [taps] = useState(() => createTapCounter(clock));
   useEffect(() => taps.reset, [taps]);
 

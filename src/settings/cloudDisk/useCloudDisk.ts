@@ -20,7 +20,7 @@ export type CloudDisk = ReturnType<typeof useCloudDisk>;
 
 /** The form for the server's cloud disk. All transfers are the server's own. */
 export function useCloudDisk() {
-  const { server } = useSession().surroundings;
+  const { server } = useSession().environment;
   const client = useMemo(() => createDiskClient(server), [server]);
   const [form, setForm] = useState(STARTING_FORM);
   const fillForm = useCallback(({ enabled, minSizeBytes, folderName, rootMode }: ReceivedYaDiskStatus) => {

@@ -1,6 +1,6 @@
 import { useCallback, useState } from 'react';
 import type { User } from '../../../protocol/records';
-import type { Phase } from '../../core/session/state';
+import type { Phase } from '../../core/session/sessionState';
 import { findPeople } from '../../people/findPeople';
 import { useSession } from '../../widgets/session/SessionProvider';
 

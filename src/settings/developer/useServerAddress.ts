@@ -6,7 +6,7 @@ import { useSession } from '../../widgets/session/SessionProvider';
 /** The form for the server's address. Typing stores nothing; saving does, if a server answers there. */
 export function useServerAddress() {
   const session = useSession();
-  const [address, setAddress] = useState(session.surroundings.server.getServerUrl);
+  const [address, setAddress] = useState(session.environment.server.getServerUrl);
   const { busy, error, attempt } = useAction('inline');
 
   /** Resolves to whether the address was accepted. */

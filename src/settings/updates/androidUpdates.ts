@@ -10,10 +10,10 @@ import {
   onNativeApkProgress,
 } from '../../core/native/appUpdates';
 import { shellErrorText } from '../../core/native/shell';
-import type { UpdaterContext } from './context';
 import { getInstalledClientInfo } from './installedClient';
-import { DOWNLOAD_FAILED } from './policy';
 import { CANCELLED_PROGRESS, isDownloadBusy, normalizeProgress, startingProgress } from './progress';
+import { DOWNLOAD_FAILED } from './updatePolicy';
+import type { UpdaterContext } from './updaterContext';
 
 /** The web bundle and the package, which the Android shell downloads, verifies and installs. */
 export function createAndroidUpdates(context: UpdaterContext) {

@@ -4,9 +4,9 @@ import { triggerBlobSave } from '../../core/native/saveFile';
 import { browserSession } from '../../core/session/browserSession';
 import { hasUnsentWork } from '../../core/unsentWork';
 import { showNotice } from '../../widgets/notices/notices';
-import { layoutHolds } from '../../widgets/overlays/useLayoutHold';
+import { layoutLocks } from '../../widgets/overlays/useLayoutLock';
 import { createUpdater } from './createUpdater';
-import { updatePolicies } from './policy';
+import { updatePolicies } from './updatePolicy';
 
 const onWindowEvent = (name: string) => (listener: () => void) => {
   window.addEventListener(name, listener);
@@ -18,7 +18,7 @@ const onWindowEvent = (name: string) => (listener: () => void) => {
  * by then the server no longer has the files of this build.
  */
 export const updater = createUpdater({
-  server: browserSession.surroundings.server,
+  server: browserSession.environment.server,
   clock: systemClock,
   getPolicy: () => updatePolicies[browserSession.getPolicy().layout],
   getUserId: () => browserSession.store.getState().user?.id ?? null,
@@ -32,7 +32,7 @@ export const updater = createUpdater({
     const { roomId, savingRecording } = callStore.getState();
     if (roomId) return 'call';
     // The recorder and the editors hold the layout for the same reason: their contents would be lost.
-    return savingRecording || layoutHolds.getState() > 0 || hasUnsentWork() ? 'unsent' : null;
+    return savingRecording || layoutLocks.getState() > 0 || hasUnsentWork() ? 'unsent' : null;
   },
   showToast: showNotice,
   saveFile: triggerBlobSave,

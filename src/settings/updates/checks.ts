@@ -1,17 +1,17 @@
 import { type AppUpdateInfo, normalizeRelease } from '../../../protocol/release';
 import { readRecord } from '../../../protocol/untrusted';
 import { Failure, failureText, Unreachable } from '../../core/failure';
-import type { UpdaterContext, UpdaterSurroundings } from './context';
 import { getInstalledClientInfo, type InstalledClientInfo } from './installedClient';
-import { NO_UPDATE_SERVER, type UpdatePolicy } from './policy';
 import { INITIAL_PROGRESS, isDownloadComplete } from './progress';
+import { NO_UPDATE_SERVER, type UpdatePolicy } from './updatePolicy';
+import type { UpdaterContext, UpdaterEnvironment } from './updaterContext';
 
 const FIRST_CHECK_MS = { signedIn: 1000, signedOut: 400 };
 const CHECK_INTERVAL_MS = 900_000;
 const TRIGGER_PAUSE_MS = 300_000;
 const TIME_LIMIT_MS = 12_000;
 
-export async function fetchServerUpdateInfo(server: UpdaterSurroundings['server']): Promise<AppUpdateInfo> {
+export async function fetchServerUpdateInfo(server: UpdaterEnvironment['server']): Promise<AppUpdateInfo> {
   const request: RequestInit = { cache: 'no-store', signal: AbortSignal.timeout(TIME_LIMIT_MS) };
   const text = await server
     .fetch(server.resolveUrl('/api/version'), request)

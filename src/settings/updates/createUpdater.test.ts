@@ -3,9 +3,9 @@ import type { AppUpdateInfo } from '../../../protocol/release';
 import type { Layout } from '../../core/layoutChoice';
 import { createMemoryStorage } from '../../core/native/testing/memoryStorage';
 import { createManualClock } from '../../core/session/testing/manualClock';
-import type { RunningWork } from './context';
 import { CLIENT_APP_VERSION, CLIENT_APP_VERSION_CODE as CODE } from './installedClient';
-import { updatePolicies } from './policy';
+import { updatePolicies } from './updatePolicy';
+import type { RunningWork } from './updaterContext';
 
 const HOME = 'https://qel.example';
 const next: AppUpdateInfo = { version: '99.0', versionCode: CODE + 1 };

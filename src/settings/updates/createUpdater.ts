@@ -9,20 +9,20 @@ import { failureText } from '../../core/failure';
 import { onNativeAppResume } from '../../core/native/foreground';
 import { createAndroidUpdates } from './androidUpdates';
 import { createChecks } from './checks';
-import type { UpdaterContext, UpdaterSurroundings } from './context';
 import { createDesktopUpdates } from './desktopUpdates';
 import { markUpdatePromptDismissed } from './dismissal';
 import { downloadWithFetchProgress } from './download';
 import { describeBuild } from './installedClient';
 import { CANCELLED_PROGRESS, INITIAL_PROGRESS } from './progress';
 import { createReloadWarning } from './reloadWarning';
-import { deriveState, type UpdateFacts } from './state';
 import type { DownloadKind, DownloadOptions, Updater } from './updater';
+import type { UpdaterContext, UpdaterEnvironment } from './updaterContext';
+import { deriveState, type UpdateFacts } from './updateState';
 
 const FILE_KINDS = { setup: 'setup', portable: 'exe', apk: 'apk' } satisfies Record<DownloadKind, ReleaseFileKind>;
 
-export function createUpdater(surroundings: UpdaterSurroundings): Updater {
-  const { server, getPolicy, showToast } = surroundings;
+export function createUpdater(environment: UpdaterEnvironment): Updater {
+  const { server, getPolicy, showToast } = environment;
   const installedInfo = describeBuild();
   const { platform } = installedInfo;
   const store = createStore(() =>
@@ -40,11 +40,11 @@ export function createUpdater(surroundings: UpdaterSurroundings): Updater {
   const { getState } = store;
   const change = (facts: Partial<UpdateFacts>) => store.setState(deriveState({ ...getState(), ...facts }));
 
-  const context: UpdaterContext = { ...surroundings, getState, change, showFailure, failDownload };
+  const context: UpdaterContext = { ...environment, getState, change, showFailure, failDownload };
   const checks = createChecks(context);
   const android = createAndroidUpdates(context);
   const desktop = createDesktopUpdates(context);
-  const mayReload = createReloadWarning(surroundings);
+  const mayReload = createReloadWarning(environment);
   let pageDownload: AbortController | undefined;
 
   function showFailure(text: string): void {
@@ -64,7 +64,7 @@ export function createUpdater(surroundings: UpdaterSurroundings): Updater {
     if (!mayReload()) return;
     change({ updateNotice: null });
     if (platform === 'android') await android.applyBundle();
-    else if (!(await desktop.reloadFresh())) surroundings.reloadPage();
+    else if (!(await desktop.reloadFresh())) environment.reloadPage();
   }
 
   async function startUpdateDownload(options: DownloadOptions = {}): Promise<void> {
@@ -100,7 +100,7 @@ export function createUpdater(surroundings: UpdaterSurroundings): Updater {
         fileName,
         signal,
         onProgress: (downloadProgress) => change({ downloader: 'page', downloadProgress }),
-        save: surroundings.saveFile,
+        save: environment.saveFile,
       });
       const { saved } = getPolicy().texts;
       if (saved) showToast(saved, 'success');
@@ -133,8 +133,8 @@ export function createUpdater(surroundings: UpdaterSurroundings): Updater {
   function start(): () => void {
     const stops = [
       checks.startSchedule(),
-      surroundings.onWindowFocus(() => checks.onTrigger('focus')),
-      surroundings.onMissingCode(checks.explainMissingCode),
+      environment.onWindowFocus(() => checks.onTrigger('focus')),
+      environment.onMissingCode(checks.explainMissingCode),
       onNativeAppResume(() => (android.awaitsPermission() ? android.installIfAllowed() : checks.onTrigger('resume'))),
       android.followProgress(),
       desktop.followProgress(),

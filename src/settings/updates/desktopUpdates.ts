@@ -1,9 +1,9 @@
 import type { ReleaseFile } from '../../../protocol/release';
 import { getDesktopBridge } from '../../core/native/desktopBridge';
 import { callShell, queryShell, shellErrorText } from '../../core/native/shell';
-import type { UpdaterContext } from './context';
-import { DOWNLOAD_FAILED } from './policy';
 import { CANCELLED_PROGRESS, isDownloadBusy, normalizeProgress, startingProgress } from './progress';
+import { DOWNLOAD_FAILED } from './updatePolicy';
+import type { UpdaterContext } from './updaterContext';
 
 const UNSIGNED = 'У обновления нет контрольной суммы или подписи. Без них его нельзя проверить и установить.';
 const INSTALLER_FAILED = 'Не удалось запустить установщик';

@@ -1,4 +1,4 @@
-import type { RunningWork, UpdaterSurroundings } from './context';
+import type { RunningWork, UpdaterEnvironment } from './updaterContext';
 
 const WARNINGS = {
   call: 'Обновление прервёт звонок. Нажмите ещё раз, чтобы обновить',
@@ -9,7 +9,7 @@ const WARNINGS = {
 const CONFIRMATION_MS = { from: 600, until: 15_000 };
 
 /** The returned function says whether the interface may be reloaded. If that would end something, it warns first. */
-export function createReloadWarning({ clock, getRunningWork, showToast }: UpdaterSurroundings): () => boolean {
+export function createReloadWarning({ clock, getRunningWork, showToast }: UpdaterEnvironment): () => boolean {
   let warnedAt = Number.NEGATIVE_INFINITY;
 
   return () => {

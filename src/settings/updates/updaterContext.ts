@@ -1,15 +1,15 @@
 import type { Clock } from '../../core/platform';
 import type { ServerAccess } from '../../core/server/serverAccess';
 import type { NoticeTone } from '../../widgets/notices/notices';
-import type { UpdatePolicy } from './policy';
-import type { UpdateFacts } from './state';
+import type { UpdatePolicy } from './updatePolicy';
 import type { UpdaterState } from './updater';
+import type { UpdateFacts } from './updateState';
 
 /** What a reload of the interface would end. */
 export type RunningWork = 'call' | 'unsent';
 
 /** What the updater needs from the page. It finds the shells by itself. */
-export interface UpdaterSurroundings {
+export interface UpdaterEnvironment {
   server: Pick<ServerAccess, 'fetch' | 'resolveUrl'>;
   clock: Clock;
   /** Asked each time: the layout may change. */
@@ -27,7 +27,7 @@ export interface UpdaterSurroundings {
 }
 
 /** What the parts of the updater share. */
-export interface UpdaterContext extends UpdaterSurroundings {
+export interface UpdaterContext extends UpdaterEnvironment {
   getState(): UpdaterState & UpdateFacts;
   change(facts: Partial<UpdateFacts>): void;
   /** Shows a failure in the layout's way. */

@@ -12,7 +12,7 @@ import { createTelegramImport } from './telegramImport';
 
 const STICKERS_UPDATED = 'qel-stickers-updated';
 
-/** What the client needs from the page beyond the session's surroundings. */
+/** What the client needs from the page beyond the session's environment. */
 export interface StickerPlatform {
   signedMedia: SignedMedia;
   /** Where "qel-stickers-updated" is raised. */
@@ -27,7 +27,7 @@ export interface StickerPlatform {
 export type StickerClient = ReturnType<typeof createStickerClient>;
 
 export function createStickerClient(session: Session, { signedMedia, events, whenIdle }: StickerPlatform) {
-  const { server, storage } = session.surroundings;
+  const { server, storage } = session.environment;
   const cache = createStickerCache(server);
   const urls = createStickerUrls(server, signedMedia);
   const { applyChange, ...packList } = createPackList(server, cache);

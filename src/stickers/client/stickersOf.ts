@@ -1,4 +1,4 @@
-import { browserSignedMedia } from '../../core/session/browserSurroundings';
+import { browserSignedMedia } from '../../core/session/browserEnvironment';
 import type { Session } from '../../core/session/session';
 import { clearAnimationJsonCache } from '../element/animationJsonCache';
 import { createStickerClient, type StickerClient } from './stickerClient';

@@ -7,6 +7,10 @@ import {
 import { type ServerRequest, sendRequest, TIME_LIMITS_MS } from '../../core/server/requests';
 import type { ServerAccess } from '../../core/server/serverAccess';
 
+/** What stands in the empty fields of every import form. */
+export const EXAMPLE_PACK_LINK = 't.me/addstickers/...';
+export const EXAMPLE_BOT_TOKEN = '123456789:ABCdef...';
+
 const jobPath = (jobId: string) => `/api/stickers/import/jobs/${encodeURIComponent(jobId)}`;
 
 /** The server imports in the background. Whoever polls a job reloads the pack list when it has ended. */

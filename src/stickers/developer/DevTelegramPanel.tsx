@@ -17,7 +17,7 @@ import { Button } from '../../widgets/kit/Button';
 import { Card } from '../../widgets/kit/Card';
 import { Icon } from '../../widgets/kit/Icon';
 import { IconButton } from '../../widgets/kit/IconButton';
-import { EXAMPLE_BOT_TOKEN, EXAMPLE_PACK_LINK } from '../importHints';
+import { EXAMPLE_BOT_TOKEN, EXAMPLE_PACK_LINK } from '../client/telegramImport';
 import css from './DevTelegramPanel.module.css';
 import { type BotSettings, useBotSettings } from './useBotSettings';
 

@@ -9,7 +9,7 @@ import { IconButton } from '../../widgets/kit/IconButton';
 import { Tag } from '../../widgets/kit/Tag';
 import { useBackHandler } from '../../widgets/overlays/useBackHandler';
 import { useEscapeHandler } from '../../widgets/overlays/useEscapeHandler';
-import { useLayoutHold } from '../../widgets/overlays/useLayoutHold';
+import { useLayoutLock } from '../../widgets/overlays/useLayoutLock';
 import { Overlay } from '../../widgets/panels/Overlay';
 import { SheetItem } from '../../widgets/panels/SheetItem';
 import { useHeldFocus } from '../../widgets/panels/useHeldFocus';
@@ -70,7 +70,7 @@ export function StickerBgEditorModal({
   };
   useEscapeHandler(true, close);
   useBackHandler(true, close);
-  useLayoutHold(true);
+  useLayoutLock(true);
   useHeldFocus(panel);
   useUndoKeys(editor, blocked);
   const rememberFocus = useFocusAfter(blocked);

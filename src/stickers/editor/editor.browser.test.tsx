@@ -3,7 +3,7 @@ import '../../widgets/look/ground.css';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
-import { layoutHolds } from '../../widgets/overlays/useLayoutHold';
+import { layoutLocks } from '../../widgets/overlays/useLayoutLock';
 import { alphaAt } from '../pixels/grid';
 import { CLEAR, PAPER, paint, RED, type Rgba, within } from '../pixels/testing/pictures';
 import { runAutoBackgroundRemoval } from '../preparation/autoCut';
@@ -157,9 +157,9 @@ it('stays open while saving, and keeps the work when that fails', async () => {
 
 it('holds the layout while it is open, since a change would lose the edits', async () => {
   const { screen } = await open({ autoCutOnOpen: true }, STATUS.openedCut);
-  expect(layoutHolds.getState()).toBe(1);
+  expect(layoutLocks.getState()).toBe(1);
   await screen.unmount();
-  expect(layoutHolds.getState()).toBe(0);
+  expect(layoutLocks.getState()).toBe(0);
 });
 
 it('nothing changes the picture while the model runs, and its late result spares the next picture', async () => {

@@ -1,5 +1,5 @@
 import { type KeyboardEvent, type PointerEvent, type RefObject, useRef, useState } from 'react';
-import { clamp } from '../../core/clamp';
+import { clamp } from '../../core/tools/clamp';
 import type { BgEditor, Point } from './bgEditor';
 import { isBrush, type ToolSettings } from './tools';
 import { toPicturePoint, type View } from './view';

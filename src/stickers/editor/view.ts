@@ -1,4 +1,4 @@
-import { clamp } from '../../core/clamp';
+import { clamp } from '../../core/tools/clamp';
 import type { Point } from './bgEditor';
 
 /** How the fitted picture is shown: moved by the pan, in screen pixels, then scaled around its centre. */

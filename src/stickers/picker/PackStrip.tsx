@@ -1,7 +1,7 @@
 import { ChevronLeft, ChevronRight, Plus, Sticker } from 'lucide-react';
 import { useEffect, useRef, useState, type WheelEvent } from 'react';
 import type { StickerPack } from '../../../protocol/stickers';
-import { excerpt } from '../../core/excerpt';
+import { excerpt } from '../../core/tools/excerpt';
 import { OneLine } from '../../widgets/format/OneLine';
 import { classes } from '../../widgets/kit/classes';
 import { Icon } from '../../widgets/kit/Icon';

@@ -1,4 +1,4 @@
-import { clamp } from '../../core/clamp';
+import { clamp } from '../../core/tools/clamp';
 import { alphaAt, colorAt, lowerAlpha, type Pixels, setAlpha, setColor } from './grid';
 
 export interface BrushOptions {

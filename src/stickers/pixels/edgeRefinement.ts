@@ -1,4 +1,4 @@
-import { clamp } from '../../core/clamp';
+import { clamp } from '../../core/tools/clamp';
 import { alphaAt, colorAt, Flood, Grid, lowerAlpha, type Pixels, type Rgb, setColor } from './grid';
 import { colorDistance, dominantColors, luma, WHITE } from './palette';
 

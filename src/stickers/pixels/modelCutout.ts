@@ -1,4 +1,4 @@
-import { clamp } from '../../core/clamp';
+import { clamp } from '../../core/tools/clamp';
 import { removeBackgroundSmart } from './classicRemoval';
 import { refineAndDecontaminateAlpha } from './edgeRefinement';
 import { alphaAt, colorAt, type Pixels, setAlpha, setColor } from './grid';

@@ -1,4 +1,4 @@
-import { clamp } from '../../core/clamp';
+import { clamp } from '../../core/tools/clamp';
 import { alphaAt, colorAt, meanColor, type Pixels, type Rgb, roundColor } from './grid';
 
 export interface BgPaletteEntry extends Rgb {

@@ -1,4 +1,4 @@
-import { clamp } from '../../core/clamp';
+import { clamp } from '../../core/tools/clamp';
 import { refineAndDecontaminateAlpha } from './edgeRefinement';
 import { alphaAt, colorAt, Flood, Grid, lowerAlpha, meanColor, type Pixels, roundColor } from './grid';
 import { colorDistance } from './palette';

@@ -1,4 +1,4 @@
-import { clamp } from '../../core/clamp';
+import { clamp } from '../../core/tools/clamp';
 import type { Size } from '../../widgets/photo/crop';
 import { alphaAt, type Pixels, setAlpha } from '../pixels/grid';
 

@@ -11,7 +11,7 @@ import { Button } from '../../widgets/kit/Button';
 import { Card } from '../../widgets/kit/Card';
 import { Icon } from '../../widgets/kit/Icon';
 import { ProgressBar } from '../../widgets/kit/ProgressBar';
-import { EXAMPLE_BOT_TOKEN, EXAMPLE_PACK_LINK } from '../importHints';
+import { EXAMPLE_BOT_TOKEN, EXAMPLE_PACK_LINK } from '../client/telegramImport';
 import { FileButton } from './FileButton';
 import css from './ImportTab.module.css';
 import { useStickerLimits, useStudio, useStudioState } from './studio';

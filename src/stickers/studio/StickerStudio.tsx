@@ -4,11 +4,11 @@ import { useStore } from 'zustand';
 import { type Segment, Segments } from '../../widgets/fields/Segments';
 import { Button } from '../../widgets/kit/Button';
 import { classes } from '../../widgets/kit/classes';
+import { EmojiIcon } from '../../widgets/kit/EmojiIcon';
 import { Icon } from '../../widgets/kit/Icon';
 import { IconButton } from '../../widgets/kit/IconButton';
-import { Sign } from '../../widgets/kit/Sign';
 import { useBackHandler } from '../../widgets/overlays/useBackHandler';
-import { useLayoutHold } from '../../widgets/overlays/useLayoutHold';
+import { useLayoutLock } from '../../widgets/overlays/useLayoutLock';
 import { useSession } from '../../widgets/session/SessionProvider';
 import { stickersOf } from '../client/stickersOf';
 import { processStickerImage } from '../preparation/processStickerImage';
@@ -43,7 +43,7 @@ export default function StickerStudio({ compact = false, onBackToChat }: Sticker
   useEffect(() => studio.open(), [studio]);
   useEffect(() => studio.packImport.open(), [studio]);
   useBackHandler(compact && tab !== 'mine', () => studio.showTab('mine'));
-  useLayoutHold(hasPackName);
+  useLayoutLock(hasPackName);
 
   return (
     <StudioContext value={studio}>
@@ -58,7 +58,7 @@ export default function StickerStudio({ compact = false, onBackToChat }: Sticker
           </div>
           {onBackToChat && (
             <Button look="plain" className={css.back} data-qel-back-to-chat="true" onClick={onBackToChat}>
-              <Sign text="← " icon={ArrowLeft} />
+              <EmojiIcon text="← " icon={ArrowLeft} />
               Вернуться в чат
             </Button>
           )}

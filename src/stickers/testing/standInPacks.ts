@@ -1,6 +1,6 @@
 import type { StickerPack } from '../../../protocol/stickers';
+import type { Environment } from '../../core/session/environment';
 import type { Session } from '../../core/session/session';
-import type { Surroundings } from '../../core/session/surroundings';
 import { standInSession } from '../../widgets/testing/standInSession';
 
 export const PIXEL = 'data:image/gif;base64,R0lGODlhAQABAIAAAP8AAAAAACwAAAAAAQABAAACAkQBADs=';
@@ -32,6 +32,6 @@ export function sessionWithPacks(answers: Record<string, () => Response | Promis
       answers[`${method} ${path.replace('/api/stickers', '')}`]?.() ?? new Response('{}', { status: 404 }),
   };
   const storage = { getItem: (key: string) => stored.get(key) ?? null, setItem: stored.set.bind(stored) };
-  const surroundings = { server, storage } as unknown as Surroundings;
-  return standInSession({}, { surroundings, registerAbility: () => () => undefined });
+  const environment = { server, storage } as unknown as Environment;
+  return standInSession({}, { environment, registerAbility: () => () => undefined });
 }

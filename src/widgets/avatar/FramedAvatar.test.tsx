@@ -6,7 +6,7 @@ import { Avatar } from './Avatar';
 import type { AvatarProps } from './FramedAvatar';
 import { getInitials } from './initials';
 
-const session = { surroundings: { server: { resolveUrl: (path: string) => `https://qel.test${path}` } } } as Session;
+const session = { environment: { server: { resolveUrl: (path: string) => `https://qel.test${path}` } } } as Session;
 
 function draw(...avatars: AvatarProps[]): string {
   return renderToStaticMarkup(

@@ -50,7 +50,7 @@ export function FramedAvatar({
   className = '',
   children,
 }: FramedAvatarProps) {
-  const { resolveUrl } = useSession().surroundings.server;
+  const { resolveUrl } = useSession().environment.server;
   const { id: frame, tier } = getFramePreset(frameId);
   const dot = Math.max(8, Math.round(size * 0.24));
   const sign = icon || getInitials(name);

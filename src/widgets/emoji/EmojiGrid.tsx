@@ -16,9 +16,9 @@ interface EmojiGridProps {
 
 /** All emojis by kind, and first those that this person used last. */
 export function EmojiGrid({ onSelectEmoji, compact = false }: EmojiGridProps) {
-  const { store, surroundings } = useSession();
+  const { store, environment } = useSession();
   const userId = store.getState().user?.id;
-  const [recent, setRecent] = useState(() => loadRecentEmojis(surroundings.storage, userId));
+  const [recent, setRecent] = useState(() => loadRecentEmojis(environment.storage, userId));
   const [tabId, setTabId] = useState(recent.length > 0 ? 'recent' : 'popular');
   const columns = compact ? 7 : 8;
 
@@ -30,7 +30,7 @@ export function EmojiGrid({ onSelectEmoji, compact = false }: EmojiGridProps) {
   const { name, emojis } = tabs.find((tab) => tab.id === tabId) ?? { name: '', emojis: [] };
 
   const choose = (emoji: string) => {
-    setRecent(saveRecentEmoji(surroundings.storage, userId, emoji));
+    setRecent(saveRecentEmoji(environment.storage, userId, emoji));
     onSelectEmoji(emoji);
   };
 

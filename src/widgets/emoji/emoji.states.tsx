@@ -12,8 +12,8 @@ function Picker({ compact = false }) {
       getItem: (name: string) => stored.get(name) ?? null,
       setItem: (name: string, value: string) => stored.set(name, value),
     };
-    const { surroundings } = standInSession();
-    return standInSession({}, { surroundings: { ...surroundings, storage } as unknown as typeof surroundings });
+    const { environment } = standInSession();
+    return standInSession({}, { environment: { ...environment, storage } as unknown as typeof environment });
   });
   return (
     <SessionProvider session={session}>

@@ -1,4 +1,4 @@
-import { excerpt } from '../../core/excerpt';
+import { excerpt } from '../../core/tools/excerpt';
 import css from './OneLine.module.css';
 
 /**

@@ -1,4 +1,4 @@
-import { capMarks, characterBoundary } from '../../core/excerpt';
+import { capMarks, characterBoundary } from '../../core/tools/excerpt';
 
 export interface TextRange {
   start: number;

@@ -1,9 +1,9 @@
 import type { LucideIcon } from 'lucide-react';
 import { classes } from './classes';
+import css from './EmojiIcon.module.css';
 import { Icon } from './Icon';
-import css from './Sign.module.css';
 
-interface SignProps {
+interface EmojiIconProps {
   /** The character as it stands in the text: "🎤", "✓✓". */
   text: string;
   icon: LucideIcon;
@@ -11,7 +11,7 @@ interface SignProps {
 }
 
 /** A sign that belongs to a text: kept for copying and reading aloud, drawn as a line icon for the eye. */
-export function Sign({ text, icon, tone = 'text' }: SignProps) {
+export function EmojiIcon({ text, icon, tone = 'text' }: EmojiIconProps) {
   return (
     <span className={classes(css.sign, tone === 'accent' && css.accent)}>
       {text}

@@ -10,10 +10,10 @@ import { TextField } from '../fields/TextField';
 import { Tick } from '../fields/Tick';
 import { showStates } from '../gallery/states';
 import { Badge } from './Badge';
-import { Bone } from './Bone';
 import { Button } from './Button';
 import { Card } from './Card';
 import { Count } from './Count';
+import { EmojiIcon } from './EmojiIcon';
 import { ErrorLine } from './ErrorLine';
 import { Icon } from './Icon';
 import { IconButton } from './IconButton';
@@ -22,7 +22,7 @@ import { Notice } from './Notice';
 import { NotLoaded } from './NotLoaded';
 import { PrimaryBtn } from './PrimaryBtn';
 import { ProgressBar } from './ProgressBar';
-import { Sign } from './Sign';
+import { Skeleton } from './Skeleton';
 import { Spinner } from './Spinner';
 import { Tag } from './Tag';
 import { TypingDots } from './TypingDots';
@@ -146,7 +146,7 @@ export default showStates('Кнопки, поля, мелочи', {
       <Badge tone="missing">Токен не задан</Badge>
       <Badge>Не проверено</Badge>
       <span>
-        <Sign text="🎤" icon={Mic} />
+        <EmojiIcon text="🎤" icon={Mic} />
         Голосовое сообщение
       </span>
       <span>
@@ -160,10 +160,10 @@ export default showStates('Кнопки, поля, мелочи', {
       <Spinner label="Загрузка" />
       <ProgressBar percent={64} label="Загрузка файла" />
       <div style={row}>
-        <Bone round width={48} height={48} />
+        <Skeleton round width={48} height={48} />
         <div style={{ flex: 1, display: 'grid', gap: 8 }}>
-          <Bone width="45%" />
-          <Bone width="80%" />
+          <Skeleton width="45%" />
+          <Skeleton width="80%" />
         </div>
       </div>
     </div>

@@ -2,14 +2,14 @@ import { Download, X, ZoomIn, ZoomOut } from 'lucide-react';
 import { OneLine } from '../format/OneLine';
 import { IconButton } from '../kit/IconButton';
 import css from './LightboxBar.module.css';
-import { MAX_ZOOM, MIN_ZOOM, type Sight, WHOLE_SIGHT, zoomIn, zoomOut } from './zoom';
+import { MAX_ZOOM, MIN_ZOOM, WHOLE_PICTURE, type ZoomView, zoomIn, zoomOut } from './zoom';
 
 interface LightboxBarProps {
   position: number;
   count: number;
   fileName?: string;
   zoom: number;
-  onSight: (change: (before: Sight) => Sight) => void;
+  onView: (change: (before: ZoomView) => ZoomView) => void;
   onDownload?: () => void;
   /** There is nothing to save yet. */
   isWaiting: boolean;
@@ -17,7 +17,7 @@ interface LightboxBarProps {
   onClose: () => void;
 }
 
-export function LightboxBar({ position, count, fileName, zoom, onSight, ...actions }: LightboxBarProps) {
+export function LightboxBar({ position, count, fileName, zoom, onView, ...actions }: LightboxBarProps) {
   return (
     <header className={css.bar}>
       {count > 1 && (
@@ -32,13 +32,13 @@ export function LightboxBar({ position, count, fileName, zoom, onSight, ...actio
           label="Уменьшить масштаб"
           title="Уменьшить (-)"
           disabled={zoom <= MIN_ZOOM}
-          onClick={() => onSight(zoomOut)}
+          onClick={() => onView(zoomOut)}
         />
         <button
           type="button"
           aria-label="Сбросить масштаб 100%"
           title="Сбросить масштаб (100%)"
-          onClick={() => onSight(() => WHOLE_SIGHT)}
+          onClick={() => onView(() => WHOLE_PICTURE)}
         >
           {Math.round(zoom * 100)}%
         </button>
@@ -47,7 +47,7 @@ export function LightboxBar({ position, count, fileName, zoom, onSight, ...actio
           label="Увеличить масштаб"
           title="Увеличить (+)"
           disabled={zoom >= MAX_ZOOM}
-          onClick={() => onSight(zoomIn)}
+          onClick={() => onView(zoomIn)}
         />
       </div>
       {actions.onDownload && (

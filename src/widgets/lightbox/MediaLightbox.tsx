@@ -1,7 +1,7 @@
 import { ChevronLeft, ChevronRight } from 'lucide-react';
 import { type MouseEvent, useRef, useState } from 'react';
-import { excerpt } from '../../core/excerpt';
 import type { FileLease } from '../../core/session/files';
+import { excerpt } from '../../core/tools/excerpt';
 import { LongText } from '../format/LongText';
 import { classes } from '../kit/classes';
 import { ErrorLine } from '../kit/ErrorLine';
@@ -15,8 +15,8 @@ import { LightboxBar } from './LightboxBar';
 import css from './MediaLightbox.module.css';
 import { useKeysAndWheel } from './useKeysAndWheel';
 import { usePictureAddress } from './usePictureAddress';
-import { useSight } from './useSight';
-import { isZoomed, WHOLE_SIGHT, zoomTo } from './zoom';
+import { useZoom } from './useZoom';
+import { isZoomed, WHOLE_PICTURE, zoomTo } from './zoom';
 
 export interface LightboxItem {
   /** The picture's address. With `open` it only tells one picture from another. */
@@ -67,11 +67,11 @@ function OpenLightbox({ item, position, count, onIndexChange, onClose, closeLabe
     setLastStep(by);
     onIndexChange((position + by + count) % count);
   };
-  const { sight, swipe, isDragging, ignoresClick, setSight, ...handlers } = useSight(identity, {
+  const { view, swipe, isDragging, ignoresClick, setView, ...handlers } = useZoom(identity, {
     canStep,
     onStep: step,
   });
-  useKeysAndWheel(viewer, { onSight: setSight, onStep: canStep ? step : undefined });
+  useKeysAndWheel(viewer, { onView: setView, onStep: canStep ? step : undefined });
   useEscapeHandler(true, onClose);
   useBackHandler(true, onClose);
   useHeldFocus(viewer);
@@ -79,8 +79,8 @@ function OpenLightbox({ item, position, count, onIndexChange, onClose, closeLabe
   const closeBeside = ({ target }: MouseEvent) => {
     if (!ignoresClick.current && !(target as Element).closest(CONTENT)) onClose();
   };
-  const { zoom, pan } = sight;
-  const state = isDragging ? css.dragging : isZoomed(sight) && css.zoomed;
+  const { zoom, pan } = view;
+  const state = isDragging ? css.dragging : isZoomed(view) && css.zoomed;
 
   return (
     <Overlay layer="viewer">
@@ -101,7 +101,7 @@ function OpenLightbox({ item, position, count, onIndexChange, onClose, closeLabe
           count={count}
           fileName={item.fileName}
           zoom={zoom}
-          onSight={setSight}
+          onView={setView}
           onDownload={onDownload && (() => onDownload({ ...item, url: picture.address ?? item.url }))}
           isWaiting={!picture.address}
           closeLabel={closeLabel}
@@ -129,7 +129,7 @@ function OpenLightbox({ item, position, count, onIndexChange, onClose, closeLabe
                 style={{ transform: `translate(${pan.x + swipe}px, ${pan.y}px) scale(${zoom})` }}
                 onLoad={() => picture.finish('shown')}
                 onError={() => picture.finish('failed')}
-                onDoubleClick={() => setSight((before) => (isZoomed(before) ? WHOLE_SIGHT : zoomTo(before, 2)))}
+                onDoubleClick={() => setView((before) => (isZoomed(before) ? WHOLE_PICTURE : zoomTo(before, 2)))}
                 {...handlers.pictureHandlers}
               />
             )}

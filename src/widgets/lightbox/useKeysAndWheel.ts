@@ -1,15 +1,15 @@
 import { type RefObject, useEffect, useEffectEvent, useRef } from 'react';
-import { type Sight, turnWheel, WHOLE_SIGHT, zoomIn, zoomOut } from './zoom';
+import { turnWheel, WHOLE_PICTURE, type ZoomView, zoomIn, zoomOut } from './zoom';
 
 const SMALLEST_TURN = 4;
 
 interface Actions {
-  onSight: (change: (before: Sight) => Sight) => void;
+  onView: (change: (before: ZoomView) => ZoomView) => void;
   /** Absent with a single picture: the arrows keep their own meaning then. */
   onStep?: (by: -1 | 1) => void;
 }
 
-export function useKeysAndWheel(viewer: RefObject<HTMLElement | null>, { onSight, onStep }: Actions): void {
+export function useKeysAndWheel(viewer: RefObject<HTMLElement | null>, { onView, onStep }: Actions): void {
   const wheel = useRef({ time: 0, way: 0 });
 
   const onKey = useEffectEvent((event: KeyboardEvent) => {
@@ -18,10 +18,10 @@ export function useKeysAndWheel(viewer: RefObject<HTMLElement | null>, { onSight
     const actions: Record<string, (() => void) | undefined> = {
       ArrowLeft: onStep && (() => onStep(-1)),
       ArrowRight: onStep && (() => onStep(1)),
-      '+': () => onSight(zoomIn),
-      '=': () => onSight(zoomIn),
-      '-': () => onSight(zoomOut),
-      '0': () => onSight(() => WHOLE_SIGHT),
+      '+': () => onView(zoomIn),
+      '=': () => onView(zoomIn),
+      '-': () => onView(zoomOut),
+      '0': () => onView(() => WHOLE_PICTURE),
     };
     const action = actions[event.key];
     if (!action) return;
@@ -35,7 +35,7 @@ export function useKeysAndWheel(viewer: RefObject<HTMLElement | null>, { onSight
     if (event.deltaY === 0) return;
     const { isStep, ...turn } = turnWheel(wheel.current, event.deltaY, event.timeStamp);
     wheel.current = turn;
-    if (isStep) onSight(event.deltaY < 0 ? zoomIn : zoomOut);
+    if (isStep) onView(event.deltaY < 0 ? zoomIn : zoomOut);
   });
 
   useEffect(() => {

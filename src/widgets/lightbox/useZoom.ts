@@ -1,11 +1,11 @@
 import { type MouseEvent, type TouchEvent, useRef, useState } from 'react';
 import { swipeOffset, swipeStep } from './swipe';
-import { isZoomed, type Offset, type Sight, WHOLE_SIGHT } from './zoom';
+import { isZoomed, type Offset, WHOLE_PICTURE, type ZoomView } from './zoom';
 
 interface PictureState {
   /** The picture this was said of. Another one begins anew. */
   of: string;
-  sight: Sight;
+  view: ZoomView;
   /** Where a swipe between pictures has taken this one. */
   swipe: number;
   isDragging: boolean;
@@ -22,11 +22,11 @@ const pointOf = ({ clientX: x, clientY: y }: { clientX: number; clientY: number 
 const distance = (from: Offset, to: Offset): Offset => ({ x: to.x - from.x, y: to.y - from.y });
 
 /** Zoom, pan and swipe of the shown picture, by finger and mouse. */
-export function useSight(picture: string, { canStep, onStep }: { canStep: boolean; onStep: (by: -1 | 1) => void }) {
-  const untouched: PictureState = { of: picture, sight: WHOLE_SIGHT, swipe: 0, isDragging: false };
+export function useZoom(picture: string, { canStep, onStep }: { canStep: boolean; onStep: (by: -1 | 1) => void }) {
+  const untouched: PictureState = { of: picture, view: WHOLE_PICTURE, swipe: 0, isDragging: false };
   const [stored, setStored] = useState(untouched);
   if (stored.of !== picture) setStored(untouched);
-  const { sight, swipe, isDragging } = stored;
+  const { view, swipe, isDragging } = stored;
   const touch = useRef<DragStart | null>(null);
   const mouse = useRef<(DragStart & { hasMoved: boolean }) | null>(null);
   /** The click that ends a drag is none. */
@@ -36,19 +36,19 @@ export function useSight(picture: string, { canStep, onStep }: { canStep: boolea
     setStored((before) => ({ ...before, ...next(before) }));
 
   const panBy = ({ pan }: DragStart, way: Offset) =>
-    change((before) => ({ sight: { ...before.sight, pan: { x: pan.x + way.x, y: pan.y + way.y } } }));
+    change((before) => ({ view: { ...before.view, pan: { x: pan.x + way.x, y: pan.y + way.y } } }));
 
   const onTouchStart = ({ touches }: TouchEvent) => {
     const finger = touches[0];
-    touch.current = finger && touches.length === 1 ? { at: pointOf(finger), pan: sight.pan } : null;
-    change(() => ({ swipe: 0, isDragging: touch.current !== null && isZoomed(sight) }));
+    touch.current = finger && touches.length === 1 ? { at: pointOf(finger), pan: view.pan } : null;
+    change(() => ({ swipe: 0, isDragging: touch.current !== null && isZoomed(view) }));
   };
 
   const onTouchMove = ({ touches }: TouchEvent) => {
     const finger = touches[0];
     if (!touch.current || !finger) return;
     const way = distance(touch.current.at, pointOf(finger));
-    if (isZoomed(sight)) panBy(touch.current, way);
+    if (isZoomed(view)) panBy(touch.current, way);
     else if (canStep) change(() => ({ swipe: swipeOffset(way) }));
   };
 
@@ -57,7 +57,7 @@ export function useSight(picture: string, { canStep, onStep }: { canStep: boolea
     const start = touch.current;
     touch.current = null;
     change(() => ({ swipe: 0, isDragging: false }));
-    if (!start || !finger || isZoomed(sight) || !canStep) return;
+    if (!start || !finger || isZoomed(view) || !canStep) return;
     const step = swipeStep(distance(start.at, pointOf(finger)));
     if (step) onStep(step);
   };
@@ -68,9 +68,9 @@ export function useSight(picture: string, { canStep, onStep }: { canStep: boolea
   };
 
   const onMouseDown = (event: MouseEvent) => {
-    if (event.button !== 0 || !isZoomed(sight)) return;
+    if (event.button !== 0 || !isZoomed(view)) return;
     event.preventDefault();
-    mouse.current = { at: pointOf(event), pan: sight.pan, hasMoved: false };
+    mouse.current = { at: pointOf(event), pan: view.pan, hasMoved: false };
     change(() => ({ isDragging: true }));
   };
 
@@ -92,11 +92,11 @@ export function useSight(picture: string, { canStep, onStep }: { canStep: boolea
   };
 
   return {
-    sight,
+    view,
     swipe,
     isDragging,
     ignoresClick,
-    setSight: (next: (before: Sight) => Sight) => change((before) => ({ sight: next(before.sight) })),
+    setView: (next: (before: ZoomView) => ZoomView) => change((before) => ({ view: next(before.view) })),
     touchHandlers: { onTouchStart, onTouchMove, onTouchEnd, onTouchCancel },
     pictureHandlers: { onMouseDown },
     viewerHandlers: { onMouseMove, onMouseUp: endMouseDrag, onMouseLeave: endMouseDrag },

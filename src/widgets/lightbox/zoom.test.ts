@@ -1,13 +1,13 @@
 import { describe, expect, it } from 'vitest';
 import { swipeOffset, swipeStep } from './swipe';
-import { MAX_ZOOM, turnWheel, WHOLE_SIGHT, zoomIn, zoomOut } from './zoom';
+import { MAX_ZOOM, turnWheel, WHOLE_PICTURE, zoomIn, zoomOut } from './zoom';
 
 it('zooms in half steps from 100% to 400%, and the whole picture is in the middle again', () => {
-  const steps = [WHOLE_SIGHT];
-  for (let step = 0; step < 7; step += 1) steps.push(zoomIn(steps.at(-1) ?? WHOLE_SIGHT));
+  const steps = [WHOLE_PICTURE];
+  for (let step = 0; step < 7; step += 1) steps.push(zoomIn(steps.at(-1) ?? WHOLE_PICTURE));
   expect(steps.map(({ zoom }) => zoom)).toEqual([1, 1.5, 2, 2.5, 3, 3.5, MAX_ZOOM, MAX_ZOOM]);
   expect(zoomOut({ zoom: 2, pan: { x: 5, y: 6 } })).toEqual({ zoom: 1.5, pan: { x: 5, y: 6 } });
-  expect(zoomOut({ zoom: 1.5, pan: { x: 5, y: 6 } })).toEqual(WHOLE_SIGHT);
+  expect(zoomOut({ zoom: 1.5, pan: { x: 5, y: 6 } })).toEqual(WHOLE_PICTURE);
 });
 
 it.each([

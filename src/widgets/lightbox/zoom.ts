@@ -8,22 +8,22 @@ export interface Offset {
 }
 
 /** How the picture lies in the window. */
-export interface Sight {
+export interface ZoomView {
   zoom: number;
   pan: Offset;
 }
 
-export const WHOLE_SIGHT: Sight = { zoom: MIN_ZOOM, pan: { x: 0, y: 0 } };
+export const WHOLE_PICTURE: ZoomView = { zoom: MIN_ZOOM, pan: { x: 0, y: 0 } };
 
-export const isZoomed = ({ zoom }: Sight) => zoom > MIN_ZOOM;
+export const isZoomed = ({ zoom }: ZoomView) => zoom > MIN_ZOOM;
 
-export function zoomTo(sight: Sight, wanted: number): Sight {
+export function zoomTo(view: ZoomView, wanted: number): ZoomView {
   const zoom = Math.min(Math.max(Math.round(wanted * 10) / 10, MIN_ZOOM), MAX_ZOOM);
-  return zoom === MIN_ZOOM ? WHOLE_SIGHT : { ...sight, zoom };
+  return zoom === MIN_ZOOM ? WHOLE_PICTURE : { ...view, zoom };
 }
 
-export const zoomIn = (sight: Sight) => zoomTo(sight, sight.zoom + ZOOM_STEP);
-export const zoomOut = (sight: Sight) => zoomTo(sight, sight.zoom - ZOOM_STEP);
+export const zoomIn = (view: ZoomView) => zoomTo(view, view.zoom + ZOOM_STEP);
+export const zoomOut = (view: ZoomView) => zoomTo(view, view.zoom - ZOOM_STEP);
 
 /** A wheel that turns: when it was last heard of, and how far it came since the last step. */
 export interface WheelTurn {

@@ -2,7 +2,7 @@ import { Check, CircleAlert, Info, type LucideIcon, X } from 'lucide-react';
 import { useEffect } from 'react';
 import { createPortal } from 'react-dom';
 import { useStore } from 'zustand';
-import { excerpt } from '../../core/excerpt';
+import { excerpt } from '../../core/tools/excerpt';
 import { classes } from '../kit/classes';
 import { Icon } from '../kit/Icon';
 import { IconButton } from '../kit/IconButton';

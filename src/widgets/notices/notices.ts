@@ -1,6 +1,6 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import { describeError, type FailureTexts, isAbortError } from '../../core/failure';
-import type { SessionState } from '../../core/session/state';
+import type { SessionState } from '../../core/session/sessionState';
 
 export type NoticeTone = 'info' | 'success' | 'error';
 

@@ -1,6 +1,6 @@
 import { type ComponentProps, type RefObject, useRef } from 'react';
 import { classes } from '../kit/classes';
-import { useLayoutHoldAfterInput } from '../overlays/useLayoutHold';
+import { useLayoutLockAfterInput } from '../overlays/useLayoutLock';
 import css from './Panel.module.css';
 import { useHeldFocus } from './useHeldFocus';
 
@@ -15,7 +15,7 @@ interface PanelProps extends ComponentProps<'div'> {
 export function Panel({ first, topmost, className, ...attributes }: PanelProps) {
   const panel = useRef<HTMLDivElement>(null);
   useHeldFocus(panel, first, topmost);
-  const holdLayout = useLayoutHoldAfterInput();
+  const holdLayout = useLayoutLockAfterInput();
   return (
     <div
       {...attributes}

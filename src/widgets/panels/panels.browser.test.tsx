@@ -6,7 +6,7 @@ import { render } from 'vitest-browser-react';
 import { TextField } from '../fields/TextField';
 import { invokeTopBackHandler } from '../overlays/backHandlers';
 import { registerEscapeHandler } from '../overlays/escapeHandlers';
-import { layoutHolds } from '../overlays/useLayoutHold';
+import { layoutLocks } from '../overlays/useLayoutLock';
 import { ConfirmDialog } from './ConfirmDialog';
 import { Dialog } from './Dialog';
 import { Sheet } from './Sheet';
@@ -80,11 +80,11 @@ describe('sheets and questions', () => {
         <input aria-label="Название" />
       </Sheet>,
     );
-    expect(layoutHolds.getState()).toBe(0);
+    expect(layoutLocks.getState()).toBe(0);
     await page.getByRole('textbox').fill('Поход');
-    await expect.poll(layoutHolds.getState).toBe(1);
+    await expect.poll(layoutLocks.getState).toBe(1);
     await unmount();
-    expect(layoutHolds.getState()).toBe(0);
+    expect(layoutLocks.getState()).toBe(0);
   });
 
   it('answer a stray Enter with "no" when something would be lost', async () => {

@@ -1,4 +1,4 @@
-import { clamp } from '../../core/clamp';
+import { clamp } from '../../core/tools/clamp';
 import {
   ASPECT_PRESETS,
   type AspectId,

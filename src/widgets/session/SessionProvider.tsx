@@ -1,7 +1,7 @@
 import { createContext, type ReactNode, useContext } from 'react';
 import { useStore } from 'zustand';
 import type { Session } from '../../core/session/session';
-import type { SessionState } from '../../core/session/state';
+import type { SessionState } from '../../core/session/sessionState';
 
 const SessionContext = createContext<Session | null>(null);
 

@@ -1,11 +1,11 @@
 import { createStore } from 'zustand/vanilla';
 import { systemClock } from '../../core/native/clock';
+import type { Environment } from '../../core/session/environment';
 import type { Session } from '../../core/session/session';
-import { type SessionState, signedOut } from '../../core/session/state';
-import type { Surroundings } from '../../core/session/surroundings';
+import { type SessionState, signedOut } from '../../core/session/sessionState';
 
 /** Every avatar asks where its picture lies, and the version badge times its taps. */
-const surroundings = { clock: systemClock, server: { resolveUrl: (path: string) => path } } as Surroundings;
+const environment = { clock: systemClock, server: { resolveUrl: (path: string) => path } } as Environment;
 
 /**
  * A session for showing and testing single components: the given state and operations, nothing else.
@@ -14,7 +14,7 @@ const surroundings = { clock: systemClock, server: { resolveUrl: (path: string) 
 export function standInSession(state: Partial<SessionState> = {}, operations: Partial<Session> = {}): Session {
   const given: Partial<Session> = {
     store: createStore<SessionState>(() => ({ ...signedOut, ...state })),
-    surroundings,
+    environment,
     onMessageChange: () => () => undefined,
     ...operations,
   };

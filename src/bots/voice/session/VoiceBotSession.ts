@@ -12,8 +12,8 @@ import type { AudioPreferenceStore } from '../../../calls/preferences';
 import { isInRoomCall } from '../../../calls/session/callKind';
 import type { VoiceEngineState } from '../../../calls/session/callState';
 import { failureText, isAbortError, ServerRefusal, Unreachable } from '../../../core/failure';
+import type { EventChannel } from '../../../core/session/environment';
 import type { Session } from '../../../core/session/session';
-import type { EventChannel } from '../../../core/session/surroundings';
 import type { VoiceBotUtterance } from '../listener/VoiceBotListener';
 import type { VoiceBotAudioPlayer } from '../speech/speechPlayer';
 import { createVoiceBotApi, type VoiceBotApi } from '../voiceBotApi';
@@ -67,8 +67,8 @@ export class VoiceBotSession {
   constructor(session: Session, parts: VoiceBotParts) {
     this.#session = session;
     this.#parts = parts;
-    this.#api = createVoiceBotApi(session.surroundings.server);
-    this.hearing = new BotHearing(parts.listener, session.surroundings.storage, {
+    this.#api = createVoiceBotApi(session.environment.server);
+    this.hearing = new BotHearing(parts.listener, session.environment.storage, {
       isEchoGuarded: () => parts.player.isEchoGuarded(),
       onUtterance: (utterance) => void this.#sendUtterance(utterance),
       onBargeIn: () => this.#bargeIn(),
@@ -233,7 +233,7 @@ export class VoiceBotSession {
     } catch (error) {
       // Without a fresh state, a bot in the call would not hear this person, or one that has left would be sent phrases.
       if (error instanceof Unreachable || (error instanceof ServerRefusal && error.status >= 500)) {
-        this.#session.surroundings.clock.after(RELOAD_AFTER_MS, () => {
+        this.#session.environment.clock.after(RELOAD_AFTER_MS, () => {
           if (this.#visit === visit && visit.stateSequence === stateSequence) void this.#load(visit);
         });
       }
@@ -269,7 +269,7 @@ export class VoiceBotSession {
       if (isAbortError(error)) return false;
       const text = failureText(error, FAILURES[busy]);
       if (this.#visit === visit) this.#showError(text);
-      else this.#session.surroundings.showError(text);
+      else this.#session.environment.showError(text);
       return false;
     } finally {
       if (this.#visit === visit) this.store.setState({ busy: null });
@@ -301,7 +301,7 @@ export class VoiceBotSession {
 
   /** With the panel closed it is a notice too, once: else people would talk to a bot that doesn't hear them. */
   #showError(error: string): void {
-    if (!this.#panel && error !== this.store.getState().error) this.#session.surroundings.showError(error);
+    if (!this.#panel && error !== this.store.getState().error) this.#session.environment.showError(error);
     this.store.setState({ error });
   }
 }

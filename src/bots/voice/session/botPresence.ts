@@ -3,7 +3,7 @@ import type { VoiceParticipant } from '../../../../protocol/calls';
 import { isBotParticipant } from '../../../calls/screens/participants';
 import type { VoiceEngineState } from '../../../calls/session/callState';
 import type { Session } from '../../../core/session/session';
-import { findRoom, type SessionState } from '../../../core/session/state';
+import { findRoom, type SessionState } from '../../../core/session/sessionState';
 
 /** What the loaded bot session takes over. */
 interface SpeechReceiver {
@@ -37,7 +37,7 @@ export function loadWhenBotJoins(
     } catch {
       // The next speech tries again.
       isLoading = false;
-      session.surroundings.showError('Не удалось загрузить голосового бота. Проверьте подключение к интернету.');
+      session.environment.showError('Не удалось загрузить голосового бота. Проверьте подключение к интернету.');
     }
   }
 

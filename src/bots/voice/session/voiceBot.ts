@@ -9,6 +9,6 @@ import { VoiceBotSession } from './VoiceBotSession';
 export const voiceBot = new VoiceBotSession(browserSession, {
   call: callStore,
   preferences: audioPreferences,
-  player: new VoiceBotAudioPlayer(browserSession.surroundings.server),
+  player: new VoiceBotAudioPlayer(browserSession.environment.server),
   listener: new VoiceBotListener(),
 });

@@ -1,4 +1,4 @@
-import { HeardStream } from '../../../calls/manager/sound/heardStream';
+import { StreamOutput } from '../../../calls/manager/sound/streamOutput';
 
 /** Up to this factor the element plays the clip itself. */
 const PLAIN_VOLUME = 1.01;
@@ -24,7 +24,7 @@ export class Clip {
   readonly #parts: ClipParts;
   readonly #url: string;
   readonly #element: HTMLAudioElement;
-  #boost: { source: AudioNode; heard: HeardStream } | null = null;
+  #boost: { source: AudioNode; heard: StreamOutput } | null = null;
   #ending: ReturnType<typeof setTimeout> | undefined;
   /** The output that the element was last asked for; "" is the default one. */
   #deviceId = '';
@@ -96,13 +96,13 @@ export class Clip {
   }
 
   /** Through a stream, as a person's voice in the call: a context's own output would ignore the chosen device. */
-  #createBoost(): { source: AudioNode; heard: HeardStream } | null {
+  #createBoost(): { source: AudioNode; heard: StreamOutput } | null {
     try {
       const context = this.#parts.getContext();
       const destination = context.createMediaStreamDestination();
       const source = context.createMediaElementSource(this.#element);
       source.connect(destination);
-      return { source, heard: new HeardStream(destination.stream, () => context) };
+      return { source, heard: new StreamOutput(destination.stream, () => context) };
     } catch (error) {
       console.warn('[VoiceBot] Failed to amplify a clip:', error);
       return null;

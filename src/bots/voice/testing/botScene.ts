@@ -5,7 +5,7 @@ import { outsideOfCall, type VoiceEngineState } from '../../../calls/session/cal
 import { createMemoryStorage } from '../../../core/native/testing/memoryStorage';
 import { createServerAccess } from '../../../core/server/serverAccess';
 import { createAbilities } from '../../../core/session/abilities';
-import type { EventChannel, Surroundings } from '../../../core/session/surroundings';
+import type { Environment, EventChannel } from '../../../core/session/environment';
 import { createManualClock } from '../../../core/session/testing/manualClock';
 import { standInSession } from '../../../widgets/testing/standInSession';
 import type { VoiceBotListenerOptions } from '../listener/VoiceBotListener';
@@ -35,7 +35,7 @@ interface PendingRequest {
   cut(): Promise<void>;
 }
 
-/** The surroundings of a bot session, all moved by hand: server, event channel, call, player and listener. */
+/** The environment of a bot session, all moved by hand: server, event channel, call, player and listener. */
 export function createBotScene() {
   const storage = createMemoryStorage();
   const requests: PendingRequest[] = [];
@@ -66,11 +66,8 @@ export function createBotScene() {
   const clock = createManualClock();
   const notices: string[] = [];
   const abilities = createAbilities();
-  const surroundings: Partial<Surroundings> = { server, storage, clock, showError: (text) => void notices.push(text) };
-  const session = standInSession(
-    {},
-    { surroundings: surroundings as Surroundings, registerAbility: abilities.register },
-  );
+  const environment: Partial<Environment> = { server, storage, clock, showError: (text) => void notices.push(text) };
+  const session = standInSession({}, { environment: environment as Environment, registerAbility: abilities.register });
   const parts = {
     call: createStore(() => outsideOfCall),
     preferences: createAudioPreferences(storage),

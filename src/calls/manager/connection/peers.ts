@@ -1,7 +1,7 @@
 import type { CallEventsToClient, CallSignal, CallUser, VoiceParticipant } from '../../../../protocol/calls';
 import type { EventsToClient } from '../../../../protocol/events';
 import type { Clock } from '../../../core/platform';
-import type { EventChannel } from '../../../core/session/surroundings';
+import type { EventChannel } from '../../../core/session/environment';
 import { createNegotiation, type Negotiation } from './negotiation';
 import { readParticipants } from './participants';
 import { createRestarts, type Restarts } from './restarts';

@@ -1,4 +1,4 @@
-import { openDevices, stopTracks } from '../../../widgets/recorder/devices';
+import { openDevices, stopTracks } from '../../../widgets/messages/recorder/devices';
 import type { CreateMicrophonePipeline, MicrophonePipeline } from '../microphonePipeline';
 
 /** The only rate at which the noise suppression works. */

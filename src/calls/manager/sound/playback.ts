@@ -1,4 +1,4 @@
-import { HeardStream } from './heardStream';
+import { StreamOutput } from './streamOutput';
 import { Volumes } from './volumes';
 
 interface PlaybackParts {
@@ -10,7 +10,7 @@ interface PlaybackParts {
 
 interface Heard {
   socketId: string;
-  sound: HeardStream;
+  sound: StreamOutput;
 }
 
 /** Everything that comes out of the loudspeaker: the others' voices, the sound of their screens, and a test of one's own. */
@@ -19,7 +19,7 @@ export class Playback {
   readonly #volumes = new Volumes();
   /** By track: whoever shares a screen with sound is heard twice. */
   readonly #heard = new Map<MediaStreamTrack, Heard>();
-  #ownVoice: HeardStream | null = null;
+  #ownVoice: StreamOutput | null = null;
   #outputId: string;
 
   constructor(parts: PlaybackParts) {
@@ -98,13 +98,13 @@ export class Playback {
     this.setLoopback(null);
   }
 
-  #open(stream: MediaStream): HeardStream {
-    const sound = new HeardStream(stream, this.#parts.getContext);
+  #open(stream: MediaStream): StreamOutput {
+    const sound = new StreamOutput(stream, this.#parts.getContext);
     void this.#chooseOutput(sound);
     return sound;
   }
 
-  async #chooseOutput(sound: HeardStream): Promise<void> {
+  async #chooseOutput(sound: StreamOutput): Promise<void> {
     try {
       await sound.setOutput(this.#outputId);
     } catch (error) {

@@ -5,7 +5,7 @@ import type { Loudness } from './volumes';
 export const SMOOTH_SECONDS = 0.015;
 
 /** One stream that comes out of the loudspeaker. Above its own volume it goes through an amplifier. */
-export class HeardStream {
+export class StreamOutput {
   readonly stream: MediaStream;
   readonly #getContext: () => AudioContext;
   readonly #player: Player;

@@ -1,6 +1,6 @@
-import { openOtherCamera } from '../../../widgets/recorder/cameras';
+import { openOtherCamera } from '../../../widgets/messages/recorder/cameras';
 import { audioPreferences, type CameraFacing } from '../../preferences';
-import { WantedSource, type WantedSourceParts } from './wantedSource';
+import { CaptureToggle, type CaptureToggleParts } from './captureToggle';
 
 const CALL_PICTURE = {
   width: { ideal: 1280 },
@@ -10,12 +10,12 @@ const CALL_PICTURE = {
 
 /** The camera of a call, which can look forwards or back. */
 export class Camera {
-  readonly source: WantedSource;
+  readonly source: CaptureToggle;
   readonly #ended = new AbortController();
   #facing = audioPreferences.getState().camera;
 
-  constructor(parts: Omit<WantedSourceParts, 'capture'>) {
-    this.source = new WantedSource({ ...parts, capture: () => this.#open() });
+  constructor(parts: Omit<CaptureToggleParts, 'capture'>) {
+    this.source = new CaptureToggle({ ...parts, capture: () => this.#open() });
   }
 
   get facing(): CameraFacing {

@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it } from 'vitest';
 import { quiet } from '../testing/testRoom';
-import { WantedSource } from './wantedSource';
+import { CaptureToggle } from './captureToggle';
 
 class TestTrack extends EventTarget {
   isLive = true;
@@ -18,13 +18,13 @@ class TestStream {
 let captures: { answer(stream: TestStream | null): void; fail(): void }[];
 let changes: boolean[];
 let failures: number;
-let source: WantedSource;
+let source: CaptureToggle;
 
 beforeEach(() => {
   captures = [];
   changes = [];
   failures = 0;
-  source = new WantedSource({
+  source = new CaptureToggle({
     capture: () =>
       new Promise((resolve, reject) => {
         captures.push({

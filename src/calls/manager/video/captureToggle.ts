@@ -1,6 +1,6 @@
-import { stopTracks } from '../../../widgets/recorder/devices';
+import { stopTracks } from '../../../widgets/messages/recorder/devices';
 
-export interface WantedSourceParts {
+export interface CaptureToggleParts {
   /** Null when the person declined. */
   capture(): Promise<MediaStream | null>;
   onFailure(error: unknown): void;
@@ -12,14 +12,14 @@ export interface WantedSourceParts {
  * A camera or a screen. Opening one takes seconds, so the button only sets `isWanted`, and a stream that arrives
  * when it is no longer wanted is stopped again.
  */
-export class WantedSource {
-  readonly #parts: WantedSourceParts;
+export class CaptureToggle {
+  readonly #parts: CaptureToggleParts;
   #isWanted = false;
   #stream: MediaStream | null = null;
   /** Only one thing is opened at a time: two would fight for the device. */
   #opening: Promise<void> | null = null;
 
-  constructor(parts: WantedSourceParts) {
+  constructor(parts: CaptureToggleParts) {
     this.#parts = parts;
   }
 

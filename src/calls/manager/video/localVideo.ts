@@ -3,8 +3,8 @@ import { failureText } from '../../../core/failure';
 import type { CameraFacing } from '../../preferences';
 import type { SourceName, StreamNames } from '../connection/sending';
 import { Camera } from './camera';
+import { CaptureToggle } from './captureToggle';
 import { type AcquireScreenStream, captureScreen } from './screen';
-import { WantedSource } from './wantedSource';
 
 export interface LocalVideoState {
   cameraOn: boolean;
@@ -25,7 +25,7 @@ interface LocalVideoParts {
 /** The pictures that this device sends. */
 export class LocalVideo {
   readonly #camera: Camera;
-  readonly #screen: WantedSource;
+  readonly #screen: CaptureToggle;
   readonly #streams: StreamNames;
 
   constructor({ acquireScreenStream, streams, send, onChange, onError }: LocalVideoParts) {
@@ -41,7 +41,7 @@ export class LocalVideo {
         onError('Не удалось включить камеру (проверьте разрешение)');
       },
     });
-    this.#screen = new WantedSource({
+    this.#screen = new CaptureToggle({
       capture: () => captureScreen(acquireScreenStream),
       onChange: () => {
         onChange();

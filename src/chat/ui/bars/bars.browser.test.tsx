@@ -3,7 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import type { Room } from '../../../../protocol/records';
 import { createAbortError } from '../../../core/failure';
-import { wide } from '../../../core/session/policy';
+import { wide } from '../../../core/session/layoutPolicy';
 import type { Session } from '../../../core/session/session';
 import { openConversation, write } from '../../testing/testConversation';
 import { SearchBar } from './SearchBar';

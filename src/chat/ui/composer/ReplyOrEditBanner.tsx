@@ -1,11 +1,11 @@
 import { type LucideIcon, Pencil, Reply, X } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { useStore } from 'zustand';
-import { excerpt } from '../../../core/excerpt';
+import { excerpt } from '../../../core/tools/excerpt';
 import { OneLine } from '../../../widgets/format/OneLine';
-import { nameSender } from '../../../widgets/forward/describe';
 import { Icon } from '../../../widgets/kit/Icon';
 import { IconButton } from '../../../widgets/kit/IconButton';
+import { nameSender } from '../../../widgets/messages/forward/describe';
 import { describeQuoted } from '../../quote';
 import type { Composer } from '../../writing/composer';
 import css from './ReplyOrEditBanner.module.css';

@@ -3,17 +3,21 @@ import { useStore } from 'zustand';
 import type { Message } from '../../../../protocol/records';
 import { haptic } from '../../../core/native/haptic';
 import { lazyComponent, useLazyComponent } from '../../../widgets/kit/lazyComponent';
-import { useLayoutHold } from '../../../widgets/overlays/useLayoutHold';
-import type { NoteMode } from '../../../widgets/recorder/recordedNote';
+import type { NoteMode } from '../../../widgets/messages/recorder/recordedNote';
+import { useLayoutLock } from '../../../widgets/overlays/useLayoutLock';
 import { useSessionState } from '../../../widgets/session/SessionProvider';
 import type { Conversation } from '../../conversation';
 import type { Transfers } from '../../writing/transfers';
 
 const recorder = lazyComponent(
-  async () => (await import('../../../widgets/recorder/CircleRecorderModal')).CircleRecorderModal,
+  async () => (await import('../../../widgets/messages/recorder/CircleRecorderModal')).CircleRecorderModal,
 );
-const pollForm = lazyComponent(async () => (await import('../../../widgets/poll/CreatePollModal')).CreatePollModal);
-const forwardForm = lazyComponent(async () => (await import('../../../widgets/forward/ForwardModal')).ForwardModal);
+const pollForm = lazyComponent(
+  async () => (await import('../../../widgets/messages/poll/CreatePollModal')).CreatePollModal,
+);
+const forwardForm = lazyComponent(
+  async () => (await import('../../../widgets/messages/forward/ForwardModal')).ForwardModal,
+);
 const photoEditor = lazyComponent(
   async () => (await import('../../../widgets/photo/PhotoEditorModal')).PhotoEditorModal,
 );
@@ -46,7 +50,7 @@ interface DialogProps {
 /** Records a note and sends it. Open while `mode` is set. */
 export function RecorderDialog({ conversation, mode, onClose }: DialogProps & { mode: NoteMode | null }) {
   const CircleRecorderModal = useLazyComponent(recorder, mode !== null, onClose);
-  useLayoutHold(mode !== null);
+  useLayoutLock(mode !== null);
   if (!mode || !CircleRecorderModal) return null;
 
   const send: Transfers['sendRecordedNote'] = (...note) => {
@@ -59,7 +63,7 @@ export function RecorderDialog({ conversation, mode, onClose }: DialogProps & { 
 /** Creates a poll in the room. */
 export function PollDialog({ conversation, open, onClose }: DialogProps & { open: boolean }) {
   const CreatePollModal = useLazyComponent(pollForm, open, onClose);
-  useLayoutHold(open);
+  useLayoutLock(open);
   return CreatePollModal && <CreatePollModal onClose={onClose} onSubmit={conversation.actions.createPoll} />;
 }
 
@@ -94,7 +98,7 @@ export function PhotoEditorDialog({ transfers, stagedId, onClose }: PhotoEditorD
   const photo = useStore(transfers.store, ({ staged }) => staged.find(({ id }) => id === stagedId));
   const caption = useStore(transfers.store, (state) => state.caption);
   const PhotoEditorModal = useLazyComponent(photoEditor, photo !== undefined, onClose);
-  useLayoutHold(photo !== undefined);
+  useLayoutLock(photo !== undefined);
   if (!photo || !PhotoEditorModal) return null;
 
   const onPhotoEditorConfirm = (file: File, newCaption: string) => {

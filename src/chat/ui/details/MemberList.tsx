@@ -1,10 +1,10 @@
 import type { ReactNode } from 'react';
 import { useStore } from 'zustand';
 import type { RoomMember } from '../../../../protocol/records';
-import { Bone } from '../../../widgets/kit/Bone';
+import { PersonRow } from '../../../people/PersonRow';
 import { ErrorLine } from '../../../widgets/kit/ErrorLine';
+import { Skeleton } from '../../../widgets/kit/Skeleton';
 import { Tag } from '../../../widgets/kit/Tag';
-import { PersonRow } from '../../../widgets/people/PersonRow';
 import { useSessionState } from '../../../widgets/session/SessionProvider';
 import type { RoomActions } from '../../actions/roomActions';
 import css from './MemberList.module.css';
@@ -78,9 +78,9 @@ export function MemberList({ details, roomActions, look, className, onOpen, rend
 function Placeholders({ count, avatarSize }: { count: number; avatarSize: number }) {
   return Array.from({ length: count }, (_, index) => (
     // biome-ignore lint/suspicious/noArrayIndexKey: all alike
-    <div key={index} className={css.bones}>
-      <Bone width={avatarSize} height={avatarSize} round />
-      <Bone width="48%" />
+    <div key={index} className={css.skeletons}>
+      <Skeleton width={avatarSize} height={avatarSize} round />
+      <Skeleton width="48%" />
     </div>
   ));
 }

@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react';
 import type { Message } from '../../../../protocol/records';
-import { excerpt } from '../../../core/excerpt';
+import { excerpt } from '../../../core/tools/excerpt';
 import { Button } from '../../../widgets/kit/Button';
 import { Card } from '../../../widgets/kit/Card';
 import type { MediaLists } from '../../actions/mediaHistory';

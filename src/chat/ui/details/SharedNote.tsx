@@ -1,5 +1,5 @@
+import { VideoNoteBubble } from '../../../widgets/messages/voice/VideoNoteBubble';
 import { useSessionState } from '../../../widgets/session/SessionProvider';
-import { VideoNoteBubble } from '../../../widgets/voice/VideoNoteBubble';
 import { VoiceNote } from '../message/VoiceNote';
 import { useAttachment } from '../useAttachment';
 import { LoadButton, SharedCard, type SharedItemProps } from './SharedItem';

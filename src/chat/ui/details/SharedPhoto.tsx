@@ -1,6 +1,6 @@
 import { Download, Image } from 'lucide-react';
-import { excerpt } from '../../../core/excerpt';
 import { haptic } from '../../../core/native/haptic';
+import { excerpt } from '../../../core/tools/excerpt';
 import { BoundedImage } from '../../../widgets/kit/BoundedImage';
 import { Icon } from '../../../widgets/kit/Icon';
 import { useAttachment } from '../useAttachment';

@@ -1,8 +1,8 @@
 import { Download } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import type { Message } from '../../../../protocol/records';
-import { excerpt } from '../../../core/excerpt';
 import { syncFullscreenOrientation } from '../../../core/native/fullscreen';
+import { excerpt } from '../../../core/tools/excerpt';
 import { Button } from '../../../widgets/kit/Button';
 import { ErrorLine } from '../../../widgets/kit/ErrorLine';
 import type { Attachments } from '../../files/attachments';

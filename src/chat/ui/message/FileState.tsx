@@ -1,9 +1,9 @@
 import { RefreshCw, TriangleAlert } from 'lucide-react';
 import { PLACEHOLDERS } from '../../../../protocol/crypto/texts';
 import type { Message } from '../../../../protocol/records';
-import { excerpt } from '../../../core/excerpt';
+import { excerpt } from '../../../core/tools/excerpt';
 import { Button } from '../../../widgets/kit/Button';
-import { Sign } from '../../../widgets/kit/Sign';
+import { EmojiIcon } from '../../../widgets/kit/EmojiIcon';
 import { Spinner } from '../../../widgets/kit/Spinner';
 import { useSessionState } from '../../../widgets/session/SessionProvider';
 import type { AttachmentView } from '../useAttachment';
@@ -30,7 +30,7 @@ export function FileState({ message, file }: { message: Message; file: Attachmen
   return (
     <div role="alert" className={css.failure}>
       <span>
-        <Sign text="⚠️ " icon={TriangleAlert} />
+        <EmojiIcon text="⚠️ " icon={TriangleAlert} />
         {file.reason ? excerpt(file.reason) : policy.loadFailed(isDev)}
       </span>
       <Button size="small" icon={RefreshCw} className={css.retry} onClick={file.retry}>

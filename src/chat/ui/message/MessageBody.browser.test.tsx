@@ -3,7 +3,7 @@ import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { PLACEHOLDERS } from '../../../../protocol/crypto/texts';
 import type { Message } from '../../../../protocol/records';
-import { compact, wide } from '../../../core/session/policy';
+import { compact, wide } from '../../../core/session/layoutPolicy';
 import type { Session } from '../../../core/session/session';
 import { FileUnavailable } from '../../../core/transfer/download';
 import { SessionProvider } from '../../../widgets/session/SessionProvider';

@@ -3,7 +3,7 @@ import type { Message } from '../../../../protocol/records';
 import { isStickerMessage } from '../../../core/session/stickerMessage';
 import { formatListTime } from '../../../widgets/format/times';
 import { classes } from '../../../widgets/kit/classes';
-import { Sign } from '../../../widgets/kit/Sign';
+import { EmojiIcon } from '../../../widgets/kit/EmojiIcon';
 import { useMessagePolicy } from '../useChat';
 import css from './MessageMeta.module.css';
 
@@ -24,7 +24,7 @@ export function MessageMeta({ message: { editedAt, createdAt, isRead }, isOwn, c
         </span>
       )}
       <time>{formatTime(createdAt)}</time>
-      {isOwn && (isRead ? <Sign text="✓✓" icon={CheckCheck} /> : <Sign text="✓" icon={Check} />)}
+      {isOwn && (isRead ? <EmojiIcon text="✓✓" icon={CheckCheck} /> : <EmojiIcon text="✓" icon={Check} />)}
     </span>
   );
 }

@@ -1,6 +1,6 @@
 import type { Message } from '../../../../protocol/records';
 import { haptic } from '../../../core/native/haptic';
-import { MessageReactionsBar } from '../../../widgets/reactions/MessageReactionsBar';
+import { MessageReactionsBar } from '../../../widgets/messages/reactions/MessageReactionsBar';
 import { useSession } from '../../../widgets/session/SessionProvider';
 import type { Conversation } from '../../conversation';
 

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
-import { excerpt } from '../../../core/excerpt';
+import { excerpt } from '../../../core/tools/excerpt';
 import { LongText } from '../../../widgets/format/LongText';
-import { renderTextWithLinks } from '../../../widgets/links/renderTextWithLinks';
+import { renderTextWithLinks } from '../../../widgets/messages/links/renderTextWithLinks';
 import { findMatch, splitMatches } from '../../list/search';
 import { useMessagePolicy } from '../useChat';
 import css from './MessageText.module.css';

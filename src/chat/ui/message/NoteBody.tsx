@@ -1,4 +1,4 @@
-import { VideoNoteBubble } from '../../../widgets/voice/VideoNoteBubble';
+import { VideoNoteBubble } from '../../../widgets/messages/voice/VideoNoteBubble';
 import { useAttachment } from '../useAttachment';
 import { FileState } from './FileState';
 import type { BodyProps } from './MessageBody';

@@ -1,6 +1,6 @@
 import type { Message } from '../../../../protocol/records';
-import { excerpt } from '../../../core/excerpt';
 import { haptic } from '../../../core/native/haptic';
+import { excerpt } from '../../../core/tools/excerpt';
 import { StickerMedia } from '../../../stickers/element/StickerMedia';
 import type { StickerOffer } from '../../files/stickerOffer';
 import type { AttachmentView } from '../useAttachment';

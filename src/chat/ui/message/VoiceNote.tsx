@@ -2,7 +2,7 @@ import { useEffect } from 'react';
 import { useStore } from 'zustand';
 import type { Message } from '../../../../protocol/records';
 import { useRoom } from '../../../rooms/useRoom';
-import { VoiceNotePlayer } from '../../../widgets/voice/VoiceNotePlayer';
+import { VoiceNotePlayer } from '../../../widgets/messages/voice/VoiceNotePlayer';
 import type { NoteChain } from '../../files/noteChain';
 
 interface VoiceNoteProps {

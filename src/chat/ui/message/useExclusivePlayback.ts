@@ -1,5 +1,5 @@
 import { type RefObject, useEffect } from 'react';
-import { announceMedia, onMediaEvent } from '../../../widgets/voice/mediaEvents';
+import { announceMedia, onMediaEvent } from '../../../widgets/messages/voice/mediaEvents';
 
 /** Pauses the player when another one starts. Returns its `onPlay`, which pauses the others. */
 export function useExclusivePlayback(player: RefObject<HTMLMediaElement | null>, messageId: string): () => void {

@@ -7,7 +7,7 @@ import type { OwnUser } from '../../../../protocol/records';
 import { createMemoryVault } from '../../crypto/testing/memoryVault';
 import type { KeyVault } from '../../crypto/vault';
 import { createMemoryStorage } from '../../native/testing/memoryStorage';
-import { compact, wide } from '../policy';
+import { compact, wide } from '../layoutPolicy';
 import { createAccountServer } from '../testing/accountServer';
 import { type AccountServer, type Device, openDevice } from '../testing/device';
 

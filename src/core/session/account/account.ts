@@ -1,8 +1,8 @@
 import { deriveAuthPassword } from '../../../../protocol/crypto/derive';
 import { createAbortError, Failure, ServerRefusal } from '../../failure';
 import type { TextStorage } from '../../platform';
-import type { SessionContext } from '../context';
 import type { AuthRequest } from '../session';
+import type { SessionContext } from '../sessionContext';
 import { createKeyCheck } from './keyCheck';
 import { createMasterKeyChange } from './masterKeyChange';
 import { signIn } from './signIn';
@@ -35,8 +35,8 @@ const UNCERTAIN_KEY_TEXT =
   'Сервер не подтвердил смену ключа шифрования. Войдите ещё раз: с новым паролем, если меняли его, или с прежним.';
 
 export function createAccount(context: SessionContext, steps: SignOutSteps): Account {
-  const { keyring, store, surroundings } = context;
-  const { server, shell, storage, vault } = surroundings;
+  const { keyring, store, environment } = context;
+  const { server, shell, storage, vault } = environment;
   const keyCheck = createKeyCheck(context, {
     readStoredUser: () => readStoredUser(storage),
     onKeyLost: askForPassword,

@@ -1,7 +1,7 @@
 import type { OwnUser } from '../../../../protocol/records';
 import { normalizeOwnUser } from '../../../../protocol/user';
 import { Unreachable } from '../../failure';
-import type { SessionContext } from '../context';
+import type { SessionContext } from '../sessionContext';
 import { canOpenPrivateKey, fetchOwnUser, hasOwnKeys } from './ownRecord';
 
 const RETRY_MS = 3000;
@@ -38,8 +38,8 @@ interface KeyCheckParts {
 }
 
 export function createKeyCheck(context: SessionContext, parts: KeyCheckParts): KeyCheck {
-  const { keyring, store, surroundings } = context;
-  const { clock, server, vault } = surroundings;
+  const { keyring, store, environment } = context;
+  const { clock, server, vault } = environment;
   let latest = 0;
   let isDisposed = false;
   let stopWaiting: (() => void) | undefined;

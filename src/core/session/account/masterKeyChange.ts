@@ -5,9 +5,9 @@ import { encryptString } from '../../../../protocol/crypto/texts';
 import type { OwnUser, WireRoom } from '../../../../protocol/records';
 import { normalizeOwnUser } from '../../../../protocol/user';
 import { createAbortError, Failure, ServerRefusal } from '../../failure';
-import type { SessionContext } from '../context';
 import { encryptKeyHistory } from '../keys/history';
 import { epochOf } from '../keys/recordSecrets';
+import type { SessionContext } from '../sessionContext';
 import type { KeyCheck } from './keyCheck';
 import { fetchOwnUser, openPrivateKey } from './ownRecord';
 import { deriveVerifiers } from './signIn';
@@ -31,8 +31,8 @@ interface Change {
  * request, while nothing else is sealed with either. If anything can't be loaded, nothing is sent.
  */
 export function createMasterKeyChange(context: SessionContext, keyCheck: KeyCheck) {
-  const { keyring, store, surroundings } = context;
-  const { server, vault } = surroundings;
+  const { keyring, store, environment } = context;
+  const { server, vault } = environment;
 
   async function changePassword(oldPassword: string, newPassword: string) {
     const userId = store.getState().user?.id;

@@ -11,7 +11,7 @@ import type { OwnUser } from '../../../../protocol/records';
 import { normalizeOwnUser } from '../../../../protocol/user';
 import { Failure, failureText, ServerRefusal, Unreachable } from '../../failure';
 import type { ServerAccess } from '../../server/serverAccess';
-import type { LayoutPolicy } from '../policy';
+import type { LayoutPolicy } from '../layoutPolicy';
 import type { AuthRequest } from '../session';
 import type { AccountPolicy } from './accountPolicy';
 import { endToken, fetchWithToken } from './tokenRequests';

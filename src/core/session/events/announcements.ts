@@ -1,7 +1,7 @@
 import type { Message, Room, User, VoiceParticipant } from '../../../../protocol/records';
-import { excerpt } from '../../excerpt';
 import type { NotificationRequest } from '../../native/notifications';
-import type { LayoutPolicy } from '../policy';
+import { excerpt } from '../../tools/excerpt';
+import type { LayoutPolicy } from '../layoutPolicy';
 import { isStickerMessage } from '../stickerMessage';
 
 /** More than an expanded notification shows. */

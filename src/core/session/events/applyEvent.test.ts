@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import type { VoiceParticipant } from '../../../../protocol/records';
-import { compact, wide } from '../policy';
-import { findRoom, type SessionState } from '../state';
+import { compact, wide } from '../layoutPolicy';
+import { findRoom, type SessionState } from '../sessionState';
 import {
   anna,
   away,

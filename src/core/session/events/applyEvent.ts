@@ -1,5 +1,5 @@
-import type { LayoutPolicy } from '../policy';
-import type { SessionState } from '../state';
+import type { LayoutPolicy } from '../layoutPolicy';
+import type { SessionState } from '../sessionState';
 import { type Change, type Effect, type Moment, patchRoom } from './change';
 import {
   deleteMessage,

@@ -1,7 +1,7 @@
 import type { Room, User } from '../../../../protocol/records';
 import type { NotificationRequest } from '../../native/notifications';
 import type { MessageChange } from '../session';
-import type { SessionState } from '../state';
+import type { SessionState } from '../sessionState';
 
 /** What remains to be done after the state has changed. */
 export type Effect =

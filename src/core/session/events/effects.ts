@@ -1,10 +1,10 @@
 import type { Abilities } from '../abilities';
-import type { SessionCore } from '../context';
 import type { DraftStore } from '../drafts';
 import type { KeySharing } from '../keys/sharing';
 import type { OpenRoomActions } from '../messages/openRoom';
 import type { FriendActions } from '../people/friends';
 import type { MessageChange } from '../session';
+import type { SessionCore } from '../sessionContext';
 import type { Effect } from './change';
 
 /** The protocol sets no limit: whoever disappears in the middle of a word would type for ever. */
@@ -25,8 +25,8 @@ export interface EffectParts {
 
 /** The one place where an event reaches beyond the state. Settles when the next event of the room may follow. */
 export function createEffects(core: SessionCore, parts: EffectParts) {
-  const { surroundings, store, keyring, channel } = core;
-  const { server, clock } = surroundings;
+  const { environment, store, keyring, channel } = core;
+  const { server, clock } = environment;
   const typing = new Map<string, () => void>();
 
   const expireTyping = (roomId: string, userId: string) => {
@@ -47,7 +47,7 @@ export function createEffects(core: SessionCore, parts: EffectParts) {
         return parts.emitMembersChange(effect.roomId);
       case 'notify': {
         const { avatarUrl, ...request } = effect.request;
-        return surroundings.notify(avatarUrl ? { ...request, avatarUrl: server.resolveUrl(avatarUrl) } : request);
+        return environment.notify(avatarUrl ? { ...request, avatarUrl: server.resolveUrl(avatarUrl) } : request);
       }
       case 'markRead': {
         // Messages may be missing on the screen: they are marked once they are loaded.

@@ -1,7 +1,7 @@
 import type { Message, Room } from '../../../../protocol/records';
+import type { LayoutPolicy } from '../layoutPolicy';
 import { comparePlaces } from '../messages/messageOrder';
-import type { LayoutPolicy } from '../policy';
-import { findRoom, type SessionState } from '../state';
+import { findRoom, type SessionState } from '../sessionState';
 import { announceMessage } from './announcements';
 import { type Change, type Effect, type Moment, patchRoom, unchanged } from './change';
 import { isPollOf } from './openMessages';

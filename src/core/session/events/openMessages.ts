@@ -1,6 +1,6 @@
 import type { Message } from '../../../../protocol/records';
 import { insertMessage } from '../messages/messageOrder';
-import type { OpenRoom } from '../state';
+import type { OpenRoom } from '../sessionState';
 import type { EventOf, SessionEvent } from './sessionEvent';
 
 /**

@@ -1,5 +1,5 @@
 import type { Friendship, User } from '../../../../protocol/records';
-import type { SessionState } from '../state';
+import type { SessionState } from '../sessionState';
 import { type Change, type Effect, unchanged } from './change';
 import { renameSender } from './openMessages';
 import type { EventOf } from './sessionEvent';

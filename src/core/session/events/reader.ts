@@ -8,12 +8,12 @@ import type { Message } from '../../../../protocol/records';
 import { normalizeParticipants, readRoomDetails } from '../../../../protocol/room';
 import { readCount, readNumber, readText } from '../../../../protocol/untrusted';
 import { normalizeUser, readUserFields } from '../../../../protocol/user';
-import type { SessionCore } from '../context';
 import { decryptMessageForView } from '../messages/decrypting';
 import type { Outbox } from '../messages/outbox';
 import type { ReactionActions } from '../messages/reactions';
 import type { RoomList } from '../rooms/roomList';
-import { findRoom, type SessionState } from '../state';
+import type { SessionCore } from '../sessionContext';
+import { findRoom, type SessionState } from '../sessionState';
 import type { SessionEvent } from './sessionEvent';
 
 /** What goes on inside a call or a watch party is between those in it. */

@@ -1,7 +1,7 @@
 import type { Message, Room } from '../../../../protocol/records';
+import type { LayoutPolicy } from '../layoutPolicy';
 import { comparePlaces } from '../messages/messageOrder';
-import type { LayoutPolicy } from '../policy';
-import { findRoom, type OpenRoom, type SessionState } from '../state';
+import { findRoom, type OpenRoom, type SessionState } from '../sessionState';
 import { applyEvent } from './applyEvent';
 import type { JournalEntry } from './journal';
 import { changeOpenRoom } from './openMessages';

@@ -1,7 +1,7 @@
 import type { Room } from '../../../../protocol/records';
 import { isMessageUnreadable } from '../../crypto/records';
-import type { LayoutPolicy } from '../policy';
-import { findRoom, type OpenRoom, type SessionState } from '../state';
+import type { LayoutPolicy } from '../layoutPolicy';
+import { findRoom, type OpenRoom, type SessionState } from '../sessionState';
 import { announceCall } from './announcements';
 import { type Change, type Effect, type Moment, patchRoom, unchanged } from './change';
 import type { EventOf } from './sessionEvent';

@@ -1,7 +1,7 @@
 import type { Room } from '../../../../protocol/records';
 import { Failure, ServerRefusal } from '../../failure';
-import type { SessionContext } from '../context';
-import { findRoom } from '../state';
+import type { SessionContext } from '../sessionContext';
+import { findRoom } from '../sessionState';
 
 const MAX_REPEATS = 3;
 

@@ -4,7 +4,7 @@ import { isUsableSecret } from '../../../../protocol/crypto/secrets';
 import { isUnreadable } from '../../../../protocol/crypto/texts';
 import type { Message, OwnUser, PollData, Room, WireMessage, WireRoom } from '../../../../protocol/records';
 import { decryptMessageRecord, decryptPollData, isMessageUnreadable } from '../../crypto/records';
-import type { Surroundings } from '../surroundings';
+import type { Environment } from '../environment';
 import { createDerivations } from './derivations';
 import { isEpoch, type RoomKeyHistory } from './history';
 import { createKnownSecrets } from './knownSecrets';
@@ -97,7 +97,7 @@ interface Reading {
 /** Of one room, as it has changed lately. */
 const MAX_RECORDS = 4;
 
-export function createKeyring({ server, vault }: Surroundings, events: KeyringEvents): Keyring {
+export function createKeyring({ server, vault }: Environment, events: KeyringEvents): Keyring {
   let user: OwnUser | null = null;
   const masterKey = createMasterKey(vault);
   const known = createKnownSecrets(vault, masterKey);

@@ -25,7 +25,7 @@ async function arrive(name: string): Promise<Device> {
     user: { id: name, kdfSalt: '', ...(await generateUserEcdhKeyPair(masterKey)) } as OwnUser,
   };
   server.accounts.set(name, account);
-  device.context.surroundings.server.setAuthToken(server.openToken(name));
+  device.context.environment.server.setAuthToken(server.openToken(name));
   device.context.setSessionUser(account.user);
   device.keyring.setMasterKey(masterKey);
   return device;
@@ -62,7 +62,7 @@ function remove(owner: Device, roomId: string, member: Device) {
 
 /** Puts an answer of the test's own in place of the server's, until the returned function runs. */
 function answerInstead(device: Device, ending: string, answer: () => Promise<object>): () => void {
-  const { server: access } = device.context.surroundings;
+  const { server: access } = device.context.environment;
   const { apiFetch } = access;
   access.apiFetch = ((path, ...rest) =>
     path.endsWith(ending) ? answer() : apiFetch(path, ...rest)) as typeof apiFetch;
@@ -442,7 +442,7 @@ describe('the key for a bot', () => {
     const bot = await makeBot();
     await (await arriveAndLoad('anna')).rotation.rotateRoomKey(roomId);
 
-    const { server: access } = anna.context.surroundings;
+    const { server: access } = anna.context.environment;
     const { apiFetch } = access;
     access.apiFetch = (async (path: string, body: { keyEpoch: number; encryptedCodeForTarget: string }) => {
       if (!path.endsWith('/bots/bot/key')) return apiFetch(path, body);

@@ -2,8 +2,8 @@ import { generateRoomSecret } from '../../../../protocol/crypto/secrets';
 import { encryptString } from '../../../../protocol/crypto/texts';
 import type { RoomMember } from '../../../../protocol/records';
 import { isDefiniteRefusal, ServerRefusal } from '../../failure';
-import type { SessionContext } from '../context';
-import { findRoom } from '../state';
+import type { SessionContext } from '../sessionContext';
+import { findRoom } from '../sessionState';
 import { forCurrentEpoch } from './currentEpoch';
 import { encryptKeyHistory } from './history';
 import { createOwedRotations } from './owedRotations';
@@ -25,8 +25,8 @@ export interface KeyRotation {
 }
 
 export function createKeyRotation(context: SessionContext): KeyRotation {
-  const { keyring, store, surroundings } = context;
-  const { server, storage } = surroundings;
+  const { keyring, store, environment } = context;
+  const { server, storage } = environment;
   const owed = createOwedRotations(storage, () => store.getState().user?.id);
   /** One after the other: each takes the epoch after the last one's. */
   let last: Promise<unknown> = Promise.resolve();

@@ -1,8 +1,8 @@
 import { normalizeEcPublicKeyJwk } from '../../../../protocol/crypto/keyPair';
 import type { KeyRequest, RoomMember, User } from '../../../../protocol/records';
 import { Failure, MissingKey } from '../../failure';
-import type { SessionContext } from '../context';
-import { findRoom } from '../state';
+import type { SessionContext } from '../sessionContext';
+import { findRoom } from '../sessionState';
 import { forCurrentEpoch } from './currentEpoch';
 import { epochOf } from './recordSecrets';
 import { fetchMembersForKeys } from './roomMembers';
@@ -22,8 +22,8 @@ export interface KeySharing {
 }
 
 export function createKeySharing(context: SessionContext): KeySharing {
-  const { keyring, store, surroundings } = context;
-  const { server } = surroundings;
+  const { keyring, store, environment } = context;
+  const { server } = environment;
   let running: Promise<void> | null = null;
   let isAskedAgain = false;
 

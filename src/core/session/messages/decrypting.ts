@@ -1,6 +1,6 @@
 import type { Message, WireMessage } from '../../../../protocol/records';
-import type { SessionCore } from '../context';
-import { findRoom } from '../state';
+import type { SessionCore } from '../sessionContext';
+import { findRoom } from '../sessionState';
 
 /** Makes messages from the server readable, with the newest key that they need. */
 export async function decryptMessagesForView(

@@ -1,9 +1,9 @@
 import { encryptString } from '../../../../protocol/crypto/texts';
 import type { Message, PollData, WireMessage } from '../../../../protocol/records';
 import { Failure } from '../../failure';
-import type { SessionCore } from '../context';
 import type { Session } from '../session';
-import { findRoom } from '../state';
+import type { SessionCore } from '../sessionContext';
+import { findRoom } from '../sessionState';
 import { decryptMessageForView } from './decrypting';
 import { refuseTooLong, requireRoom, requireRoomKey } from './sealing';
 
@@ -23,8 +23,8 @@ export type MessageActions = Pick<
  * of date: somebody may have read, voted or edited since.
  */
 export function createMessageActions(core: SessionCore, fetchMessage: Session['fetchSingleMessage']): MessageActions {
-  const { surroundings, store, channel, keyring } = core;
-  const { apiFetch } = surroundings.server;
+  const { environment, store, channel, keyring } = core;
+  const { apiFetch } = environment.server;
 
   const sendPollAction = async (
     action: 'vote' | 'close',

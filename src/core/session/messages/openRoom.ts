@@ -1,11 +1,11 @@
 import type { Message, WireMessage } from '../../../../protocol/records';
 import { readRecord, readText } from '../../../../protocol/untrusted';
 import { Failure, isAbortError, ServerRefusal, Unreachable } from '../../failure';
-import type { SessionCore } from '../context';
 import { isLooking } from '../events/messageEvents';
 import { replayOnOpenRoom } from '../events/replay';
 import type { Session } from '../session';
-import { findRoom, type OpenRoom } from '../state';
+import type { SessionCore } from '../sessionContext';
+import { findRoom, type OpenRoom } from '../sessionState';
 import { decryptMessageForView, decryptMessagesForView } from './decrypting';
 import { MAX_PAGE_SIZE, mergeNewestPage, mergeOlderPage, type Page } from './pages';
 
@@ -34,7 +34,7 @@ export interface OpenRoomActions
 }
 
 export function createOpenRoomActions(core: SessionCore): OpenRoomActions {
-  const { surroundings, store, channel, journal } = core;
+  const { environment, store, channel, journal } = core;
   /** Rooms whose read receipts are throttled, and whether one more is owed when the throttle ends. */
   const owedReceipts = new Map<string, boolean>();
   let requests = 0;
@@ -47,7 +47,7 @@ export function createOpenRoomActions(core: SessionCore): OpenRoomActions {
     const query = new URLSearchParams({ limit: String(limit) });
     if (before !== undefined) query.set('before', String(before));
     if (beforeId) query.set('beforeId', beforeId);
-    const answer = await surroundings.server.apiFetch<{ messages?: WireMessage[]; hasMore?: boolean }>(
+    const answer = await environment.server.apiFetch<{ messages?: WireMessage[]; hasMore?: boolean }>(
       `/api/rooms/${encodeURIComponent(roomId)}/messages?${query}`,
     );
     // Without the list, an answer would look like an empty chat.
@@ -57,7 +57,7 @@ export function createOpenRoomActions(core: SessionCore): OpenRoomActions {
   };
 
   const requestMessage = (roomId: string, messageId: string) =>
-    surroundings.server.apiFetch<{ message?: WireMessage }>(
+    environment.server.apiFetch<{ message?: WireMessage }>(
       `/api/rooms/${encodeURIComponent(roomId)}/messages/${encodeURIComponent(messageId)}`,
     );
 
@@ -70,13 +70,13 @@ export function createOpenRoomActions(core: SessionCore): OpenRoomActions {
     });
 
   const isWatched = () => {
-    const { isForeground, isFocused } = surroundings.visibility;
+    const { isForeground, isFocused } = environment.visibility;
     return isLooking(core.getPolicy(), { isForeground: isForeground(), isFocused: isFocused() });
   };
 
   const markAsRead = (roomId: string) => {
     const { user, open } = store.getState();
-    if (!channel.connected() || !user || !surroundings.visibility.isForeground()) return;
+    if (!channel.connected() || !user || !environment.visibility.isForeground()) return;
     if (open?.roomId === roomId && open.isHidden) return;
     sendReceiptThrottled(roomId);
     const last = findRoom(store.getState(), roomId)?.lastMessage;
@@ -89,7 +89,7 @@ export function createOpenRoomActions(core: SessionCore): OpenRoomActions {
     owedReceipts.set(roomId, isThrottled);
     if (isThrottled) return;
     sendReceipt(roomId);
-    surroundings.clock.after(RECEIPT_THROTTLE_MS, () => {
+    environment.clock.after(RECEIPT_THROTTLE_MS, () => {
       const isOwed = owedReceipts.get(roomId);
       owedReceipts.delete(roomId);
       if (isOwed) sendReceiptThrottled(roomId);

@@ -2,10 +2,10 @@ import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { createStore } from 'zustand/vanilla';
 import type { OutgoingMessage, WireMessage } from '../../../../protocol/records';
 import { createMemoryStorage } from '../../native/testing/memoryStorage';
-import type { SessionCore } from '../context';
 import { createDraftStore } from '../drafts';
-import { compact, type LayoutPolicy, wide } from '../policy';
-import type { EventChannel } from '../surroundings';
+import type { EventChannel } from '../environment';
+import { compact, type LayoutPolicy, wide } from '../layoutPolicy';
+import type { SessionCore } from '../sessionContext';
 import { createManualClock } from '../testing/manualClock';
 import { anna, makeState } from '../testing/testRecords';
 import { createOutbox } from './outbox';
@@ -25,7 +25,7 @@ function openOutbox(policy: LayoutPolicy = compact, storage = createMemoryStorag
   const drafts = createDraftStore({ storage, draftKeepsReply: () => false });
   drafts.loadDrafts(anna.id);
   const core = {
-    surroundings: { clock, storage, server: { apiFetch: async () => ({ messages: history, hasMore: false }) } },
+    environment: { clock, storage, server: { apiFetch: async () => ({ messages: history, hasMore: false }) } },
     store: createStore(() => makeState()),
     channel: { connected: () => channel },
     getPolicy: () => policy,

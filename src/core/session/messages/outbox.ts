@@ -1,9 +1,9 @@
 import type { Message, OutgoingMessage, WireMessage } from '../../../../protocol/records';
 import { createAbortError, Failure, ServerRefusal } from '../../failure';
-import type { SessionCore } from '../context';
 import type { DraftStore } from '../drafts';
-import { findRoom } from '../state';
-import type { EventChannel } from '../surroundings';
+import type { EventChannel } from '../environment';
+import type { SessionCore } from '../sessionContext';
+import { findRoom } from '../sessionState';
 import { MAX_PAGE_SIZE } from './pages';
 import { readUnsent, type UnsentText, writeUnsent } from './unsentTexts';
 
@@ -58,7 +58,7 @@ interface Entry {
 }
 
 export function createOutbox(core: SessionCore, drafts: DraftStore): Outbox {
-  const { surroundings, store } = core;
+  const { environment, store } = core;
   const entries = new Set<Entry>();
 
   const save = () => {
@@ -67,7 +67,7 @@ export function createOutbox(core: SessionCore, drafts: DraftStore): Outbox {
     const unsent = [...entries].flatMap(({ roomId, typed, mark, after }): UnsentText[] =>
       typed ? [{ roomId, text: typed.text, mark, after }] : [],
     );
-    writeUnsent(surroundings.storage, userId, unsent);
+    writeUnsent(environment.storage, userId, unsent);
   };
   const add = (entry: Entry) => {
     entries.add(entry);
@@ -92,7 +92,7 @@ export function createOutbox(core: SessionCore, drafts: DraftStore): Outbox {
     const entry = add({ roomId, typed, mark: markOf(message), message, after: newestIn(roomId), isLost: false });
     return new Promise((resolve, reject) => {
       let isAwaited = true;
-      const cancelTimer = surroundings.clock.after(acknowledgementTimeoutMs, () => {
+      const cancelTimer = environment.clock.after(acknowledgementTimeoutMs, () => {
         isAwaited = false;
         resolve();
       });
@@ -126,7 +126,7 @@ export function createOutbox(core: SessionCore, drafts: DraftStore): Outbox {
     const after = Math.min(...lost.map((entry) => entry.after));
     let before = '';
     for (;;) {
-      const { messages = [], hasMore } = await surroundings.server.apiFetch<{
+      const { messages = [], hasMore } = await environment.server.apiFetch<{
         messages?: WireMessage[];
         hasMore?: boolean;
       }>(`/api/rooms/${encodeURIComponent(roomId)}/messages?limit=${MAX_PAGE_SIZE}${before}`);
@@ -190,7 +190,7 @@ export function createOutbox(core: SessionCore, drafts: DraftStore): Outbox {
     load: (userId) => {
       entries.clear();
       if (!userId) return;
-      for (const { roomId, text, mark, after } of readUnsent(surroundings.storage, userId)) {
+      for (const { roomId, text, mark, after } of readUnsent(environment.storage, userId)) {
         entries.add({ roomId, typed: { text, replyTo: null }, mark, after, isLost: true });
       }
       // These never left. What became of the others is known after the next connect.

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import type { OpenRoom } from '../state';
+import type { OpenRoom } from '../sessionState';
 import { makeMessage, openGroup } from '../testing/testRecords';
 import { insertMessage } from './messageOrder';
 import { mergeNewestPage, mergeOlderPage } from './pages';

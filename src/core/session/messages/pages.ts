@@ -1,5 +1,5 @@
 import type { Message } from '../../../../protocol/records';
-import type { OpenRoom } from '../state';
+import type { OpenRoom } from '../sessionState';
 import { comparePlaces } from './messageOrder';
 
 /** The most that the server gives at once. */

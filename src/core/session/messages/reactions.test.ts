@@ -2,10 +2,10 @@ import { expect, it } from 'vitest';
 import { createStore } from 'zustand/vanilla';
 import type { Reaction } from '../../../../protocol/records';
 import { Unreachable } from '../../failure';
-import type { SessionCore } from '../context';
 import { applyEvent } from '../events/applyEvent';
 import type { SessionEvent } from '../events/sessionEvent';
-import { compact } from '../policy';
+import { compact } from '../layoutPolicy';
+import type { SessionCore } from '../sessionContext';
 import { looking, makeMessage, makeState, openGroup } from '../testing/testRecords';
 import { createReactionActions } from './reactions';
 

@@ -1,9 +1,9 @@
 import { normalizeReactions } from '../../../../protocol/message';
 import type { Reaction } from '../../../../protocol/records';
 import { Failure, Unreachable } from '../../failure';
-import type { SessionCore } from '../context';
 import type { Session } from '../session';
-import { findMessage } from './messageActions';
+import type { SessionCore } from '../sessionContext';
+import { findMessage } from './messageOperations';
 
 const ANSWER_WITHIN_MS = 5000;
 const FAILURE_TEXT = 'Не удалось поставить реакцию';
@@ -43,7 +43,7 @@ interface PendingTaps {
 }
 
 export function createReactionActions(core: SessionCore): ReactionActions {
-  const { surroundings, store, channel } = core;
+  const { environment, store, channel } = core;
   const pendingByMessage = new Map<string, PendingTaps>();
 
   const withTaps = ({ confirmed, taps }: PendingTaps) => {
@@ -56,7 +56,7 @@ export function createReactionActions(core: SessionCore): ReactionActions {
     const connected = channel.connected();
     if (!connected) {
       const path = `/api/messages/${encodeURIComponent(messageId)}/reactions`;
-      const { reactions } = await surroundings.server.apiFetch<{ reactions?: unknown }>(path, { emoji });
+      const { reactions } = await environment.server.apiFetch<{ reactions?: unknown }>(path, { emoji });
       return Array.isArray(reactions) ? normalizeReactions(reactions) : null;
     }
     const answer = await connected

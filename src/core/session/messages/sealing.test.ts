@@ -3,10 +3,10 @@ import { createStore } from 'zustand/vanilla';
 import { deriveGroupRoomKey } from '../../../../protocol/crypto/derive';
 import { decryptString } from '../../../../protocol/crypto/texts';
 import type { OutgoingMessage, Room } from '../../../../protocol/records';
-import type { SessionCore } from '../context';
-import { compact, wide } from '../policy';
+import { compact, wide } from '../layoutPolicy';
+import type { SessionCore } from '../sessionContext';
 import { makeMessage, makeRoom, makeState, openGroup } from '../testing/testRecords';
-import { createMessageActions } from './messageActions';
+import { createMessageActions } from './messageOperations';
 import { type Outbox, OutdatedKey } from './outbox';
 import { createSending } from './sending';
 
@@ -35,7 +35,7 @@ function openRestlessGroup() {
     keyring: { roomKey },
     channel: { connected: () => ({}) },
     journal: { during: (work: (since: []) => Promise<unknown>) => work([]) },
-    surroundings: { server: { apiFetch: async () => ({}) } },
+    environment: { server: { apiFetch: async () => ({}) } },
     getPolicy: () => compact,
     reloadRooms: async () => undefined,
   } as unknown as SessionCore;

@@ -3,10 +3,10 @@ import { MAX_MESSAGE_TEXT } from '../../../../protocol/limits';
 import type { OutgoingMessage, ReplyRef, Room } from '../../../../protocol/records';
 import { encryptPollData, encryptReply } from '../../crypto/records';
 import { Failure, MissingKey } from '../../failure';
-import type { SessionContext, SessionCore } from '../context';
 import type { RoomKey } from '../keys/keyring';
 import type { SendTextOptions } from '../session';
-import { findRoom } from '../state';
+import type { SessionContext, SessionCore } from '../sessionContext';
+import { findRoom } from '../sessionState';
 
 /** A quotation shows one line: the whole text would make the answer to a long message too long itself. */
 const MAX_QUOTE = 300;

@@ -1,9 +1,9 @@
 import type { OutgoingMessage } from '../../../../protocol/records';
 import { createAbortError, failureText, Unreachable } from '../../failure';
-import type { SessionCore } from '../context';
+import type { EventChannel } from '../environment';
 import { createRoomQueue } from '../events/roomQueue';
 import type { SendTextOptions, Session } from '../session';
-import type { EventChannel } from '../surroundings';
+import type { SessionCore } from '../sessionContext';
 import { type HeldText, NOT_SENT, type Outbox, OutdatedKey, type TypedText } from './outbox';
 import { refuseTooLong, requireRoom, requireRoomKey, sealFields } from './sealing';
 

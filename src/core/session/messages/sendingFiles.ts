@@ -2,8 +2,8 @@ import { encryptString } from '../../../../protocol/crypto/texts';
 import { MAX_NON_DEV_FILE_BYTES } from '../../../../protocol/limits';
 import { createAbortError, Failure, Unreachable } from '../../failure';
 import { inferMediaMime } from '../../transfer/mediaTypes';
-import type { SessionCore } from '../context';
 import type { Session } from '../session';
+import type { SessionCore } from '../sessionContext';
 import type { Outbox } from './outbox';
 import { refuseTooLong, requireRoom, requireRoomKey, sealFields } from './sealing';
 
@@ -16,7 +16,7 @@ export interface FileSending extends Pick<Session, 'sendMedia'> {
 }
 
 export function createFileSending(core: SessionCore, outbox: Outbox): FileSending {
-  const { surroundings, store, channel } = core;
+  const { environment, store, channel } = core;
   let running = new AbortController();
 
   const sendMedia: Session['sendMedia'] = async (roomId, request) => {
@@ -31,7 +31,7 @@ export function createFileSending(core: SessionCore, outbox: Outbox): FileSendin
     const signal = AbortSignal.any([running.signal, ...(request.signal ? [request.signal] : [])]);
     const roomKey = await requireRoomKey(core, requireRoom(core, roomId));
     const [upload, fields, sealedName, sealedMime] = await Promise.all([
-      surroundings.transfer.uploadEncryptedFile({
+      environment.transfer.uploadEncryptedFile({
         file,
         fileName: NEUTRAL_NAME,
         roomKey: roomKey.key,

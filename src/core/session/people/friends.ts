@@ -2,9 +2,9 @@ import type { Room, WireRoom } from '../../../../protocol/records';
 import { normalizeRooms } from '../../../../protocol/room';
 import { readText } from '../../../../protocol/untrusted';
 import { normalizeFriendships, normalizeUser, normalizeUsers } from '../../../../protocol/user';
-import type { SessionCore } from '../context';
 import { announceFriendRequest } from '../events/announcements';
 import type { Session } from '../session';
+import type { SessionCore } from '../sessionContext';
 
 export interface FriendActions extends Pick<Session, 'friendRequest' | 'friendRespond' | 'search' | 'fetchUser'> {
   /** `announces`: something has changed, so a request that wasn't there before gets a notification. */
@@ -14,8 +14,8 @@ export interface FriendActions extends Pick<Session, 'friendRequest' | 'friendRe
 }
 
 export function createFriendActions(core: SessionCore, readRoom: (wire: WireRoom) => Promise<Room>): FriendActions {
-  const { surroundings, store } = core;
-  const { apiFetch } = surroundings.server;
+  const { environment, store } = core;
+  const { apiFetch } = environment.server;
   /** Unknown until the first list is there. */
   let knownRequests: number | null = null;
   let requests = 0;
@@ -39,8 +39,8 @@ export function createFriendActions(core: SessionCore, readRoom: (wire: WireRoom
       const outgoing = normalizeFriendships(lists.outgoingRequests, known);
       const newest = incoming[0];
       const hasGrown = knownRequests !== null && incoming.length > knownRequests;
-      const isShellAsleep = surroundings.shell.isNative && !surroundings.visibility.isForeground();
-      if (announces && newest && hasGrown && !isShellAsleep) surroundings.notify(announceFriendRequest(newest.user));
+      const isShellAsleep = environment.shell.isNative && !environment.visibility.isForeground();
+      if (announces && newest && hasGrown && !isShellAsleep) environment.notify(announceFriendRequest(newest.user));
       knownRequests = incoming.length;
       store.setState({ friends, incoming, outgoing, friendsPhase: 'ready' });
     } catch {

@@ -1,8 +1,8 @@
 import type { OwnUser } from '../../../../protocol/records';
 import { normalizeUsers } from '../../../../protocol/user';
 import { Failure } from '../../failure';
-import type { SessionCore } from '../context';
 import type { Session } from '../session';
+import type { SessionCore } from '../sessionContext';
 import { nameOfPicture, uploadPicture } from './pictures';
 
 export type ProfileActions = Pick<
@@ -26,8 +26,8 @@ interface UserAnswer {
 }
 
 export function createProfileActions(core: SessionCore): ProfileActions {
-  const { surroundings, store } = core;
-  const { server } = surroundings;
+  const { environment, store } = core;
+  const { server } = environment;
 
   const ownId = () => {
     const { user } = store.getState();

@@ -1,11 +1,11 @@
 import { beforeEach, expect, it } from 'vitest';
 import { createStore } from 'zustand/vanilla';
 import type { Message, Room, WireMessage, WireRoom } from '../../../../protocol/records';
-import type { SessionCore } from '../context';
 import { applyEvent } from '../events/applyEvent';
 import { createJournal } from '../events/journal';
 import type { SessionEvent } from '../events/sessionEvent';
-import { compact } from '../policy';
+import { compact } from '../layoutPolicy';
+import type { SessionCore } from '../sessionContext';
 import { createManualClock } from '../testing/manualClock';
 import { away, makeMessage, makeRoom, makeState } from '../testing/testRecords';
 import { createRoomList } from './roomList';
@@ -18,7 +18,7 @@ function openList() {
   const clock = createManualClock();
   const journal = createJournal();
   const core = {
-    surroundings: {
+    environment: {
       clock,
       server: { apiFetch: () => new Promise((resolve) => answers.push(resolve)) },
     },

@@ -2,11 +2,11 @@ import { normalizeMessage } from '../../../../protocol/message';
 import type { Message, Room, WireRoom } from '../../../../protocol/records';
 import { normalizeRoom, normalizeRooms } from '../../../../protocol/room';
 import { Failure } from '../../failure';
-import type { SessionCore } from '../context';
 import type { JournalEntry } from '../events/journal';
 import { replayOnMessage, replayOnRooms } from '../events/replay';
 import { comparePlaces, type MessagePlace } from '../messages/messageOrder';
-import { findRoom } from '../state';
+import type { SessionCore } from '../sessionContext';
+import { findRoom } from '../sessionState';
 
 /** Previews that become readable within this time reach the screen together. */
 const PREVIEWS_EVERY_MS = 50;
@@ -26,7 +26,7 @@ export interface RoomListEvents {
 }
 
 export function createRoomList(core: SessionCore, events: RoomListEvents): RoomList {
-  const { surroundings, store, keyring, journal } = core;
+  const { environment, store, keyring, journal } = core;
   /** The newest message that the server knew when it made a room's record. */
   const recordedUpTo = new Map<string, MessagePlace>();
   let requests = 0;
@@ -40,7 +40,7 @@ export function createRoomList(core: SessionCore, events: RoomListEvents): RoomL
 
   const fetchRooms = async () => {
     const userId = store.getState().user?.id ?? '';
-    const { rooms } = await surroundings.server.apiFetch(`/api/rooms?userId=${encodeURIComponent(userId)}`);
+    const { rooms } = await environment.server.apiFetch(`/api/rooms?userId=${encodeURIComponent(userId)}`);
     if (!Array.isArray(rooms)) throw new Failure('Сервер не вернул список чатов');
     return normalizeRooms(rooms, store.getState().rooms);
   };
@@ -62,7 +62,7 @@ export function createRoomList(core: SessionCore, events: RoomListEvents): RoomL
         if (!wire.lastMessage) return;
         const message = await keyring.decryptMessage(wire.lastMessage, wire);
         ready.push(message);
-        cancelTimer ??= surroundings.clock.after(PREVIEWS_EVERY_MS, show);
+        cancelTimer ??= environment.clock.after(PREVIEWS_EVERY_MS, show);
       }),
     );
     show();

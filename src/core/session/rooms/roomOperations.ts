@@ -4,12 +4,12 @@ import type { Room, User, WireRoom } from '../../../../protocol/records';
 import { readRoomDetails } from '../../../../protocol/room';
 import { normalizeUsers } from '../../../../protocol/user';
 import { createAbortError, Failure } from '../../failure';
-import type { SessionCore } from '../context';
 import { replayOnRooms } from '../events/replay';
 import type { KeyRotation } from '../keys/rotation';
 import type { KeySharing } from '../keys/sharing';
 import { nameOfPicture, uploadPicture } from '../people/pictures';
 import type { Session } from '../session';
+import type { SessionCore } from '../sessionContext';
 import type { RoomList } from './roomList';
 
 export type RoomActions = Pick<
@@ -43,8 +43,8 @@ export function createRoomActions(
   list: RoomList,
   keys: Pick<KeySharing & KeyRotation, 'inviteToRoom' | 'rotateAfterRemoval'>,
 ): RoomActions {
-  const { surroundings, store, keyring } = core;
-  const { server } = surroundings;
+  const { environment, store, keyring } = core;
+  const { server } = environment;
   let openingSaved: Promise<Room> | null = null;
 
   const ownId = () => store.getState().user?.id ?? '';
@@ -163,7 +163,7 @@ export function createRoomActions(
         return {
           pinnedMessageId: answer.pinnedMessageId ?? messageId,
           pinnedBy: answer.pinnedBy ?? ownId(),
-          pinnedAt: answer.pinnedAt ?? surroundings.clock.now(),
+          pinnedAt: answer.pinnedAt ?? environment.clock.now(),
         };
       }),
     unpinMessage: (roomId) =>

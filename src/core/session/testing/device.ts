@@ -8,13 +8,13 @@ import type { TextStorage } from '../../platform';
 import { createServerAccess } from '../../server/serverAccess';
 import { createAccount } from '../account/account';
 import { writeStoredUser } from '../account/storedUser';
-import type { SessionContext } from '../context';
+import type { Environment } from '../environment';
 import { createKeyring } from '../keys/keyring';
 import { createKeyRotation } from '../keys/rotation';
 import { createKeySharing } from '../keys/sharing';
-import { compact, type LayoutPolicy } from '../policy';
-import { findRoom, type SessionState, signedOut } from '../state';
-import type { Surroundings } from '../surroundings';
+import { compact, type LayoutPolicy } from '../layoutPolicy';
+import type { SessionContext } from '../sessionContext';
+import { findRoom, type SessionState, signedOut } from '../sessionState';
 import type { createAccountServer } from './accountServer';
 
 export type AccountServer = ReturnType<typeof createAccountServer>;
@@ -31,7 +31,7 @@ export function openDevice(server: AccountServer, { policy = compact, ...rest }:
   const vault = rest.vault ?? createMemoryVault();
   const timers: { ms: number; run: () => void }[] = [];
   const happened: string[] = [];
-  const surroundings = {
+  const environment = {
     storage,
     vault,
     server: createServerAccess({ storage, fetch: server.fetch, homeUrl: 'http://server' }),
@@ -44,12 +44,12 @@ export function openDevice(server: AccountServer, { policy = compact, ...rest }:
       },
     },
     shell: { isNative: false, saveSession: () => undefined, clearSession: () => void happened.push('shell cleared') },
-  } as unknown as Surroundings;
+  } as unknown as Environment;
   const store = createStore<SessionState>(() => signedOut);
-  const keyring = createKeyring(surroundings, { onRoomsOutdated: () => void context.reloadRooms() });
+  const keyring = createKeyring(environment, { onRoomsOutdated: () => void context.reloadRooms() });
 
   const context: SessionContext = {
-    surroundings,
+    environment,
     store,
     keyring,
     getPolicy: () => policy,
@@ -67,7 +67,7 @@ export function openDevice(server: AccountServer, { policy = compact, ...rest }:
       store.setState(({ rooms }) => ({
         rooms: rooms.map((room) => (room.id === roomId ? { ...room, ...patch } : room)),
       })),
-    fetchRooms: async () => (await surroundings.server.apiFetch<{ rooms: WireRoom[] }>('/api/rooms')).rooms,
+    fetchRooms: async () => (await environment.server.apiFetch<{ rooms: WireRoom[] }>('/api/rooms')).rooms,
     async reloadRooms() {
       const rooms = await context.fetchRooms().catch(() => null);
       if (!rooms) return;

@@ -5,11 +5,11 @@ import { createMemoryVault } from '../../crypto/testing/memoryVault';
 import type { NotificationRequest } from '../../native/notifications';
 import { createMemoryStorage } from '../../native/testing/memoryStorage';
 import { createServerAccess } from '../../server/serverAccess';
-import type { EventChannel, Surroundings } from '../surroundings';
+import type { Environment, EventChannel } from '../environment';
 import { createManualClock } from './manualClock';
 
 /**
- * Surroundings in which nothing happens by itself: the test answers requests, sends events and moves the clock.
+ * Environment in which nothing happens by itself: the test answers requests, sends events and moves the clock.
  * The given person is signed in, and the room's texts are plain, as in the oldest clients.
  */
 export async function createQuietPlace(user: OwnUser) {
@@ -29,7 +29,7 @@ export async function createQuietPlace(user: OwnUser) {
     requests.push(pathname);
     return Response.json((await answers.get(pathname)?.()) ?? {});
   };
-  const surroundings: Surroundings = {
+  const environment: Environment = {
     storage,
     vault,
     clock,
@@ -54,7 +54,7 @@ export async function createQuietPlace(user: OwnUser) {
   };
 
   return {
-    surroundings,
+    environment,
     clock,
     storage,
     notifications,

@@ -2,7 +2,7 @@ import { normalizeMessage } from '../../../../protocol/message';
 import type { Message, Room } from '../../../../protocol/records';
 import { normalizeOwnUser, normalizeUser } from '../../../../protocol/user';
 import type { Moment } from '../events/change';
-import { type SessionState, signedOut } from '../state';
+import { type SessionState, signedOut } from '../sessionState';
 
 export const anna = normalizeOwnUser({ id: 'anna', username: 'anna', displayName: 'Анна' });
 export const boris = normalizeUser({ id: 'boris', username: 'boris', displayName: 'Борис', publicKeyJwk: 'key 1' });

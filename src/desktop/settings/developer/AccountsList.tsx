@@ -1,6 +1,7 @@
 import { RefreshCw } from 'lucide-react';
 import { useState } from 'react';
 import type { User } from '../../../../protocol/records';
+import { PersonRow } from '../../../people/PersonRow';
 import { AccountButtons } from '../../../settings/developer/AccountButtons';
 import type { DevAccounts } from '../../../settings/developer/useDevAccounts';
 import { Button } from '../../../widgets/kit/Button';
@@ -8,7 +9,6 @@ import { ErrorLine } from '../../../widgets/kit/ErrorLine';
 import { Icon } from '../../../widgets/kit/Icon';
 import { Spinner } from '../../../widgets/kit/Spinner';
 import { showFailure, showNotice } from '../../../widgets/notices/notices';
-import { PersonRow } from '../../../widgets/people/PersonRow';
 import { useFrame } from '../../frame';
 import { FilterField } from '../../sidebar/FilterField';
 import css from './AccountsList.module.css';

@@ -1,5 +1,5 @@
+import { INITIAL_STATE, type MediaPlayerState, type MediaTrack, type StateChange } from '../playerState';
 import { selectEntry } from '../queue';
-import { INITIAL_STATE, type MediaPlayerState, type MediaTrack, type StateChange } from '../state';
 
 export function sampleTrack(id: string, fields: Partial<MediaTrack> = {}): MediaTrack {
   return { id, title: id, artist: '', kind: 'audio', src: `https://a.example/${id}`, isObjectUrl: false, ...fields };

@@ -1,4 +1,4 @@
-import { excerpt } from '../../../core/excerpt';
+import { excerpt } from '../../../core/tools/excerpt';
 import { classes } from '../../../widgets/kit/classes';
 import { useParty } from '../useParty';
 import css from './StatusLine.module.css';

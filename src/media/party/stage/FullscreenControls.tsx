@@ -2,11 +2,11 @@ import { Pause, Play } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { exitVideoFullscreen } from '../../../core/native/fullscreen';
 import { Slider } from '../../../widgets/fields/Slider';
+import { formatMediaSec } from '../../../widgets/format/times';
 import { Button } from '../../../widgets/kit/Button';
 import { useMediaPlayerEngine } from '../../engine/useMediaPlayerEngine';
-import { fmtTime } from '../../ui/fmtTime';
+import { GhostButton } from '../../ui/GhostButton';
 import { MuteButton } from '../../ui/localControls';
-import { QuietButton } from '../../ui/Quiet';
 import { partyEngine, watchParty } from '../watchParty';
 import css from './FullscreenControls.module.css';
 import { holdSeekBar, seekParty, useOtherEmbedUrl, usePlayback, useShownTime } from './usePlayback';
@@ -36,21 +36,21 @@ export function FullscreenControls() {
         >
           {playing ? 'Пауза' : 'Пуск'}
         </Button>
-        <QuietButton disabled={!canControl} onClick={() => watchParty.skip(-10)}>
+        <GhostButton disabled={!canControl} onClick={() => watchParty.skip(-10)}>
           -10с
-        </QuietButton>
-        <QuietButton disabled={!canControl} onClick={() => watchParty.skip(10)}>
+        </GhostButton>
+        <GhostButton disabled={!canControl} onClick={() => watchParty.skip(10)}>
           +10с
-        </QuietButton>
+        </GhostButton>
         {isOtherEmbed && <Time />}
         <span className={css.gap} />
         {!canControl && (
-          <QuietButton pressed={pauseRequested} onClick={watchParty.togglePauseRequest}>
+          <GhostButton pressed={pauseRequested} onClick={watchParty.togglePauseRequest}>
             {pauseRequested ? 'Отменить паузу' : 'Попросить паузу'}
-          </QuietButton>
+          </GhostButton>
         )}
         <MuteButton engine={partyEngine} label={isMuted ? 'Включить звук' : 'Выключить звук'} />
-        <QuietButton onClick={() => void exitVideoFullscreen()}>Свернуть</QuietButton>
+        <GhostButton onClick={() => void exitVideoFullscreen()}>Свернуть</GhostButton>
       </div>
     </div>
   );
@@ -58,7 +58,7 @@ export function FullscreenControls() {
 
 function Time() {
   const { position, duration } = useShownTime();
-  return <span className={css.time}>{`${fmtTime(position)} / ${fmtTime(duration)}`}</span>;
+  return <span className={css.time}>{`${formatMediaSec(position)} / ${formatMediaSec(duration)}`}</span>;
 }
 
 /** A drag seeks once, on release: every step on the way would move all the members' players. */
@@ -87,7 +87,7 @@ function Range({ disabled }: { disabled: boolean }) {
       max={max}
       step={0.5}
       value={value}
-      valueText={fmtTime(value)}
+      valueText={formatMediaSec(value)}
       disabled={disabled || duration <= 0}
       onChange={isHeld ? setDragged : seekParty}
       onPointerDown={(event) => setHeld(!event.currentTarget.disabled)}

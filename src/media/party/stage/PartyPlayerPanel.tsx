@@ -5,9 +5,9 @@ import { classes } from '../../../widgets/kit/classes';
 import { Icon } from '../../../widgets/kit/Icon';
 import { IconButton } from '../../../widgets/kit/IconButton';
 import { useMediaPlayerEngine } from '../../engine/useMediaPlayerEngine';
-import { EmptyStage, Sleeve } from '../../ui/Sleeve';
+import { Cover, EmptyStage } from '../../ui/Cover';
 import { Visualizer } from '../../ui/Visualizer';
-import { selectIsHost } from '../state';
+import { selectIsHost } from '../partyState';
 import { useParty } from '../useParty';
 import { partyEngine, watchParty } from '../watchParty';
 import css from './PartyPlayerPanel.module.css';
@@ -61,7 +61,7 @@ function StageCard({ size, isShown }: { size: StageSize; isShown: boolean }) {
       <div ref={dock} className={css.dock} />
       {!track && <EmptyStage {...card} />}
       {track && !isVideo && size !== 'mini' && (
-        <Sleeve {...card}>{isShown && <Visualizer engine={partyEngine} height={64} />}</Sleeve>
+        <Cover {...card}>{isShown && <Visualizer engine={partyEngine} height={64} />}</Cover>
       )}
       {track && (isVideo || size === 'mini') && (
         <div className={classes(css.title, size === 'mini' && css.mini)}>

@@ -3,8 +3,8 @@ import { useStore } from 'zustand';
 import { Button } from '../../../widgets/kit/Button';
 import { classes } from '../../../widgets/kit/classes';
 import { useMediaPlayerEngine } from '../../engine/useMediaPlayerEngine';
-import { EmbedFrame, Film, FilmLayer, FilmTools, ON_FILM, Picture } from '../../ui/Film';
 import { useFullscreen } from '../../ui/useFullscreen';
+import { EmbedFrame, ON_VIDEO, Picture, VideoBox, VideoLayer, VideoTools } from '../../ui/VideoBox';
 import { YouTubeOverlay } from '../../ui/YouTubeOverlay';
 import { useParty } from '../useParty';
 import { partyEngine, watchParty } from '../watchParty';
@@ -54,20 +54,20 @@ function VideoStage() {
       {...(mode === 'floating' && { style: floating.style, 'data-qel-wp-floating-pip': 'true' })}
     >
       {mode === 'floating' && <FloatingBar floating={floating} title={title} />}
-      <Film ref={film} className={css.film}>
-        {videoId && <FilmLayer key={reloads} ref={watchParty.mountYouTube} />}
+      <VideoBox ref={film} className={css.film}>
+        {videoId && <VideoLayer key={reloads} ref={watchParty.mountYouTube} />}
         {embedUrl && <EmbedFrame src={embedUrl} title={title} />}
         <Picture engine={partyEngine} isShown={mode !== 'hidden'} />
         {videoId && mode !== 'nativePip' && <ServerStream videoId={videoId} isOffered={isDocked} />}
         {isDocked && (
-          <FilmTools
+          <VideoTools
             engine={partyEngine}
             isFullscreen={isFullscreen}
             onToggleFullscreen={() => fullscreen.toggle(film.current)}
           />
         )}
         {isDocked && isFullscreen && <FullscreenControls />}
-      </Film>
+      </VideoBox>
     </div>
   );
 }
@@ -94,7 +94,7 @@ function ServerStream({ videoId, isOffered }: { videoId: string; isOffered: bool
   return (
     <Button
       size="small"
-      className={classes(ON_FILM, css.offer)}
+      className={classes(ON_VIDEO, css.offer)}
       title="Загрузить видеопоток YouTube через сервер (если плеер заблокирован)"
       data-qel-wp-yt-server-btn="true"
       onClick={load}

@@ -6,8 +6,8 @@ import { Icon } from '../../../widgets/kit/Icon';
 import { IconButton } from '../../../widgets/kit/IconButton';
 import { useMediaPlayerEngine } from '../../engine/useMediaPlayerEngine';
 import { Equalizer } from '../../ui/Equalizer';
+import { GhostButton } from '../../ui/GhostButton';
 import { QualityChoice, VisualizerButton, VolumeControl } from '../../ui/localControls';
-import { QuietButton } from '../../ui/Quiet';
 import { SeekBar } from '../../ui/SeekBar';
 import { PlayButton, RateChoice, RepeatButton, SkipButton, TransportRow } from '../../ui/transport';
 import { useParty } from '../useParty';
@@ -36,17 +36,17 @@ export function PartyTransport({ compact }: { compact?: boolean }) {
   const soundTools = kind === 'audio' && (
     <>
       <VisualizerButton engine={partyEngine} offLabel="Виз." />
-      <QuietButton pressed={isEqualizerOpen} onClick={() => setEqualizerOpen(!isEqualizerOpen)}>
+      <GhostButton pressed={isEqualizerOpen} onClick={() => setEqualizerOpen(!isEqualizerOpen)}>
         EQ
-      </QuietButton>
+      </GhostButton>
     </>
   );
   const compactSettings = isMoreOpen && (
     <>
       {rateChoice}
-      <QuietButton pressed={repeat !== 'off'} disabled={disabled} onClick={send('repeat')}>
+      <GhostButton pressed={repeat !== 'off'} disabled={disabled} onClick={send('repeat')}>
         {REPEAT_TEXTS[repeat]}
-      </QuietButton>
+      </GhostButton>
       {qualityChoice}
       {soundTools}
     </>

@@ -3,8 +3,8 @@ import { useStore } from 'zustand';
 import { isInRoomCall } from '../../../calls/session/callKind';
 import { callStore } from '../../../calls/session/callState';
 import { Button } from '../../../widgets/kit/Button';
+import { EmojiIcon } from '../../../widgets/kit/EmojiIcon';
 import { Icon } from '../../../widgets/kit/Icon';
-import { Sign } from '../../../widgets/kit/Sign';
 import { usePartyStatus } from '../usePartyStatus';
 import css from './WatchPartyMiniBanner.module.css';
 
@@ -29,7 +29,7 @@ export function WatchPartyMiniBanner({ compact, onOpen }: WatchPartyMiniBannerPr
       className={compact ? css.compact : css.wide}
       {...(compact ? { 'data-qel-wp-mini-banner': 'true' } : mark('mini'))}
     >
-      <Sign text="🎬 " icon={Clapperboard} tone="accent" />
+      <EmojiIcon text="🎬 " icon={Clapperboard} tone="accent" />
       <p>
         <b dir="auto">{party.name}</b>
         {party.trackTitle && !compact && ' • '}

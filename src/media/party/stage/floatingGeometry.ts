@@ -1,4 +1,4 @@
-import { clamp } from '../../engine/state';
+import { clamp } from '../../engine/playerState';
 
 export interface Point {
   x: number;

@@ -1,6 +1,6 @@
 import { useMediaPlayerEngine } from '../../engine/useMediaPlayerEngine';
+import { selectCanControl, selectOwnMember } from '../partyState';
 import { youTubeVideoOf } from '../partyTracks';
-import { selectCanControl, selectOwnMember } from '../state';
 import { useParty } from '../useParty';
 import { partyEngine, watchParty } from '../watchParty';
 

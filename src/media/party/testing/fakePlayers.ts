@@ -1,8 +1,8 @@
 import { createStore } from 'zustand/vanilla';
+import { EMPTY_QUEUE, INITIAL_STATE } from '../../engine/playerState';
 import { receiveRemoteState } from '../../engine/remoteSync';
-import { EMPTY_QUEUE, INITIAL_STATE } from '../../engine/state';
 import { type CreateYouTubeDriver, PLAYER_STATE, type YouTubeDriverOptions } from '../../youtube/driver';
-import type { PartyEngine } from '../context';
+import type { PartyEngine } from '../partyContext';
 
 /** An engine whose time stands still: its position is where it was last put. */
 export function createFakeEngine() {

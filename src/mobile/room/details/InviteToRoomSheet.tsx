@@ -4,10 +4,10 @@ import type { User } from '../../../../protocol/records';
 import type { RoomActions } from '../../../chat/actions/roomActions';
 import { haptic } from '../../../core/native/haptic';
 import { findInvitable } from '../../../people/findPeople';
+import { PersonRow } from '../../../people/PersonRow';
 import { showNotice } from '../../../widgets/notices/notices';
 import { useAction } from '../../../widgets/notices/useAction';
 import { Sheet } from '../../../widgets/panels/Sheet';
-import { PersonRow } from '../../../widgets/people/PersonRow';
 import { useSessionState } from '../../../widgets/session/SessionProvider';
 import inviteCss from '../../friends/InviteSheet.module.css';
 

@@ -1,4 +1,4 @@
-import type { Surroundings } from '../../../core/session/surroundings';
+import type { Environment } from '../../../core/session/environment';
 import type { KnownUser } from '../../../people/completeUser';
 import { SessionProvider } from '../../../widgets/session/SessionProvider';
 import { standInSession } from '../../../widgets/testing/standInSession';
@@ -6,8 +6,8 @@ import type { ProfileShowcaseCardProps } from '../cardProps';
 import { ProfileShowcaseCard } from '../ProfileShowcaseCard';
 
 const uploads = new Map<string, string>();
-const surroundings = { server: { resolveUrl: (path: string) => uploads.get(path) ?? path } } as Surroundings;
-export const sessionWithSamples = standInSession({}, { surroundings });
+const environment = { server: { resolveUrl: (path: string) => uploads.get(path) ?? path } } as Environment;
+export const sessionWithSamples = standInSession({}, { environment });
 
 /** Makes a picture loadable for sample cards, and returns its server path. */
 export function uploadSample(picture: Blob): string {

@@ -1,8 +1,8 @@
 import { Plus, Scissors, Trash2 } from 'lucide-react';
 import type { ComponentProps } from 'react';
 import { classes } from '../../../widgets/kit/classes';
+import { EmojiIcon } from '../../../widgets/kit/EmojiIcon';
 import { Icon } from '../../../widgets/kit/Icon';
-import { Sign } from '../../../widgets/kit/Sign';
 import { getGalleryTileBadgePreset } from '../../style/lookups';
 import { getCellShape } from './boardLayout';
 import type { GalleryTabProps } from './GalleryTab';
@@ -71,7 +71,7 @@ function EmptyCellText({ slot, board, uploadingGallery }: SlotCellProps) {
     return (
       <>
         <b className={css.startText}>
-          <Sign text="✂️ " icon={Scissors} />
+          <EmojiIcon text="✂️ " icon={Scissors} />
           Старт #{slot + 1}
         </b>
         <span>1-я часть</span>

@@ -1,5 +1,5 @@
 import { type ComponentProps, type DragEvent, useState } from 'react';
-import { isImageFileLike } from '../../pictures/canonicalFile';
+import { isImageFileLike } from '../../crop/canonicalFile';
 import type { ProfileCustomizerPanelProps } from '../customiserProps';
 import type { SlotBoardState } from './useSlotBoard';
 

@@ -2,13 +2,13 @@ import type { LucideIcon } from 'lucide-react';
 import { type ComponentProps, type ReactNode, useEffect, useRef } from 'react';
 import { Icon } from '../../../widgets/kit/Icon';
 import { Spinner } from '../../../widgets/kit/Spinner';
-import { useLayoutHoldAfterInput } from '../../../widgets/overlays/useLayoutHold';
+import { useLayoutLockAfterInput } from '../../../widgets/overlays/useLayoutLock';
 import css from './ServicePanel.module.css';
 import type { PanelMessage } from './useServicePanel';
 
 /** The form of one service. Enter in a field saves it, unless its submit button is disabled. */
 export function ServicePanel({ onSave, ...attributes }: ComponentProps<'form'> & { onSave: () => void }) {
-  const holdLayout = useLayoutHoldAfterInput();
+  const holdLayout = useLayoutLockAfterInput();
   const submit: ComponentProps<'form'>['onSubmit'] = (event) => {
     event.preventDefault();
     onSave();

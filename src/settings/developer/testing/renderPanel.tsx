@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { createServerAccess } from '../../../core/server/serverAccess';
-import type { Surroundings } from '../../../core/session/surroundings';
+import type { Environment } from '../../../core/session/environment';
 import { SessionProvider } from '../../../widgets/session/SessionProvider';
 import { standInSession } from '../../../widgets/testing/standInSession';
 
@@ -28,7 +28,7 @@ export async function renderPanel(panel: ReactNode, answers: Record<string, Answ
   };
   const storage = { getItem: () => null, setItem() {}, removeItem() {}, names: () => [] };
   const server = createServerAccess({ storage, fetch, homeUrl: SERVER_ORIGIN });
-  const session = standInSession({}, { surroundings: { server } as Surroundings });
+  const session = standInSession({}, { environment: { server } as Environment });
   await render(<SessionProvider session={session}>{panel}</SessionProvider>);
 
   /** The bodies of the requests to one path, oldest first. */

@@ -1,11 +1,11 @@
 import { expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
-import { normalizeMessage } from '../../../protocol/message';
-import type { Room } from '../../../protocol/records';
-import { noticeStore } from '../notices/notices';
-import { SessionProvider } from '../session/SessionProvider';
-import { standInSession } from '../testing/standInSession';
+import { normalizeMessage } from '../../../../protocol/message';
+import type { Room } from '../../../../protocol/records';
+import { noticeStore } from '../../notices/notices';
+import { SessionProvider } from '../../session/SessionProvider';
+import { standInSession } from '../../testing/standInSession';
 import { ForwardModal } from './ForwardModal';
 import type { ForwardResult } from './targets';
 

@@ -1,19 +1,19 @@
 import { Bookmark, ChartNoAxesColumn, type LucideIcon, Mic, Paperclip, Search, Video } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
-import type { Message, Room } from '../../../protocol/records';
-import { excerpt } from '../../core/excerpt';
-import { Failure } from '../../core/failure';
-import { Avatar } from '../avatar/Avatar';
-import { TextField } from '../fields/TextField';
-import { Tick } from '../fields/Tick';
-import { OneLine } from '../format/OneLine';
-import { Button } from '../kit/Button';
-import { ErrorLine } from '../kit/ErrorLine';
-import { Icon } from '../kit/Icon';
-import { PrimaryBtn } from '../kit/PrimaryBtn';
-import { Sign } from '../kit/Sign';
-import { useAction } from '../notices/useAction';
-import { Dialog } from '../panels/Dialog';
+import type { Message, Room } from '../../../../protocol/records';
+import { Failure } from '../../../core/failure';
+import { excerpt } from '../../../core/tools/excerpt';
+import { Avatar } from '../../avatar/Avatar';
+import { TextField } from '../../fields/TextField';
+import { Tick } from '../../fields/Tick';
+import { OneLine } from '../../format/OneLine';
+import { Button } from '../../kit/Button';
+import { EmojiIcon } from '../../kit/EmojiIcon';
+import { ErrorLine } from '../../kit/ErrorLine';
+import { Icon } from '../../kit/Icon';
+import { PrimaryBtn } from '../../kit/PrimaryBtn';
+import { useAction } from '../../notices/useAction';
+import { Dialog } from '../../panels/Dialog';
 import { describeRoom, getMessageTypeLabel, nameRoom, nameSender } from './describe';
 import css from './ForwardModal.module.css';
 import { type ForwardResult, findTargets, searchRooms } from './targets';
@@ -129,7 +129,7 @@ function Preview({ message }: { message: Message }) {
       <b>{nameSender(message)}</b>
       <small>{getMessageTypeLabel(message)}</small>
       <span>
-        {icon && <Sign text={sign} icon={icon} />}
+        {icon && <EmojiIcon text={sign} icon={icon} />}
         <bdi>{excerpt(text)}</bdi>
       </span>
     </div>

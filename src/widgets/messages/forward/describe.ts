@@ -1,5 +1,5 @@
-import type { Message, Room } from '../../../protocol/records';
-import { PICTURE_EXTENSIONS } from '../../core/transfer/mediaTypes';
+import type { Message, Room } from '../../../../protocol/records';
+import { PICTURE_EXTENSIONS } from '../../../core/transfer/mediaTypes';
 
 const FILE_LABELS: readonly (readonly [label: string, extensions: RegExp])[] = [
   ['GIF', /\.gif\b/],

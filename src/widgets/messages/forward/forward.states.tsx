@@ -1,10 +1,10 @@
 import { useState } from 'react';
-import { normalizeMessage } from '../../../protocol/message';
-import type { Room, RoomType } from '../../../protocol/records';
-import { showStates } from '../gallery/states';
-import { Button } from '../kit/Button';
-import { SessionProvider } from '../session/SessionProvider';
-import { standInSession } from '../testing/standInSession';
+import { normalizeMessage } from '../../../../protocol/message';
+import type { Room, RoomType } from '../../../../protocol/records';
+import { showStates } from '../../gallery/states';
+import { Button } from '../../kit/Button';
+import { SessionProvider } from '../../session/SessionProvider';
+import { standInSession } from '../../testing/standInSession';
 import { ForwardModal } from './ForwardModal';
 
 const session = standInSession();

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import { PLACEHOLDERS } from '../../../protocol/crypto/texts';
-import { normalizeMessage } from '../../../protocol/message';
-import type { Room } from '../../../protocol/records';
+import { PLACEHOLDERS } from '../../../../protocol/crypto/texts';
+import { normalizeMessage } from '../../../../protocol/message';
+import type { Room } from '../../../../protocol/records';
 import { getMessageTypeLabel } from './describe';
 import { findTargets, isReadable } from './targets';
 

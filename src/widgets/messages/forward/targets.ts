@@ -1,5 +1,5 @@
-import { isUnreadable } from '../../../protocol/crypto/texts';
-import type { Message, Room } from '../../../protocol/records';
+import { isUnreadable } from '../../../../protocol/crypto/texts';
+import type { Message, Room } from '../../../../protocol/records';
 import { nameRoom } from './describe';
 
 /** Whether its content could be decrypted here. What couldn't is neither forwarded nor copied nor edited. */

@@ -1,5 +1,5 @@
-import { Bubble } from '../gallery/Bubble';
-import { showStates } from '../gallery/states';
+import { Bubble } from '../../gallery/Bubble';
+import { showStates } from '../../gallery/states';
 import { renderTextWithLinks } from './renderTextWithLinks';
 
 const text = 'Маршрут (https://example.org/ladoga_(north)), а билеты здесь: https://example.org/tickets?from=spb!';

@@ -1,5 +1,5 @@
 import { Fragment, type MouseEvent, type ReactNode } from 'react';
-import type { TextRange } from '../format/fold';
+import type { TextRange } from '../../format/fold';
 import { splitLinks, type TextPart } from './links';
 import css from './links.module.css';
 

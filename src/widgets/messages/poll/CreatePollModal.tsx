@@ -1,15 +1,15 @@
 import { Plus, X } from 'lucide-react';
 import { type KeyboardEvent, useEffect, useId, useRef, useState } from 'react';
-import type { PollData } from '../../../protocol/records';
-import { FieldLabel } from '../fields/FieldLabel';
-import { Switch } from '../fields/Switch';
-import { TextField } from '../fields/TextField';
-import { Button } from '../kit/Button';
-import { ErrorLine } from '../kit/ErrorLine';
-import { IconButton } from '../kit/IconButton';
-import { PrimaryBtn } from '../kit/PrimaryBtn';
-import { useAction } from '../notices/useAction';
-import { Dialog } from '../panels/Dialog';
+import type { PollData } from '../../../../protocol/records';
+import { FieldLabel } from '../../fields/FieldLabel';
+import { Switch } from '../../fields/Switch';
+import { TextField } from '../../fields/TextField';
+import { Button } from '../../kit/Button';
+import { ErrorLine } from '../../kit/ErrorLine';
+import { IconButton } from '../../kit/IconButton';
+import { PrimaryBtn } from '../../kit/PrimaryBtn';
+import { useAction } from '../../notices/useAction';
+import { Dialog } from '../../panels/Dialog';
 import css from './CreatePollModal.module.css';
 import {
   ANSWER_LENGTH,

@@ -1,11 +1,11 @@
 import { Check, Lock, Trash2 } from 'lucide-react';
 import { type MouseEvent, useState } from 'react';
-import type { PollData } from '../../../protocol/records';
-import { excerpt } from '../../core/excerpt';
-import { classes } from '../kit/classes';
-import { Icon } from '../kit/Icon';
-import { IconButton } from '../kit/IconButton';
-import colors from '../look/bubble.module.css';
+import type { PollData } from '../../../../protocol/records';
+import { excerpt } from '../../../core/tools/excerpt';
+import { classes } from '../../kit/classes';
+import { Icon } from '../../kit/Icon';
+import { IconButton } from '../../kit/IconButton';
+import colors from '../../look/bubble.module.css';
 import { QUESTION_LENGTH } from './newPoll';
 import css from './PollBubble.module.css';
 import { PollOptionButton } from './PollOptionButton';

@@ -1,7 +1,7 @@
 import { Check } from 'lucide-react';
-import { excerpt } from '../../core/excerpt';
-import { Icon } from '../kit/Icon';
-import { Spinner } from '../kit/Spinner';
+import { excerpt } from '../../../core/tools/excerpt';
+import { Icon } from '../../kit/Icon';
+import { Spinner } from '../../kit/Spinner';
 import css from './PollOptionButton.module.css';
 import type { OptionView } from './pollView';
 

@@ -1,5 +1,5 @@
-import { excerpt } from '../../core/excerpt';
-import { useEscapeHandler } from '../overlays/useEscapeHandler';
+import { excerpt } from '../../../core/tools/excerpt';
+import { useEscapeHandler } from '../../overlays/useEscapeHandler';
 import css from './PollResults.module.css';
 import type { OptionView } from './pollView';
 

@@ -1,4 +1,4 @@
-import type { PollData } from '../../../protocol/records';
+import type { PollData } from '../../../../protocol/records';
 
 export const MIN_ANSWERS = 2;
 export const MAX_ANSWERS = 10;

@@ -1,9 +1,9 @@
 import { useState } from 'react';
-import type { PollData } from '../../../protocol/records';
-import { Failure } from '../../core/failure';
-import { Bubble } from '../gallery/Bubble';
-import { showStates } from '../gallery/states';
-import { Button } from '../kit/Button';
+import type { PollData } from '../../../../protocol/records';
+import { Failure } from '../../../core/failure';
+import { Bubble } from '../../gallery/Bubble';
+import { showStates } from '../../gallery/states';
+import { Button } from '../../kit/Button';
 import { CreatePollModal } from './CreatePollModal';
 import { freshPoll } from './newPoll';
 import { PollBubble } from './PollBubble';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { normalizePoll } from '../../../protocol/poll';
+import { normalizePoll } from '../../../../protocol/poll';
 import { viewPoll } from './pollView';
 
 function view(...options: object[]) {

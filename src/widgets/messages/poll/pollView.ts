@@ -1,4 +1,4 @@
-import type { PollData, PollOption } from '../../../protocol/records';
+import type { PollData, PollOption } from '../../../../protocol/records';
 
 export interface OptionView extends Required<PollOption> {
   /** Share of all answers. The shares of a poll need not add up to 100. */

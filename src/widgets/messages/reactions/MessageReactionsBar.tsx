@@ -1,9 +1,9 @@
 import { SmilePlus } from 'lucide-react';
 import type { MouseEvent } from 'react';
-import type { Reaction } from '../../../protocol/records';
-import { classes } from '../kit/classes';
-import { Icon } from '../kit/Icon';
-import colors from '../look/bubble.module.css';
+import type { Reaction } from '../../../../protocol/records';
+import { classes } from '../../kit/classes';
+import { Icon } from '../../kit/Icon';
+import colors from '../../look/bubble.module.css';
 import { Burst } from './Burst';
 import css from './MessageReactionsBar.module.css';
 import { useBursts } from './useBursts';

@@ -1,9 +1,9 @@
 import { Plus, X } from 'lucide-react';
 import { type CSSProperties, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
-import { classes } from '../kit/classes';
-import { IconButton } from '../kit/IconButton';
-import { useEscapeHandler } from '../overlays/useEscapeHandler';
-import { useHeldFocus } from '../panels/useHeldFocus';
+import { classes } from '../../kit/classes';
+import { IconButton } from '../../kit/IconButton';
+import { useEscapeHandler } from '../../overlays/useEscapeHandler';
+import { useHeldFocus } from '../../panels/useHeldFocus';
 import { EXTENDED_REACTION_EMOJIS, QUICK_REACTION_EMOJIS } from './emojis';
 import css from './ReactionPickerPopover.module.css';
 

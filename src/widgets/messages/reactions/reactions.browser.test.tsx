@@ -1,4 +1,4 @@
-import '../look/scale.css';
+import '../../look/scale.css';
 import { useState } from 'react';
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';

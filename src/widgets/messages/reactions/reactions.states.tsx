@@ -1,9 +1,9 @@
 import { SmilePlus } from 'lucide-react';
 import { useState } from 'react';
-import type { Reaction } from '../../../protocol/records';
-import { Bubble } from '../gallery/Bubble';
-import { showStates } from '../gallery/states';
-import { IconButton } from '../kit/IconButton';
+import type { Reaction } from '../../../../protocol/records';
+import { Bubble } from '../../gallery/Bubble';
+import { showStates } from '../../gallery/states';
+import { IconButton } from '../../kit/IconButton';
 import { EXTENDED_REACTION_EMOJIS } from './emojis';
 import { MessageReactionsBar } from './MessageReactionsBar';
 import { QuickReactions } from './QuickReactions';

@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
-import type { Reaction } from '../../../protocol/records';
+import type { Reaction } from '../../../../protocol/records';
 
 /** Emojis that more people chose than before. The reactions that a chat opens with don't count. */
 export function findRisen(before: readonly Reaction[], now: readonly Reaction[]): string[] {

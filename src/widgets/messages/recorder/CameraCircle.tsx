@@ -1,30 +1,30 @@
 import { SwitchCamera } from 'lucide-react';
 import { useLayoutEffect, useRef } from 'react';
-import { IconButton } from '../kit/IconButton';
-import { Spinner } from '../kit/Spinner';
+import { IconButton } from '../../kit/IconButton';
+import { Spinner } from '../../kit/Spinner';
 import { ProgressRing } from '../voice/ProgressRing';
 import css from './CameraCircle.module.css';
 import { readTimeScale } from './noteLength';
 import { possibleSteps, type RecorderState } from './recorderState';
-import type { SquareFilm } from './squareFilm';
+import type { SquareVideo } from './squareVideo';
 
 interface CameraCircleProps {
-  film: SquareFilm;
+  video: SquareVideo;
   state: RecorderState;
   elapsed: number;
   onSwitch: () => void;
 }
 
 /** What the camera sees, as it is going to be recorded. */
-export function CameraCircle({ film, state, elapsed, onSwitch }: CameraCircleProps) {
+export function CameraCircle({ video, state, elapsed, onSwitch }: CameraCircleProps) {
   const { phase, facing, isSwitching, cameraNotice } = state;
   const isFront = facing === 'user';
   const place = useRef<HTMLDivElement>(null);
-  useLayoutEffect(() => place.current?.replaceChildren(film.video, film.canvas), [film]);
+  useLayoutEffect(() => place.current?.replaceChildren(video.video, video.canvas), [video]);
   return (
     <>
       <div className={css.circle}>
-        <div ref={place} className={css.film} />
+        <div ref={place} className={css.video} />
         {phase === 'recording' && <ProgressRing size={256} radius={125} width={4} {...readTimeScale(elapsed)} />}
         {phase === 'preparing' ? (
           <Spinner size={32} />

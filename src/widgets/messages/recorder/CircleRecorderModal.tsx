@@ -1,11 +1,11 @@
 import { Mic, RefreshCw, Square } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import { useStore } from 'zustand';
-import { Button } from '../kit/Button';
-import { classes } from '../kit/classes';
-import { ErrorLine } from '../kit/ErrorLine';
-import { Icon } from '../kit/Icon';
-import { Dialog } from '../panels/Dialog';
+import { Button } from '../../kit/Button';
+import { classes } from '../../kit/classes';
+import { ErrorLine } from '../../kit/ErrorLine';
+import { Icon } from '../../kit/Icon';
+import { Dialog } from '../../panels/Dialog';
 import { CameraCircle } from './CameraCircle';
 import css from './CircleRecorderModal.module.css';
 import { callAids } from './callAids';
@@ -125,9 +125,9 @@ export function CircleRecorderModal({ mode, onClose, onSend }: CircleRecorderMod
           <NotePreview note={note} mode={mode} />
         ) : (
           <>
-            {recorder.film ? (
+            {recorder.video ? (
               <CameraCircle
-                film={recorder.film}
+                video={recorder.video}
                 state={state}
                 elapsed={elapsed}
                 onSwitch={() => recorder.switchCamera()}

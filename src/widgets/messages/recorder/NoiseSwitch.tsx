@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { Switch } from '../fields/Switch';
+import { Switch } from '../../fields/Switch';
 import { rememberNoiseSuppression, suppressesNoise } from './microphone';
 
 export function NoiseSwitch({ onChange }: { onChange: (on: boolean) => void }) {

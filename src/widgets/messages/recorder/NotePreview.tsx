@@ -1,7 +1,8 @@
 import { Pause, Play } from 'lucide-react';
 import { useEffect, useState } from 'react';
-import { Icon } from '../kit/Icon';
-import { describeProgress, formatMediaSec } from '../voice/mediaTime';
+import { formatMediaSec } from '../../format/times';
+import { Icon } from '../../kit/Icon';
+import { describeProgress } from '../voice/mediaTime';
 import { ProgressRing } from '../voice/ProgressRing';
 import { CANNOT_PLAY_TEXT } from '../voice/playback';
 import { usePlayback } from '../voice/usePlayback';

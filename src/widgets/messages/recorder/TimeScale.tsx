@@ -1,4 +1,4 @@
-import { formatMediaSec } from '../voice/mediaTime';
+import { formatMediaSec } from '../../format/times';
 import { readTimeScale } from './noteLength';
 import css from './TimeScale.module.css';
 

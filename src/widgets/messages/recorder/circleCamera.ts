@@ -1,4 +1,4 @@
-import { browserStorage } from '../../core/native/storage';
+import { browserStorage } from '../../../core/native/storage';
 
 /** The front or the rear camera. */
 export type Facing = 'user' | 'environment';

@@ -1,4 +1,4 @@
-import { createAbortError } from '../../core/failure';
+import { createAbortError } from '../../../core/failure';
 
 /** What comes when nobody waits for it any more is switched off at once. */
 export async function openDevices(constraints: MediaStreamConstraints, signal: AbortSignal): Promise<MediaStream> {

@@ -1,4 +1,4 @@
-import { browserStorage } from '../../core/native/storage';
+import { browserStorage } from '../../../core/native/storage';
 import { callAids, type MicPipeline } from './callAids';
 import { stopTracks, wait } from './devices';
 

@@ -7,7 +7,7 @@ import { watchLevel } from './levelMeter';
 import { microphoneConstraints, type NoteMicrophone, plainMicrophone, prepareMicrophone } from './microphone';
 import { chooseFormat, finishNote, makePortable, type NoteMode, type RecordedNote } from './recordedNote';
 import { openingRecorder, possibleSteps, type RecorderState } from './recorderState';
-import { SquareFilm } from './squareFilm';
+import { SquareVideo } from './squareVideo';
 
 const SLICE_MS = 250;
 const AUDIO_BITS = 96_000;
@@ -27,7 +27,7 @@ const TEXTS = {
 /** Owns microphone and camera from `open` until the recording ends or `close`. */
 export class NoteRecorder {
   readonly store = createStore<RecorderState>(() => openingRecorder(getDefaultCircleCamera()));
-  readonly film: SquareFilm | null;
+  readonly video: SquareVideo | null;
   /** How loud it is, from 0 to 1, with every frame. */
   onLevel: (level: number) => void = () => {};
   /** Everything that is opened ends with it. */
@@ -39,7 +39,7 @@ export class NoteRecorder {
   private deliver = this.toPreview;
 
   constructor(private readonly mode: NoteMode) {
-    this.film = mode === 'video_note' ? new SquareFilm() : null;
+    this.video = mode === 'video_note' ? new SquareVideo() : null;
   }
 
   async open(): Promise<void> {
@@ -56,7 +56,7 @@ export class NoteRecorder {
       this.atEnd(() => microphone.release());
       this.atEnd(watchLevel(microphone.track, (level) => this.onLevel(level)));
       this.microphone = microphone;
-      if (this.film) this.showCamera(new MediaStream(devices.getVideoTracks()));
+      if (this.video) this.showCamera(new MediaStream(devices.getVideoTracks()));
       this.store.setState({ phase: 'ready' });
     } catch {
       if (!signal.aborted) this.fail(TEXTS[this.mode].refused);
@@ -68,7 +68,7 @@ export class NoteRecorder {
     // A note that plays now would be recorded too.
     announceMedia('qel:media-play', 'recorder');
     try {
-      const picture = this.film?.capture() ?? this.camera?.getVideoTracks()[0];
+      const picture = this.video?.capture() ?? this.camera?.getVideoTracks()[0];
       this.record(new MediaStream(picture ? [this.microphone.track, picture] : [this.microphone.track]));
       this.store.setState({ phase: 'recording' });
     } catch {
@@ -90,7 +90,7 @@ export class NoteRecorder {
     const { signal } = this.opening;
     if (!possibleSteps(this.store.getState()).switchCamera || !camera || signal.aborted) return;
     this.store.setState({ isSwitching: true, cameraNotice: null });
-    this.film?.freeze();
+    this.video?.freeze();
     try {
       const deviceId = camera.getVideoTracks()[0]?.getSettings().deviceId;
       const next = await openOtherCamera({ facing, deviceId, release: () => stopTracks(camera) }, signal);
@@ -119,7 +119,7 @@ export class NoteRecorder {
 
   private async askForDevices(facing: RecorderState['facing'], signal: AbortSignal): Promise<MediaStream> {
     const { width, height } = CIRCLE_PICTURE;
-    const withCamera = (picture: MediaTrackConstraints) => this.film && { video: { ...picture, facingMode: facing } };
+    const withCamera = (picture: MediaTrackConstraints) => this.video && { video: { ...picture, facingMode: facing } };
     try {
       return await openDevices({ audio: microphoneConstraints(), ...withCamera(CIRCLE_PICTURE) }, signal);
     } catch {
@@ -130,10 +130,10 @@ export class NoteRecorder {
 
   private showCamera(camera: MediaStream): void {
     this.camera = camera;
-    this.film?.show(camera, this.store.getState().facing === 'user');
+    this.video?.show(camera, this.store.getState().facing === 'user');
     this.atEnd(() => {
       stopTracks(camera);
-      this.film?.stop();
+      this.video?.stop();
     });
   }
 
@@ -146,7 +146,7 @@ export class NoteRecorder {
     const recorder = createRecorder(stream, {
       mimeType,
       audioBitsPerSecond: AUDIO_BITS,
-      ...(this.film && { videoBitsPerSecond: VIDEO_BITS }),
+      ...(this.video && { videoBitsPerSecond: VIDEO_BITS }),
     });
     const chunks: Blob[] = [];
     const startedAt = performance.now();

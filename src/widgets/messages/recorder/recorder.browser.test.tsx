@@ -4,7 +4,7 @@ import { render } from 'vitest-browser-react';
 import { CircleRecorderModal } from './CircleRecorderModal';
 import { registerCallAids } from './callAids';
 import type { NoteMode } from './recordedNote';
-import { SquareFilm } from './squareFilm';
+import { SquareVideo } from './squareVideo';
 import withoutKeyFramesUrl from './testing/note-without-key-frames.webm?url';
 
 // Sound and pictures take their time on a busy machine.
@@ -131,7 +131,7 @@ test('the front camera is filmed as a mirrored square, and its last picture stay
     if (paint) paint.fillStyle = colour;
     paint?.fillRect(left, 0, 300 - left, 200);
   }
-  const film = new SquareFilm();
+  const film = new SquareVideo();
   document.body.append(film.video);
   film.show(scene.captureStream(30), true);
 

@@ -1,6 +1,6 @@
 import { useState } from 'react';
-import { showStates } from '../gallery/states';
-import { Button } from '../kit/Button';
+import { showStates } from '../../gallery/states';
+import { Button } from '../../kit/Button';
 import { CircleRecorderModal } from './CircleRecorderModal';
 import type { NoteMode } from './recordedNote';
 

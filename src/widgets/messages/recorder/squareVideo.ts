@@ -6,7 +6,7 @@ const FRAMES_PER_SECOND = 30;
  * The camera's picture as a square, the way people see themselves: mirrored for the front camera. What the
  * screen shows is what gets recorded. Between two cameras the last picture stays, so a recording never breaks off.
  */
-export class SquareFilm {
+export class SquareVideo {
   /** Lies behind the canvas: browsers feed no video that isn't on the page. */
   readonly video = document.createElement('video');
   readonly canvas = document.createElement('canvas');

@@ -1,11 +1,11 @@
 import { Mic, Pause, Phone, Play, X } from 'lucide-react';
-import { classes } from '../kit/classes';
-import { Icon } from '../kit/Icon';
-import { IconButton } from '../kit/IconButton';
-import { Sign } from '../kit/Sign';
+import { formatMediaSec } from '../../format/times';
+import { classes } from '../../kit/classes';
+import { EmojiIcon } from '../../kit/EmojiIcon';
+import { Icon } from '../../kit/Icon';
+import { IconButton } from '../../kit/IconButton';
 import css from './GlobalVoiceMiniPlayer.module.css';
 import { globalVoicePlayer, useGlobalVoicePlayer } from './globalVoicePlayer';
-import { formatMediaSec } from './mediaTime';
 import { CANNOT_PLAY_TEXT } from './playback';
 import { SpeedButton } from './SpeedButton';
 import { useSeekBar } from './useSeekBar';
@@ -57,7 +57,7 @@ export function GlobalVoiceMiniPlayer({
           onClick={() => onJumpToRoom?.(roomId)}
         >
           <span className={css.name}>
-            <Sign text="🎤" icon={Mic} />
+            <EmojiIcon text="🎤" icon={Mic} />
             <b>{senderName}</b>
             {roomName && roomName !== senderName && <span className={css.room}> • {roomName}</span>}
           </span>

@@ -1,6 +1,6 @@
 import type { ComponentProps } from 'react';
 import { useStore } from 'zustand';
-import { classes } from '../kit/classes';
+import { classes } from '../../kit/classes';
 import { cycleRate, playbackRate } from './playbackRate';
 import css from './SpeedButton.module.css';
 

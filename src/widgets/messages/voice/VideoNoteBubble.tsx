@@ -1,6 +1,6 @@
 import { Check, CheckCheck, Play, Volume2 } from 'lucide-react';
-import { Icon } from '../kit/Icon';
-import { Sign } from '../kit/Sign';
+import { EmojiIcon } from '../../kit/EmojiIcon';
+import { Icon } from '../../kit/Icon';
 import { describeProgress } from './mediaTime';
 import { ProgressRing } from './ProgressRing';
 import { CANNOT_PLAY_TEXT } from './playback';
@@ -65,7 +65,7 @@ export function VideoNoteBubble({
         <SpeedButton />
         <span className={css.sent}>
           {timeStr}
-          {isOwn && <Sign text={isRead ? '✓✓' : '✓'} icon={isRead ? CheckCheck : Check} />}
+          {isOwn && <EmojiIcon text={isRead ? '✓✓' : '✓'} icon={isRead ? CheckCheck : Check} />}
         </span>
       </div>
     </div>

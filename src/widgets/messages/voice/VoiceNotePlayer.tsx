@@ -1,8 +1,8 @@
 import { Phone } from 'lucide-react';
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
-import type { Message } from '../../../protocol/records';
-import { Icon } from '../kit/Icon';
-import { useSession } from '../session/SessionProvider';
+import type { Message } from '../../../../protocol/records';
+import { Icon } from '../../kit/Icon';
+import { useSession } from '../../session/SessionProvider';
 import { openEarpiece } from './earpiece';
 import { globalVoicePlayer, useGlobalVoicePlayer } from './globalVoicePlayer';
 import { onMediaEvent, type VoiceAutoplayDetail } from './mediaEvents';

@@ -1,8 +1,8 @@
 import { Pause, Play } from 'lucide-react';
 import { type ComponentProps, type CSSProperties, type ReactNode, useRef } from 'react';
-import { classes } from '../kit/classes';
-import { Icon } from '../kit/Icon';
-import colors from '../look/bubble.module.css';
+import { classes } from '../../kit/classes';
+import { Icon } from '../../kit/Icon';
+import colors from '../../look/bubble.module.css';
 import { describeProgress } from './mediaTime';
 import { CANNOT_PLAY_TEXT } from './playback';
 import { useSeekBar } from './useSeekBar';

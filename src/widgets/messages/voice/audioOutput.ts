@@ -1,4 +1,4 @@
-import { browserStorage } from '../../core/native/storage';
+import { browserStorage } from '../../../core/native/storage';
 
 /** Written by the audio settings. */
 const AUDIO_OUTPUT_KEY = 'qel_audio_output';

@@ -1,4 +1,4 @@
-import { toBase64 } from '../../../protocol/crypto/encoding';
+import { toBase64 } from '../../../../protocol/crypto/encoding';
 import {
   isVoiceNoteProximitySupported,
   nativePlayVoiceNoteEarpiece,
@@ -9,7 +9,7 @@ import {
   onNativeVoiceNoteEarpieceError,
   onNativeVoiceNoteEarpieceProgress,
   onNativeVoiceNoteProximity,
-} from '../../core/native/voiceNoteEarpiece';
+} from '../../../core/native/voiceNoteEarpiece';
 import type { PlaybackEvent } from './playbackMachine';
 
 /** The phone's speaker for the ear, as one note uses it. The shell plays there from the note's bytes. */

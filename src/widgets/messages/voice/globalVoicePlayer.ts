@@ -1,8 +1,8 @@
 import { useSyncExternalStore } from 'react';
 import { createStore } from 'zustand/vanilla';
-import type { FileLease } from '../../core/session/files';
-import { onReconnect } from '../../core/session/onReconnect';
-import type { Session } from '../../core/session/session';
+import type { FileLease } from '../../../core/session/files';
+import { onReconnect } from '../../../core/session/onReconnect';
+import type { Session } from '../../../core/session/session';
 import { onMediaEvent } from './mediaEvents';
 import { Playback } from './playback';
 import { createVoiceQueues, type VoiceNoteTrack } from './voiceQueue';

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { describeProgress, formatMediaSec } from './mediaTime';
+import { formatMediaSec } from '../../format/times';
+import { describeProgress } from './mediaTime';
 
 test.each([
   [65.9, '1:05'],

@@ -1,5 +1,5 @@
 import { createStore } from 'zustand/vanilla';
-import { browserStorage } from '../../core/native/storage';
+import { browserStorage } from '../../../core/native/storage';
 import { announceMedia, onMediaEvent } from './mediaEvents';
 
 const PLAYBACK_RATE_STORAGE_KEY = 'qel_voice_playback_rate';

@@ -1,12 +1,12 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { cdp, type Locator, page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
-import type { Message } from '../../../protocol/records';
-import type { MessageChange, SessionAbility } from '../../core/session/session';
+import type { Message } from '../../../../protocol/records';
+import type { MessageChange, SessionAbility } from '../../../core/session/session';
+import { SessionProvider } from '../../session/SessionProvider';
+import { sampleNotes } from '../../testing/sampleNotes';
+import { sampleVoice } from '../../testing/sampleVoice';
 import withoutKeyFramesUrl from '../recorder/testing/note-without-key-frames.webm?url';
-import { SessionProvider } from '../session/SessionProvider';
-import { sampleNotes } from '../testing/sampleNotes';
-import { sampleVoice } from '../testing/sampleVoice';
 import { GlobalVoiceMiniPlayer } from './GlobalVoiceMiniPlayer';
 import { globalVoicePlayer } from './globalVoicePlayer';
 import { announceMedia } from './mediaEvents';

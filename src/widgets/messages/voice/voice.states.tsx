@@ -1,10 +1,10 @@
 import { type ReactNode, useEffect, useId, useState } from 'react';
-import type { Message } from '../../../protocol/records';
-import { Bubble } from '../gallery/Bubble';
-import { showStates } from '../gallery/states';
-import { SessionProvider } from '../session/SessionProvider';
-import { sampleCircle } from '../testing/sampleCircle';
-import { sampleNotes } from '../testing/sampleNotes';
+import type { Message } from '../../../../protocol/records';
+import { Bubble } from '../../gallery/Bubble';
+import { showStates } from '../../gallery/states';
+import { SessionProvider } from '../../session/SessionProvider';
+import { sampleCircle } from '../../testing/sampleCircle';
+import { sampleNotes } from '../../testing/sampleNotes';
 import { GlobalVoiceMiniPlayer } from './GlobalVoiceMiniPlayer';
 import { globalVoicePlayer } from './globalVoicePlayer';
 import { VideoNoteBubble } from './VideoNoteBubble';

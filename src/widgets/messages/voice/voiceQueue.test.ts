@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import type { Message } from '../../../protocol/records';
-import { standInSession } from '../testing/standInSession';
+import type { Message } from '../../../../protocol/records';
+import { standInSession } from '../../testing/standInSession';
 import { createVoiceQueues, listVoiceNotes } from './voiceQueue';
 
 const message = (id: string, change: Partial<Message> = {}) =>

@@ -1,7 +1,7 @@
-import type { Message } from '../../../protocol/records';
-import type { FileLease } from '../../core/session/files';
-import type { Session } from '../../core/session/session';
-import { autoDecryptLimit } from '../../core/transfer/mediaTypes';
+import type { Message } from '../../../../protocol/records';
+import type { FileLease } from '../../../core/session/files';
+import type { Session } from '../../../core/session/session';
+import { autoDecryptLimit } from '../../../core/transfer/mediaTypes';
 
 /** A note as the bar at the top knows it. */
 export interface VoiceNoteTrack {

@@ -1,4 +1,4 @@
-import { clamp } from '../../core/clamp';
+import { clamp } from '../../../core/tools/clamp';
 
 /** The silhouette of somebody speaking, in percent of the height. */
 const DEFAULT_BARS = [35, 65, 45, 80, 55, 90, 40, 70, 85, 50, 60, 95, 45, 75, 60, 40, 80, 55, 70, 45, 65, 80, 50, 40];

@@ -4,10 +4,10 @@ import { FramedAvatar } from '../../../../widgets/avatar/FramedAvatar';
 import { Slider } from '../../../../widgets/fields/Slider';
 import { OneLine } from '../../../../widgets/format/OneLine';
 import { classes } from '../../../../widgets/kit/classes';
+import { EmojiIcon } from '../../../../widgets/kit/EmojiIcon';
 import { Icon } from '../../../../widgets/kit/Icon';
 import { IconButton } from '../../../../widgets/kit/IconButton';
-import { Sign } from '../../../../widgets/kit/Sign';
-import { selectIsHost, selectVoiceList, voiceOfMember } from '../../state';
+import { selectIsHost, selectVoiceList, voiceOfMember } from '../../partyState';
 import { useParty } from '../../useParty';
 import { watchParty } from '../../watchParty';
 import marks from '../marks.module.css';
@@ -74,7 +74,7 @@ export function MemberRow({ member, compact }: { member: WatchPartyMember; compa
             <>
               {' • '}
               <span className={css.voice}>
-                <Sign text={voiceState.sign} icon={voiceState.icon} />
+                <EmojiIcon text={voiceState.sign} icon={voiceState.icon} />
                 {voiceState.text}
               </span>
             </>

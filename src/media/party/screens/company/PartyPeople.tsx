@@ -3,8 +3,8 @@ import { useMicLevel } from '../../../../calls/session/useVoice';
 import { Button } from '../../../../widgets/kit/Button';
 import { classes } from '../../../../widgets/kit/classes';
 import { Icon } from '../../../../widgets/kit/Icon';
-import { QuietButton } from '../../../ui/Quiet';
-import { selectPauseRequestCount, selectVoiceList } from '../../state';
+import { GhostButton } from '../../../ui/GhostButton';
+import { selectPauseRequestCount, selectVoiceList } from '../../partyState';
 import { useParty } from '../../useParty';
 import { watchParty } from '../../watchParty';
 import marks from '../marks.module.css';
@@ -45,9 +45,9 @@ function VoiceBox() {
         <Icon of={Headphones} size={16} className={joined && !connecting ? css.live : undefined} />
         <h2>Голосовой чат комнаты ({count})</h2>
         {joined && (
-          <QuietButton danger data-qel-wp-voice-leave="true" onClick={watchParty.leavePartyVoice}>
+          <GhostButton danger data-qel-wp-voice-leave="true" onClick={watchParty.leavePartyVoice}>
             Выйти
-          </QuietButton>
+          </GhostButton>
         )}
       </header>
       {/* Also after a lost connection: nobody hears this device until it is back. */}

@@ -1,13 +1,13 @@
 import { ArrowLeft, Film, Lock, Ticket } from 'lucide-react';
 import { useEffect } from 'react';
 import type { WatchPartyLobby } from '../../../../../protocol/media/party';
-import { excerpt } from '../../../../core/excerpt';
+import { excerpt } from '../../../../core/tools/excerpt';
 import { OneLine } from '../../../../widgets/format/OneLine';
 import { Button } from '../../../../widgets/kit/Button';
 import { classes } from '../../../../widgets/kit/classes';
+import { EmojiIcon } from '../../../../widgets/kit/EmojiIcon';
 import { Icon } from '../../../../widgets/kit/Icon';
-import { Sign } from '../../../../widgets/kit/Sign';
-import { QuietButton } from '../../../ui/Quiet';
+import { GhostButton } from '../../../ui/GhostButton';
 import { useParty } from '../../useParty';
 import { usePartyStatus } from '../../usePartyStatus';
 import { watchParty } from '../../watchParty';
@@ -26,10 +26,10 @@ export function PartyLobby({ onBackToChat }: { onBackToChat?: () => void }) {
   return (
     <div className={classes(css.lobby, compact && css.compact)} data-qel-watch-party-lobby="true">
       {onBackToChat && (
-        <QuietButton className={css.back} onClick={onBackToChat}>
+        <GhostButton className={css.back} onClick={onBackToChat}>
           <Icon of={ArrowLeft} size={16} />
           Назад к чатам
-        </QuietButton>
+        </GhostButton>
       )}
       <StatusLine className={css.status} />
       {invites.length > 0 && (
@@ -86,7 +86,7 @@ function Invitation({ invite }: { invite: WatchPartyLobby['invites'][number] }) 
             <>
               {' • '}
               <span className={css.locked}>
-                <Sign text="🔒 " icon={Lock} />
+                <EmojiIcon text="🔒 " icon={Lock} />
                 Только хост
               </span>
             </>
@@ -97,7 +97,7 @@ function Invitation({ invite }: { invite: WatchPartyLobby['invites'][number] }) 
         <Button look="primary" data-qel-wp-accept-invite={invite.id} onClick={() => watchParty.joinParty(invite.id)}>
           Войти
         </Button>
-        <QuietButton onClick={decline}>Отклонить</QuietButton>
+        <GhostButton onClick={decline}>Отклонить</GhostButton>
       </footer>
     </article>
   );

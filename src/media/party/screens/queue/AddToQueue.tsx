@@ -5,7 +5,7 @@ import { OneLine } from '../../../../widgets/format/OneLine';
 import { Button } from '../../../../widgets/kit/Button';
 import { Icon } from '../../../../widgets/kit/Icon';
 import { ProgressBar } from '../../../../widgets/kit/ProgressBar';
-import { QuietButton } from '../../../ui/Quiet';
+import { GhostButton } from '../../../ui/GhostButton';
 import { useParty } from '../../useParty';
 import { watchParty } from '../../watchParty';
 import css from './AddToQueue.module.css';
@@ -59,14 +59,14 @@ export function AddToQueue({ compact }: { compact: boolean }) {
           </Button>
         ) : (
           <>
-            <QuietButton disabled={isBusy} onClick={pickFiles}>
+            <GhostButton disabled={isBusy} onClick={pickFiles}>
               <Icon of={Upload} size={16} />
               Загрузить аудио/видео
-            </QuietButton>
-            <QuietButton data-qel-wp-add-demo="true" onClick={watchParty.addDemoTrackToParty}>
+            </GhostButton>
+            <GhostButton data-qel-wp-add-demo="true" onClick={watchParty.addDemoTrackToParty}>
               <Icon of={Music} size={16} />
               Тестовый трек
-            </QuietButton>
+            </GhostButton>
           </>
         )}
         <input ref={picker} type="file" accept="audio/*,video/*" multiple hidden onChange={upload} />
@@ -86,7 +86,7 @@ function UploadProgress() {
         <OneLine text={upload.fileName} />
         <span> ({upload.pct}%)</span>
       </p>
-      <QuietButton onClick={watchParty.cancelUpload}>Отмена</QuietButton>
+      <GhostButton onClick={watchParty.cancelUpload}>Отмена</GhostButton>
       <ProgressBar percent={upload.pct} label="Загрузка файла" />
     </div>
   );

@@ -5,9 +5,9 @@ import { Button } from '../../../../widgets/kit/Button';
 import { classes } from '../../../../widgets/kit/classes';
 import { Icon } from '../../../../widgets/kit/Icon';
 import { IconButton } from '../../../../widgets/kit/IconButton';
-import { QuietButton } from '../../../ui/Quiet';
+import { GhostButton } from '../../../ui/GhostButton';
 import { TrackRow } from '../../../ui/TrackRow';
-import { selectCanControl } from '../../state';
+import { selectCanControl } from '../../partyState';
 import { useParty } from '../../useParty';
 import { watchParty } from '../../watchParty';
 import { AddToQueue } from './AddToQueue';
@@ -30,13 +30,13 @@ export function QueueCard({ compact }: { compact: boolean }) {
         <header>
           <h2>Очередь ({queue.length})</h2>
           {canControl && queue.length > 0 && (
-            <QuietButton
+            <GhostButton
               danger
               data-qel-wp-queue-clear="true"
               onClick={() => watchParty.setView({ confirmation: 'clear' })}
             >
               Очистить
-            </QuietButton>
+            </GhostButton>
           )}
         </header>
         {queue.length === 0 && (

@@ -1,8 +1,8 @@
 import { Segments } from '../../../../widgets/fields/Segments';
 import { classes } from '../../../../widgets/kit/classes';
 import { ConfirmDialog } from '../../../../widgets/panels/ConfirmDialog';
+import { selectPauseRequestCount, selectVoiceList } from '../../partyState';
 import { PartyPlayerPanel } from '../../stage/PartyPlayerPanel';
-import { selectPauseRequestCount, selectVoiceList } from '../../state';
 import { useParty } from '../../useParty';
 import { watchParty } from '../../watchParty';
 import { PartyChat } from '../company/PartyChat';

@@ -7,8 +7,8 @@ import { Icon } from '../../../../widgets/kit/Icon';
 import { IconButton } from '../../../../widgets/kit/IconButton';
 import { useBackHandler } from '../../../../widgets/overlays/useBackHandler';
 import { useEscapeHandler } from '../../../../widgets/overlays/useEscapeHandler';
-import { QuietButton } from '../../../ui/Quiet';
-import { selectIsHost } from '../../state';
+import { GhostButton } from '../../../ui/GhostButton';
+import { selectIsHost } from '../../partyState';
 import { useParty } from '../../useParty';
 import { watchParty } from '../../watchParty';
 import marks from '../marks.module.css';
@@ -45,7 +45,7 @@ export function WideHeader({ onInvite }: { onInvite: () => void }) {
         </p>
       </div>
       {isHost && (
-        <QuietButton
+        <GhostButton
           className={mode.className}
           title="Переключить режим управления воспроизведением"
           data-qel-wp-host-mode-toggle="true"
@@ -53,15 +53,15 @@ export function WideHeader({ onInvite }: { onInvite: () => void }) {
         >
           <Icon of={mode.icon} size={16} />
           {mode.text}
-        </QuietButton>
+        </GhostButton>
       )}
       <Button size="small" icon={UserPlus} data-qel-wp-invite-toggle="true" onClick={onInvite}>
         Пригласить
       </Button>
       {isHost && (
-        <QuietButton danger data-qel-wp-close-room="true" onClick={askToClose}>
+        <GhostButton danger data-qel-wp-close-room="true" onClick={askToClose}>
           Закрыть
-        </QuietButton>
+        </GhostButton>
       )}
     </header>
   );

@@ -2,8 +2,8 @@ import { createStore } from 'zustand/vanilla';
 import type { AppUpdateInfo } from '../../../../../protocol/release';
 import type { InstalledClientInfo } from '../../installedClient';
 import { type DownloadProgress, INITIAL_PROGRESS } from '../../progress';
-import { deriveState, type UpdateFacts } from '../../state';
 import type { Updater } from '../../updater';
+import { deriveState, type UpdateFacts } from '../../updateState';
 
 const MIB = 1024 * 1024;
 const build = { version: '2.0 beta 25', versionCode: 72, otaSupported: true };
