@@ -2,6 +2,7 @@ import { createStore, type StoreApi } from 'zustand/vanilla';
 import { normalizePartyInvite, normalizePartyLobby } from '../../../protocol/media/normalizeParty';
 import type { ControlMode, WatchPartyInvite, WatchPartyLobby } from '../../../protocol/media/party';
 import type { Layout } from '../../core/layoutChoice';
+import { perSession } from '../../core/session/perSession';
 import type { Session } from '../../core/session/session';
 import { showNotice } from '../../widgets/notices/notices';
 
@@ -53,14 +54,8 @@ const INVITATION_POLICIES = {
   },
 } satisfies Record<Layout, { notifies: boolean; toast(inviter: string, party: string): string }>;
 
-const statuses = new WeakMap<Session, PartyStatus>();
-
-/** One for each session. From the first call on it follows the invitations and announces them. */
-export function partyStatusOf(session: Session): PartyStatus {
-  const status = statuses.get(session) ?? createPartyStatus(session);
-  statuses.set(session, status);
-  return status;
-}
+/** From the first call on it follows the invitations and announces them. */
+export const partyStatusOf = perSession(createPartyStatus);
 
 function createPartyStatus(session: Session): PartyStatus {
   const store = createStore<PartyStatusState>(() => ({ ...NOTHING_LOADED, summary: null, handle: null }));
