@@ -1,7 +1,8 @@
 import { saveFile } from '../core/native/saveFile';
+import { registerRunningWork } from '../core/runningWork';
+import { perSession } from '../core/session/perSession';
 import type { Session } from '../core/session/session';
 import type { SessionState } from '../core/session/sessionState';
-import { registerUnsentWork } from '../core/unsentWork';
 import { clearAnimationJsonCache } from '../stickers/element/animationJsonCache';
 import { copyText } from '../widgets/kit/copyText';
 import { showNotice } from '../widgets/notices/notices';
@@ -94,12 +95,9 @@ function holdsUnsentWork({ uploads, transfers, composer }: Conversation): boolea
   return hasFiles || composer.store.getState().edited !== null;
 }
 
-const chats = new WeakMap<Session, Chat>();
-
 /** One chat for each session, so that it survives a change of layout. */
-export function chatOf(session: Session): Chat {
-  const known = chats.get(session) ?? createChat(session, { saveFile, copyText, showNotice });
-  chats.set(session, known);
-  registerUnsentWork(known.hasUnsentWork);
-  return known;
-}
+export const chatOf = perSession((session) => {
+  const chat = createChat(session, { saveFile, copyText, showNotice });
+  registerRunningWork(() => (chat.hasUnsentWork() ? 'unsent' : null));
+  return chat;
+});

@@ -1,4 +1,5 @@
 import { createStore } from 'zustand/vanilla';
+import { registerRunningWork } from '../../core/runningWork';
 import type { VoiceLinkStats } from '../manager/link/statistics';
 import type { Muting } from '../manager/microphone/muting';
 import type { LocalVideoState } from '../manager/video/localVideo';
@@ -71,3 +72,9 @@ export function problemInRoom(
 
 /** Written by `voice` alone. It stands apart for those who must know of a call before calls are loaded. */
 export const callStore = createStore<VoiceEngineState>(() => outsideOfCall);
+
+registerRunningWork(() => {
+  const { roomId, savingRecording } = callStore.getState();
+  if (roomId) return 'call';
+  return savingRecording ? 'unsent' : null;
+});

@@ -1,8 +1,7 @@
-import { callStore } from '../../calls/session/callState';
 import { systemClock } from '../../core/native/clock';
 import { triggerBlobSave } from '../../core/native/saveFile';
+import { isRunning } from '../../core/runningWork';
 import { browserSession } from '../../core/session/browserSession';
-import { hasUnsentWork } from '../../core/unsentWork';
 import { showNotice } from '../../widgets/notices/notices';
 import { layoutLocks } from '../../widgets/overlays/useLayoutLock';
 import { createUpdater } from './createUpdater';
@@ -29,10 +28,9 @@ export const updater = createUpdater({
   onWindowFocus: onWindowEvent('focus'),
   onMissingCode: onWindowEvent('vite:preloadError'),
   getRunningWork() {
-    const { roomId, savingRecording } = callStore.getState();
-    if (roomId) return 'call';
+    if (isRunning('call')) return 'call';
     // The recorder and the editors hold the layout for the same reason: their contents would be lost.
-    return savingRecording || layoutLocks.getState() > 0 || hasUnsentWork() ? 'unsent' : null;
+    return isRunning('unsent') || layoutLocks.getState() > 0 ? 'unsent' : null;
   },
   showToast: showNotice,
   saveFile: triggerBlobSave,

@@ -2,10 +2,10 @@ import { afterEach, describe, expect, it, vi } from 'vitest';
 import type { AppUpdateInfo } from '../../../protocol/release';
 import type { Layout } from '../../core/layoutChoice';
 import { createMemoryStorage } from '../../core/native/testing/memoryStorage';
+import type { RunningWork } from '../../core/runningWork';
 import { createManualClock } from '../../core/session/testing/manualClock';
 import { CLIENT_APP_VERSION, CLIENT_APP_VERSION_CODE as CODE } from './installedClient';
 import { updatePolicies } from './updatePolicy';
-import type { RunningWork } from './updaterContext';
 
 const HOME = 'https://qel.example';
 const next: AppUpdateInfo = { version: '99.0', versionCode: CODE + 1 };

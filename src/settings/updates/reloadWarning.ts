@@ -1,4 +1,5 @@
-import type { RunningWork, UpdaterEnvironment } from './updaterContext';
+import type { RunningWork } from '../../core/runningWork';
+import type { UpdaterEnvironment } from './updaterContext';
 
 const WARNINGS = {
   call: 'Обновление прервёт звонок. Нажмите ещё раз, чтобы обновить',

@@ -1,12 +1,10 @@
 import type { Clock } from '../../core/platform';
+import type { RunningWork } from '../../core/runningWork';
 import type { ServerAccess } from '../../core/server/serverAccess';
 import type { NoticeTone } from '../../widgets/notices/notices';
 import type { UpdatePolicy } from './updatePolicy';
 import type { UpdaterState } from './updater';
 import type { UpdateFacts } from './updateState';
-
-/** What a reload of the interface would end. */
-export type RunningWork = 'call' | 'unsent';
 
 /** What the updater needs from the page. It finds the shells by itself. */
 export interface UpdaterEnvironment {

@@ -1,12 +1,12 @@
 import { WifiOff } from 'lucide-react';
-import { hasUnsentWork } from '../../core/unsentWork';
+import { isRunning } from '../../core/runningWork';
 import { layoutLocks } from '../overlays/useLayoutLock';
 import { Button } from './Button';
 import { Notice } from './Notice';
 
 /** Stands for a screen whose code could not be fetched. */
 export function NotLoaded() {
-  const reloadLosesWork = hasUnsentWork() || layoutLocks.getState() > 0;
+  const reloadLosesWork = isRunning('unsent') || layoutLocks.getState() > 0;
 
   return (
     <Notice
