@@ -1,6 +1,7 @@
+import type { Socket } from 'node:net';
 import { io } from 'socket.io-client';
 import { expect, it, onTestFinished, vi } from 'vitest';
-import { register } from '../testing/testPerson';
+import { register, signIn } from '../testing/testPerson';
 import { startTestServer } from '../testing/testServer';
 
 it('survives listeners that fail when a device comes or goes', async () => {
@@ -34,4 +35,38 @@ it('cuts a connection whose packet would unpack into a huge value, before parsin
   // After a refusal the client would close by itself, as a "forced close".
   const reason = await new Promise((resolve) => socket.io.on('close', resolve));
   expect(reason).toBe('transport close');
+});
+
+it('cuts a connection that announces binary parts, instead of keeping what comes until the last of them', async () => {
+  const server = await startTestServer();
+  const anna = await register(server, 'anna');
+  onTestFinished(async () => {
+    anna.leave();
+    await server.close();
+  });
+  const reason = new Promise((resolve) => anna.socket.once('disconnect', resolve));
+  anna.socket.io.engine.write('51-["message:send",{"_placeholder":true,"num":0}]');
+  expect(await reason).toBe('transport close');
+});
+
+it('cuts a device that stopped reading, before it fills the memory', async () => {
+  const server = await startTestServer();
+  const [anna, deaf] = [await register(server, 'anna'), await signIn(server, 'anna')];
+  onTestFinished(async () => {
+    for (const device of [anna, deaf]) device.leave();
+    await server.close();
+  });
+  const { room } = await anna.post('/api/rooms/create', { name: 'Группа', type: 'voice', encryptedCode: 'x' });
+  for (const device of [anna, deaf]) await device.emit('voice:join', { roomId: room.id });
+  await anna.events();
+  const to = deaf.socket.id;
+  (deaf.socket.io.engine.transport as unknown as { ws: { _socket: Socket } }).ws._socket.pause();
+
+  const signal = { type: 'offer', sdp: 'x'.repeat(250_000) };
+  let isCut = false;
+  for (let sent = 0; sent < 300 && !isCut; sent += 1) {
+    await anna.emit('voice:signal', { to, signal });
+    isCut = (await anna.eventNames()).includes('voice:peer-left');
+  }
+  expect(isCut).toBe(true);
 });

@@ -2,11 +2,11 @@ import type { Server as HttpServer } from 'node:http';
 import { type DefaultEventsMap, type Socket, Server as SocketServer } from 'socket.io';
 import type { EventsFromClient, EventsToClient } from '../../protocol/events';
 import { MAX_MESSAGE_TEXT } from '../../protocol/limits';
+import { limitConnection } from './connectionLimits';
 import type { Caller } from './context';
 import type { Database } from './database';
 import { Fields } from './fields';
 import { runGuarded } from './guarded';
-import { hasTooManyValues } from './json';
 import { Refusal } from './refusal';
 import { findCaller } from './sessions';
 
@@ -17,10 +17,6 @@ interface SocketData {
 export type ClientSocket = Socket<EventsFromClient, EventsToClient, DefaultEventsMap, SocketData>;
 type Payload<Event extends keyof EventsToClient> = Parameters<EventsToClient[Event]>;
 type Answer = object | undefined;
-type Connection = ClientSocket['conn'];
-
-/** Far more than any event holds. Packets are parsed before the token is known, and nothing else runs meanwhile. */
-const MAX_PACKET_VALUES = 10_000;
 
 /** The event channel: events go to people, that is to all their devices. */
 export class Events {
@@ -38,7 +34,7 @@ export class Events {
       pingInterval: 5000,
       pingTimeout: 8000,
     });
-    this.#sockets.engine.on('connection', cutOnCostlyPacket);
+    this.#sockets.engine.on('connection', limitConnection);
     this.#sockets.use((socket, next) => {
       try {
         const caller = findCaller(database, socket.handshake.auth.token);
@@ -142,15 +138,6 @@ export class Events {
   close(): Promise<void> {
     return this.#sockets.close();
   }
-}
-
-function cutOnCostlyPacket(connection: Connection): void {
-  connection.on('packet', ({ data }: { data?: unknown }) => {
-    if (typeof data !== 'string' || !hasTooManyValues(data, MAX_PACKET_VALUES)) return;
-    // The parser listens there, and would still get this packet.
-    connection.removeAllListeners('data');
-    connection.close(true);
-  });
 }
 
 function answerOf(event: string, work: () => Answer): object {
