@@ -1,3 +1,4 @@
+import type { IncomingMessage, ServerResponse } from 'node:http';
 import multipart from '@fastify/multipart';
 import files from '@fastify/static';
 import fastify, { type FastifyError, type FastifyInstance, type FastifyReply, type FastifyRequest } from 'fastify';
@@ -33,12 +34,19 @@ const PREFLIGHT = {
 };
 
 export function createHttp(settings: ServerSettings, database: Database): FastifyInstance {
-  const options = { bodyLimit: MAX_BODY_BYTES, forceCloseConnections: true, frameworkErrors: refuseAddress };
+  const options = {
+    bodyLimit: MAX_BODY_BYTES,
+    connectionTimeout: settings.maxSilenceMs ?? 60_000,
+    forceCloseConnections: true,
+    frameworkErrors: refuseAddress,
+  };
   const http = settings.tls
     ? (fastify({ ...options, https: settings.tls }) as unknown as FastifyInstance)
     : fastify(options);
   http.register(multipart);
   http.register(files, { serve: false });
+
+  http.server.on('request', dropHalfSent);
 
   http.decorateRequest('caller');
   http.addHook('onRequest', async (request, reply) => {
@@ -75,6 +83,12 @@ export function createHttp(settings: ServerSettings, database: Database): Fastif
       .send({ ...refusal.details, error: refusal.message });
   });
   return http;
+}
+
+/** A request that stops in the middle is dropped. One that has arrived may wait for its answer, or read it slowly. */
+function dropHalfSent(request: IncomingMessage, response: ServerResponse): void {
+  request.on('timeout', () => request.socket.destroy());
+  response.on('timeout', () => {});
 }
 
 export function bearerToken(request: FastifyRequest): string {

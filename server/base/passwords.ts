@@ -5,6 +5,11 @@ const DEFAULT_COST = 2 ** 15;
 const PARALLEL = 3;
 const BLOCK = 8;
 
+/** Hashes share the few threads of this process with everything that reads files: two stay free for that. */
+const AT_ONCE = 2;
+let running = 0;
+const waiting: (() => void)[] = [];
+
 /** Verifiers are fast hashes of the password, so what is kept is a slow, salted one of them. */
 export async function hashVerifier(verifier: string, cost = DEFAULT_COST): Promise<string> {
   const salt = randomBytes(16).toString('base64');
@@ -27,7 +32,19 @@ export function sameSecret(given: string, expected: string): boolean {
   return timingSafeEqual(digest(given), digest(expected));
 }
 
-function derive(verifier: string, salt: string, cost: number): Promise<Buffer> {
+async function derive(verifier: string, salt: string, cost: number): Promise<Buffer> {
+  if (running >= AT_ONCE) await new Promise<void>((resolve) => waiting.push(resolve));
+  else running += 1;
+  try {
+    return await scryptOf(verifier, salt, cost);
+  } finally {
+    const next = waiting.shift();
+    if (next) next();
+    else running -= 1;
+  }
+}
+
+function scryptOf(verifier: string, salt: string, cost: number): Promise<Buffer> {
   const options = { N: cost, r: BLOCK, p: PARALLEL, maxmem: 128 * BLOCK * (cost + PARALLEL + 2) };
   return new Promise((resolve, reject) =>
     scrypt(verifier, salt, 32, options, (error, key) => (error ? reject(error) : resolve(key))),

@@ -24,3 +24,21 @@ it('lets a flood from one address hold up and lock out nobody else', async () =>
   expect(running).toBe(40);
   expect(await tries.check('honest', 'name0', () => true)).toBe(true);
 });
+
+it.each([
+  ['2001:db8:1:2::1', '2001:db8:1:2:ffff::9', 1],
+  ['2001:db8:1:2::1', '2001:db8:1:3::1', 2],
+  ['192.0.2.1', '::ffff:192.0.2.1', 1],
+  ['192.0.2.1', '192.0.2.2', 2],
+])('lets %s and %s work %i at once', async (one, other, atOnce) => {
+  const tries = new RateLimiter(() => 0);
+  let running = 0;
+  let most = 0;
+  const work = async () => {
+    most = Math.max(most, ++running);
+    await new Promise(setImmediate);
+    running -= 1;
+  };
+  await Promise.all([tries.enqueue(one, work), tries.enqueue(other, work)]);
+  expect(most).toBe(atOnce);
+});

@@ -1,3 +1,4 @@
+import ipaddr from 'ipaddr.js';
 import { Refusal } from './refusal';
 
 const WINDOW_MS = 60_000;
@@ -19,9 +20,10 @@ export class RateLimiter {
   }
 
   /** Runs the check unless there were too many failures. A falsy result is one. */
-  check<Result>(address: string, account: string, check: () => Promise<Result> | Result): Promise<Result> {
+  check<Result>(ip: string, account: string, check: () => Promise<Result> | Result): Promise<Result> {
+    const address = networkOf(ip);
     // In the queue, so that tries sent all at once see the failures before them.
-    return this.enqueue(address, async () => {
+    return this.enqueue(ip, async () => {
       if (this.#isLockedOut(address, account)) throw tooManyTries();
       const result = await check();
       if (!result) this.#failures.push({ address, account, at: this.#now() });
@@ -30,7 +32,8 @@ export class RateLimiter {
   }
 
   /** Slow hashes run one at a time for each address, so a flood delays only the address it comes from. */
-  async enqueue<Result>(address: string, work: () => Promise<Result>): Promise<Result> {
+  async enqueue<Result>(ip: string, work: () => Promise<Result>): Promise<Result> {
+    const address = networkOf(ip);
     const queue = this.#queues.get(address) ?? { length: 0, last: Promise.resolve() };
     if (queue.length >= MAX_QUEUED_PER_ADDRESS) throw tooManyTries();
     const result = queue.last.then(work);
@@ -52,4 +55,11 @@ export class RateLimiter {
     const ofAccount = ofAddress.filter((failure) => failure.account === account);
     return ofAddress.length >= MAX_FAILURES_PER_ADDRESS || ofAccount.length >= MAX_FAILURES_PER_ACCOUNT;
   }
+}
+
+/** Whoever has one IPv6 address has the 2^64 around it. */
+function networkOf(ip: string): string {
+  if (!ipaddr.isValid(ip)) return ip;
+  const address = ipaddr.process(ip);
+  return address instanceof ipaddr.IPv6 ? address.parts.slice(0, 4).join(':') : address.toString();
 }
