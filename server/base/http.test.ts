@@ -1,5 +1,6 @@
 import { connect } from 'node:net';
 import { expect, it, onTestFinished } from 'vitest';
+import { register } from '../testing/testPerson';
 import { startTestServer } from '../testing/testServer';
 
 const HEAD =
@@ -19,12 +20,13 @@ it('drops a request that stops in the middle', async () => {
 });
 
 it('leaves a request alone that waits for its answer', async () => {
-  const server = await startTestServer({ maxSilenceMs: 20, passwordCost: 2 ** 14 });
+  const resolveHost = () => new Promise<string[]>((resolve) => setTimeout(resolve, 2500, []));
+  const server = await startTestServer({ maxSilenceMs: 1000, mediaHosts: ['example.org'], resolveHost });
   onTestFinished(server.close);
-  const answer = await fetch(`${server.url}/api/auth/login`, {
-    method: 'POST',
-    headers: { 'content-type': 'application/json' },
-    body: JSON.stringify({ username: 'nobody', authHash: 'x' }),
-  });
-  expect(answer.status).toBe(401);
+  const anna = await register(server, 'anna');
+  onTestFinished(() => anna.leave());
+  const started = Date.now();
+  const answer = await anna.call('GET', '/api/media/resolve-meta?url=https://example.org/film.mp4');
+  expect(Date.now() - started).toBeGreaterThan(2000);
+  expect(answer.status).toBeLessThan(500);
 });
