@@ -36,6 +36,11 @@ export function isDefiniteRefusal(error: unknown): boolean {
   return error instanceof ServerRefusal && error.status < 500;
 }
 
+/** Whether the same request may succeed a little later. */
+export function mayPass(error: unknown): boolean {
+  return !isDefiniteRefusal(error) || (error instanceof ServerRefusal && [408, 429].includes(error.status));
+}
+
 /** This device has no key for the room, or none yet. */
 export class MissingKey extends Failure {}
 

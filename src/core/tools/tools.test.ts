@@ -3,6 +3,7 @@ import { isAbortError } from '../failure';
 import { BoundedCache } from './boundedCache';
 import { createLatest } from './latest';
 import { createKeyedMutex, createMutex } from './mutex';
+import { createRepeater } from './repeat';
 import { flag, json, oneOf, storedValue } from './storedValue';
 
 function held() {
@@ -132,5 +133,36 @@ describe('the latest answer', () => {
     requests.cancel();
     expect([third.isLatest(), third.accept()]).toEqual([false, false]);
     expect(requests.begin().accept()).toBe(true);
+  });
+});
+
+describe('a repeater', () => {
+  const timers: { ms: number; run(): void }[] = [];
+  const clock = {
+    after: (ms: number, run: () => void) => {
+      timers.push({ ms, run });
+      return () => {};
+    },
+  };
+  const passing = new Error('passes');
+  const { run, stop } = createRepeater(clock, (error) => error === passing);
+
+  it('tries again with growing pauses, until it succeeds or another try is pointless', async () => {
+    const task = vi.fn().mockRejectedValueOnce(passing).mockRejectedValueOnce(passing).mockResolvedValue('fresh');
+    const result = run(task);
+    for (const ms of [1000, 2000]) {
+      await vi.waitFor(() => expect(timers).toMatchObject([{ ms }]));
+      timers.pop()?.run();
+    }
+    expect(await result).toBe('fresh');
+    await expect(run(() => Promise.reject(new Error('refused')))).rejects.toThrow('refused');
+  });
+
+  it('ends with the next run, and when it is stopped', async () => {
+    const replaced = run(() => Promise.reject(passing)).catch(isAbortError);
+    await vi.waitFor(() => expect(timers).toHaveLength(1));
+    const stopped = run(() => Promise.reject(passing)).catch(isAbortError);
+    stop();
+    expect(await Promise.all([replaced, stopped])).toEqual([true, true]);
   });
 });

@@ -7,7 +7,9 @@ export interface Action {
   /** Why the last attempt failed, for an `ErrorLine`. Always empty when failures go into a notice. */
   error: string;
   /**
-   * Runs the work and answers whether it succeeded; it never throws. While one attempt runs, another does nothing.
+   * Runs the work, and answers whether it succeeded and the control is still there: only then may the caller close a
+   * sheet, clear a field or move on. What holds in any case belongs into the work. It never throws. While one attempt
+   * runs, another does nothing.
    * `fallback` is shown for an error that has no sentence of its own.
    */
   attempt(work: () => Promise<unknown>, fallback: FailureTexts): Promise<boolean>;
@@ -35,7 +37,7 @@ export function useAction(showsFailure: 'inline' | 'notice' | ((text: string) =>
     setError('');
     try {
       await work();
-      return true;
+      return isMounted.current;
     } catch (failure) {
       const show = typeof showsFailure === 'function' ? showsFailure : setError;
       // A control that was closed meanwhile has no place for the failure.

@@ -20,6 +20,11 @@ export function registerBackHandler(handler: BackHandler): () => void {
   };
 }
 
+/** Tells one open overlay from another. */
+export function topBackHandler(): unknown {
+  return backHandlers.at(-1);
+}
+
 /** Until the returned release, a back press counts as consumed and reaches no overlay. */
 export function blockBackButton(): () => void {
   blocks += 1;
