@@ -4,24 +4,16 @@ import { createAudioPreferences } from './preferences';
 
 const anna = '0b8f6a52-1f0e-4c1e-9a52-d0f3a4b1c111';
 const usual = {
-  inputId: 'default',
-  outputId: 'default',
   noiseSuppression: true,
   noiseSuppressionLevel: 75,
   volume: 100,
   peerVolumes: {},
   quality: 'studio',
-  camera: 'user',
 };
 
 describe('audio preferences', () => {
   it.each<[Record<string, string>, Partial<typeof usual>]>([
     [{}, {}],
-    [{ qel_audio_input: 'headset', qel_m_input_id: 'old' }, { inputId: 'headset' }],
-    [
-      { qel_m_input_id: 'headset', qel_m_output_id: 'kitchen' },
-      { inputId: 'headset', outputId: 'kitchen' },
-    ],
     [{ qel_noise_suppression: 'false', qel_m_ns: '1' }, { noiseSuppression: false }],
     [
       { qel_m_ns: '0', qel_m_ns_level: '30' },
@@ -36,13 +28,10 @@ describe('audio preferences', () => {
     ],
     [{ qel_m_peer_vols: 'null' }, {}],
     [
-      { qel_voice_quality: 'saver', qel_ns_level: '42.6', qel_call_default_camera: 'environment' },
-      { quality: 'saver', noiseSuppressionLevel: 43, camera: 'environment' },
+      { qel_voice_quality: 'saver', qel_ns_level: '42.6' },
+      { quality: 'saver', noiseSuppressionLevel: 43 },
     ],
-    [
-      { qel_voice_quality: 'toString', qel_ns_level: '150', qel_call_default_camera: 'front' },
-      { noiseSuppressionLevel: 100 },
-    ],
+    [{ qel_voice_quality: 'toString', qel_ns_level: '150' }, { noiseSuppressionLevel: 100 }],
   ])('reads %j', (texts, expected) => {
     expect(createAudioPreferences(createMemoryStorage(texts)).getState()).toEqual({ ...usual, ...expected });
   });
@@ -69,7 +58,7 @@ describe('audio preferences', () => {
       throw new Error('QuotaExceededError');
     };
     const preferences = createAudioPreferences({ ...createMemoryStorage(), setItem: refuse });
-    preferences.set({ inputId: 'headset' });
-    expect(preferences.getState().inputId).toBe('headset');
+    preferences.set({ quality: 'saver' });
+    expect(preferences.getState().quality).toBe('saver');
   });
 });

@@ -1,10 +1,10 @@
 import { classes } from '../../widgets/kit/classes';
+import { useMicrophoneTest } from '../microphoneTest/useMicrophoneTest';
 import css from './AudioSettings.module.css';
 import { CameraCard } from './CameraCard';
 import { DeviceFields } from './DeviceFields';
 import { MicrophoneTestCard } from './MicrophoneTestCard';
 import { NoiseCard } from './NoiseCard';
-import { useMicrophoneTest } from './useMicrophoneTest';
 import { VolumeCard } from './VolumeCard';
 
 interface AudioSettingsProps {

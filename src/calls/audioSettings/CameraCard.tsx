@@ -1,8 +1,8 @@
 import { useState } from 'react';
+import type { CameraFacing } from '../../devices/cameras';
+import { chosenDevices, getDefaultCircleCamera, setDefaultCircleCamera } from '../../devices/chosenDevices';
 import { Segments } from '../../widgets/fields/Segments';
 import { Card } from '../../widgets/kit/Card';
-import { getDefaultCircleCamera, setDefaultCircleCamera } from '../../widgets/messages/recorder/circleCamera';
-import { audioPreferences, type CameraFacing } from '../preferences';
 import css from './AudioSettings.module.css';
 
 const CAMERAS = [
@@ -17,8 +17,8 @@ export function CameraCard() {
       <div className={css.cameras}>
         <CameraChoice
           label="Для звонков"
-          read={() => audioPreferences.getState().camera}
-          write={(camera) => audioPreferences.set({ camera })}
+          read={() => chosenDevices.getState().callCamera}
+          write={(callCamera) => chosenDevices.set({ callCamera })}
           data-qel-default-cam-calls="true"
         />
         <CameraChoice

@@ -1,18 +1,18 @@
 import { type LucideIcon, Mic, Volume2 } from 'lucide-react';
 import { useId } from 'react';
+import type { AudioDeviceOption } from '../../devices/audioDevices';
+import { chooseOutput } from '../../devices/audioOutput';
+import { chosenDevices, useChosenDevice } from '../../devices/chosenDevices';
+import { useAudioDevices } from '../../devices/useAudioDevices';
 import { FieldLabel } from '../../widgets/fields/FieldLabel';
 import { Select } from '../../widgets/fields/Select';
-import type { AudioDeviceOption } from '../microphone/audioDevices';
-import { chooseOutput } from '../microphone/chooseOutput';
-import { useAudioDevices } from '../microphone/useAudioDevices';
-import { audioPreferences, useAudioPreference } from '../preferences';
 import css from './AudioSettings.module.css';
 
 /** Into which microphone a person speaks, and where they hear. */
 export function DeviceFields({ isTesting }: { isTesting: boolean }) {
   const { inputs, outputs } = useAudioDevices('settings', isTesting);
-  const inputId = useAudioPreference('inputId');
-  const outputId = useAudioPreference('outputId');
+  const inputId = useChosenDevice('inputId');
+  const outputId = useChosenDevice('outputId');
 
   return (
     <div className={css.fields}>
@@ -21,7 +21,7 @@ export function DeviceFields({ isTesting }: { isTesting: boolean }) {
         icon={Mic}
         options={inputs}
         value={inputId}
-        onChange={(id) => audioPreferences.set({ inputId: id })}
+        onChange={(id) => chosenDevices.set({ inputId: id })}
       />
       <DeviceField label="Вывод звука" icon={Volume2} options={outputs} value={outputId} onChange={chooseOutput} />
     </div>

@@ -5,9 +5,9 @@ import { Card } from '../../widgets/kit/Card';
 import { classes } from '../../widgets/kit/classes';
 import { ErrorLine } from '../../widgets/kit/ErrorLine';
 import { Icon } from '../../widgets/kit/Icon';
+import type { ShownMicrophoneTest } from '../microphoneTest/useMicrophoneTest';
 import { LevelMeter } from '../screens/LevelMeter';
 import css from './AudioSettings.module.css';
-import type { ShownMicrophoneTest } from './useMicrophoneTest';
 
 export function MicrophoneTestCard({ isOn, problem, level, onToggle }: ShownMicrophoneTest) {
   return (

@@ -1,5 +1,6 @@
 import { Volume2 } from 'lucide-react';
 import { useState } from 'react';
+import { chosenDevices } from '../../devices/chosenDevices';
 import { Slider } from '../../widgets/fields/Slider';
 import { Button, type ButtonProps } from '../../widgets/kit/Button';
 import { showNotice } from '../../widgets/notices/notices';
@@ -36,7 +37,7 @@ export function TestToneButton(attributes: Pick<ButtonProps, 'size'>) {
   const playTone = async () => {
     setSounding(true);
     try {
-      await playTestTone(audioPreferences.getState().outputId);
+      await playTestTone(chosenDevices.getState().outputId);
     } catch {
       showNotice('Не удалось воспроизвести тестовый сигнал', 'error');
     }

@@ -1,12 +1,13 @@
 import '../../widgets/look/scale.css';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { render } from 'vitest-browser-react';
-import { stopTracks } from '../../widgets/messages/recorder/devices';
+import { chosenDevices } from '../../devices/chosenDevices';
+import { stopTracks } from '../../devices/openDevices';
 import { clearNotice, noticeStore } from '../../widgets/notices/notices';
 import { audioPreferences } from '../preferences';
 import { AudioSettingsAndMicTest } from './AudioSettingsAndMicTest';
 
-const usual = audioPreferences.getState();
+const usual = { devices: chosenDevices.getState(), audio: audioPreferences.getState() };
 let opened: MediaStreamTrack[];
 let askedFor: (MediaTrackConstraints | undefined)[];
 
@@ -39,7 +40,8 @@ afterEach(async () => {
   await context.close();
   vi.restoreAllMocks();
   clearNotice();
-  audioPreferences.set(usual);
+  chosenDevices.set(usual.devices);
+  audioPreferences.set(usual.audio);
   localStorage.clear();
 });
 
@@ -78,7 +80,7 @@ describe('microphone test', () => {
   });
 
   it('says that the chosen microphone is gone, and keeps it chosen until another one is', async () => {
-    audioPreferences.set({ inputId: 'left at home' });
+    chosenDevices.set({ inputId: 'left at home' });
     const screen = await show();
     await screen.getByRole('button', { name: 'Тест микрофона' }).click();
     await expect
@@ -88,7 +90,7 @@ describe('microphone test', () => {
     const inputs = screen.getByRole('combobox', { name: 'Микрофон' });
     await expect.element(inputs).toHaveValue('left at home');
     await inputs.selectOptions('default');
-    expect(audioPreferences.getState().inputId).toBe('default');
+    expect(chosenDevices.getState().inputId).toBe('default');
   });
 
   it.each([

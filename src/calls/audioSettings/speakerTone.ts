@@ -1,4 +1,4 @@
-import { wait } from '../../widgets/messages/recorder/devices';
+import { wait } from '../../core/tools/wait';
 
 /** The newest browsers can choose where a whole context is heard. */
 type RoutableContext = AudioContext & { setSinkId?(id: string): Promise<void> };

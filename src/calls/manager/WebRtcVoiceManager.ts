@@ -1,6 +1,7 @@
 import type { CallReport, CallUser } from '../../../protocol/calls';
 import { systemClock } from '../../core/native/clock';
-import { audioPreferences, type CameraFacing, readLevel } from '../preferences';
+import type { CameraFacing } from '../../devices/cameras';
+import { audioPreferences, readLevel } from '../preferences';
 import type { VoiceManagerConfig } from './config';
 import { ICE_SERVERS } from './connection/iceServers';
 import { createPeers, type Peers } from './connection/peers';

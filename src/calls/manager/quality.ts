@@ -12,7 +12,3 @@ export const QUALITY_PRESETS = {
 } satisfies Record<string, VoiceQualityPreset>;
 
 export type VoiceQuality = keyof typeof QUALITY_PRESETS;
-
-export function isVoiceQuality(id: unknown): id is VoiceQuality {
-  return typeof id === 'string' && Object.hasOwn(QUALITY_PRESETS, id);
-}

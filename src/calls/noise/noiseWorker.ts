@@ -1,4 +1,4 @@
-import { wait } from '../../widgets/messages/recorder/devices';
+import { wait } from '../../core/tools/wait';
 import type { WorkerToPage } from './messages';
 
 /** After this long without an answer from the worker, the page gets ready to clean the sound itself. */

@@ -1,3 +1,4 @@
+import { wait } from '../../core/tools/wait';
 import { DENOISER_RATE } from './denoiser';
 import { type NoiseStage, startNoiseStage } from './noiseStage';
 
@@ -96,7 +97,7 @@ export function createStudioMicPipeline(raw: MediaStream, options: StudioMicOpti
     apply();
     if (!isOn || ended.signal.aborted || context.sampleRate !== DENOISER_RATE) return;
     starting ??= start();
-    await Promise.race([starting, new Promise((resolve) => setTimeout(resolve, READY_TIMEOUT_MS))]);
+    await Promise.race([starting, wait(READY_TIMEOUT_MS)]);
   }
 
   return {

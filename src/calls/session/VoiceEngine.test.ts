@@ -4,6 +4,7 @@ import { createMemoryStorage } from '../../core/native/testing/memoryStorage';
 import type { EventChannel } from '../../core/session/environment';
 import type { Session, SessionAbility } from '../../core/session/session';
 import { createManualClock } from '../../core/session/testing/manualClock';
+import { createChosenDevices } from '../../devices/chosenDevices';
 import type { VoiceManagerConfig } from '../manager/config';
 import { createAudioPreferences } from '../preferences';
 import type { CallManager } from './call';
@@ -53,11 +54,13 @@ function createScene(policy = compactCalls) {
     },
   } as unknown as Session;
   const managers: ReturnType<typeof createManager>[] = [];
+  const devices = createChosenDevices(createMemoryStorage());
   const preferences = createAudioPreferences(createMemoryStorage());
   const saveFile = vi.fn(async (_file: Blob, _name: string) => 'Загрузка начата');
   const toasts: string[] = [];
   const call = new VoiceEngine(session, {
     store: createStore(() => outsideOfCall),
+    devices,
     preferences,
     getPolicy: () => policy,
     loadManager: async () => (config) => {
@@ -75,6 +78,7 @@ function createScene(policy = compactCalls) {
     call,
     clock,
     managers,
+    devices,
     preferences,
     saveFile,
     toasts,
@@ -83,8 +87,8 @@ function createScene(policy = compactCalls) {
     state: call.store.getState,
     tell: (event: string) => handlers.get(event)?.(),
     /** Gives the machinery of the call. */
-    async join(roomId = 'kitchen', terms?: CallOptions) {
-      const joining = call.join(roomId, terms);
+    async join(roomId = 'kitchen', options?: CallOptions) {
+      const joining = call.join(roomId, options);
       const manager = await until(() => managers.find(({ config }) => config.roomId === roomId));
       manager.config.onJoined?.();
       await joining;
@@ -99,7 +103,7 @@ beforeEach(() => {
   scene = createScene();
 });
 
-describe('a call with terms of its own', () => {
+describe('a call with options of its own', () => {
   it("takes their choices and policy, and leaves nothing of them to a room's call", async () => {
     const { preferences, toasts, call } = scene;
     preferences.set({ noiseSuppression: true });
@@ -218,13 +222,14 @@ describe('a running call', () => {
   });
 
   it('without the chosen microphone keeps it chosen, and takes it once it is chosen again', async () => {
-    const { call, preferences, state } = scene;
-    preferences.set({ inputId: 'headset' });
+    const { call, devices, preferences, state } = scene;
+    devices.set({ inputId: 'headset' });
     const manager = await scene.join();
     manager.config.onInputSubstituted?.();
     manager.config.onInputDeviceChanged?.('default'); // the substitute was unplugged too
     preferences.set({ volume: 80 });
-    expect([preferences.getState().inputId, state().isInputSubstituted]).toEqual(['headset', true]);
+    devices.set({ outputId: 'kitchen' });
+    expect([devices.getState().inputId, state().isInputSubstituted]).toEqual(['headset', true]);
     expect(manager.setInputDevice).not.toHaveBeenCalled();
 
     call.chooseInput('headset');
@@ -258,14 +263,16 @@ describe('a running call', () => {
   });
 
   it('follows the choices for sound wherever they are made', async () => {
-    const { preferences } = scene;
-    preferences.set({ inputId: 'headset', volume: 80, peerVolumes: { 'b-1': 40 } });
+    const { devices, preferences } = scene;
+    devices.set({ inputId: 'headset' });
+    preferences.set({ volume: 80, peerVolumes: { 'b-1': 40 } });
     const manager = await scene.join();
     expect(manager.config.selectedInputId).toBe('headset');
     expect(manager.setPeerVolume.mock.calls).toEqual([['b-1', 40]]);
 
-    preferences.set({ volume: 120, peerVolumes: { 'b-1': 40, 'c-1': 0 }, outputId: 'kitchen' });
-    preferences.set({ inputId: 'table' });
+    preferences.set({ volume: 120, peerVolumes: { 'b-1': 40, 'c-1': 0 } });
+    devices.set({ outputId: 'kitchen' });
+    devices.set({ inputId: 'table' });
     expect(manager.setMasterVolume.mock.calls).toEqual([[80], [120]]);
     expect(manager.setPeerVolume.mock.lastCall).toEqual(['c-1', 0]);
     expect(manager.setOutputDevice).toHaveBeenCalledExactlyOnceWith('kitchen');
@@ -273,13 +280,13 @@ describe('a running call', () => {
   });
 
   it('keeps the microphone whose successor fails', async () => {
-    const { preferences, toasts } = scene;
+    const { devices, toasts } = scene;
     const manager = await scene.join();
     manager.setInputDevice.mockResolvedValue(false);
-    preferences.set({ inputId: 'broken' });
+    devices.set({ inputId: 'broken' });
     await until(() => toasts.length);
     expect(toasts).toEqual(['Не удалось переключить микрофон']);
-    expect(preferences.getState().inputId).toBe('default');
+    expect(devices.getState().inputId).toBe('default');
     expect(manager.setInputDevice).toHaveBeenCalledOnce();
   });
 
@@ -348,14 +355,14 @@ describe('in the wide layout', () => {
     ['Нет доступа к выбранному микрофону.', 'Нет доступа к выбранному микрофону.'],
     [null, 'Не удалось переключить микрофон. Проверьте подключение и права доступа.'],
   ])('a microphone that fails with %s is explained in the error line', async (reported, shown) => {
-    const { call, preferences, state, toasts } = scene;
+    const { call, devices, state, toasts } = scene;
     const manager = await scene.join();
     manager.setInputDevice.mockImplementation(async () => {
       if (reported) manager.config.onError?.(reported);
       return false;
     });
     call.chooseInput('broken');
-    await until(() => preferences.getState().inputId === 'default');
+    await until(() => devices.getState().inputId === 'default');
     expect([problemInRoom(state(), 'kitchen'), toasts]).toEqual([shown, []]);
   });
 

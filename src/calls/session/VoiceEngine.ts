@@ -3,10 +3,12 @@ import { failureText, Unreachable } from '../../core/failure';
 import type { EventChannel } from '../../core/session/environment';
 import type { Session } from '../../core/session/session';
 import { findRoom } from '../../core/session/sessionState';
+import type { Preferences } from '../../core/tools/preferences';
+import type { ChosenDevices } from '../../devices/chosenDevices';
 import type { NoticeTone } from '../../widgets/notices/notices';
 import type { VoiceManagerConfig } from '../manager/config';
 import { gainMicrophone, type Muting, setDeafened, setMuted } from '../manager/microphone/muting';
-import type { AudioPreferenceStore, AudioPreferences } from '../preferences';
+import type { AudioPreferences } from '../preferences';
 import { Call, type CallManager, NOT_CONNECTED } from './call';
 import { passChoices, passVolumes } from './callChoices';
 import type { CallPolicy } from './callPolicy';
@@ -19,7 +21,8 @@ const READING_MS = 10_000;
 /** What a call needs besides the session. */
 export interface CallParts {
   store: StoreApi<VoiceEngineState>;
-  preferences: AudioPreferenceStore;
+  devices: Preferences<ChosenDevices>;
+  preferences: Preferences<AudioPreferences>;
   getPolicy(): CallPolicy;
   /** The machinery of a call is large: it comes when it is needed. */
   loadManager(): Promise<(config: VoiceManagerConfig) => CallManager>;
@@ -52,15 +55,16 @@ export class VoiceEngine {
   #channel: EventChannel | null = null;
   #call: Call | null = null;
   /** Of the latest call. They outlast it, since its failure is shown after its end. */
-  #terms: CallOptions | undefined;
-  #stopFollowingTerms: (() => void) | undefined;
+  #options: CallOptions | undefined;
+  #stopFollowingOptions: (() => void) | undefined;
   #problemCount = 0;
 
   constructor(session: Session, parts: CallParts) {
     this.#session = session;
     this.#parts = parts;
     this.store = parts.store;
-    parts.preferences.subscribe((now, before) => this.#follow(this.#withTerms(now), this.#withTerms(before)));
+    parts.devices.subscribe((now, before) => this.#followDevices(now, before));
+    parts.preferences.subscribe((now, before) => this.#follow(this.#withOptions(now), this.#withOptions(before)));
     session.registerAbility({
       onChannel: (channel) => this.#openChannel(channel),
       onRoomGone: (roomId) => this.isInCall(roomId) && this.leave(),
@@ -79,13 +83,13 @@ export class VoiceEngine {
   }
 
   /** The last request wins. Never fails: a failure is shown as a problem. */
-  join(roomId: string, terms?: CallOptions): Promise<void> {
+  join(roomId: string, options?: CallOptions): Promise<void> {
     if (this.#call?.roomId === roomId) return this.#call.joining;
     this.leave();
     const call = new Call(roomId, this.#session.environment.clock);
     this.#call = call;
-    this.#terms = terms;
-    this.#stopFollowingTerms = terms?.choices.subscribe((now, before) => {
+    this.#options = options;
+    this.#stopFollowingOptions = options?.choices.subscribe((now, before) => {
       const stored = this.#parts.preferences.getState();
       this.#follow({ ...stored, ...now }, { ...stored, ...before });
     });
@@ -155,7 +159,7 @@ export class VoiceEngine {
     const { isListenOnly, isInputSubstituted } = this.store.getState();
     const isRetry = (isListenOnly || isInputSubstituted) && call?.inputId === inputId;
     if (!call) this.clearProblem();
-    this.#parts.preferences.set({ inputId });
+    this.#parts.devices.set({ inputId });
     if (isRetry && call?.manager) void this.#switchInput(call, call.manager, inputId);
   }
 
@@ -185,11 +189,11 @@ export class VoiceEngine {
   }
 
   get #policy(): CallPolicy {
-    return this.#terms?.policy ?? this.#parts.getPolicy();
+    return this.#options?.policy ?? this.#parts.getPolicy();
   }
 
-  #withTerms(stored: AudioPreferences): AudioPreferences {
-    return { ...stored, ...this.#terms?.choices.getState() };
+  #withOptions(stored: AudioPreferences): AudioPreferences {
+    return { ...stored, ...this.#options?.choices.getState() };
   }
 
   get #texts() {
@@ -203,7 +207,7 @@ export class VoiceEngine {
     // Nobody chose to have no microphone.
     const choices = this.#muting.isListenOnly ? gainMicrophone(this.#muting) : this.#muting;
     this.#call = null;
-    this.#stopFollowingTerms?.();
+    this.#stopFollowingOptions?.();
     call.end();
     this.#parts.shell?.end();
     // A silent next call would be taken for a broken one.
@@ -213,7 +217,7 @@ export class VoiceEngine {
   }
 
   async #connect(call: Call): Promise<void> {
-    const { preferences, loadManager, shell } = this.#parts;
+    const { devices, preferences, loadManager, shell } = this.#parts;
     const { clock } = this.#session.environment;
     const { user } = this.#session.store.getState();
     const channel = this.#channel;
@@ -221,11 +225,12 @@ export class VoiceEngine {
 
     const createManager = await loadManager();
     if (this.#call !== call) return;
-    const outputId = await shell?.start(preferences.getState().outputId);
+    const route = await shell?.start(devices.getState().outputId);
     if (this.#call !== call) return;
-    if (outputId) preferences.set({ outputId });
+    if (route) devices.set({ outputId: route });
 
-    const chosen = this.#withTerms(preferences.getState());
+    const { inputId, outputId } = devices.getState();
+    const chosen = this.#withOptions(preferences.getState());
     const { muted, deafened, isMutedByDeafening } = this.#muting;
     const manager = createManager({
       socket: channel,
@@ -234,15 +239,15 @@ export class VoiceEngine {
       muted,
       deafened,
       isMutedByDeafening,
-      selectedInputId: chosen.inputId,
-      selectedOutputId: shell ? 'default' : chosen.outputId,
+      selectedInputId: inputId,
+      selectedOutputId: shell ? 'default' : outputId,
       noiseSuppression: chosen.noiseSuppression,
       noiseSuppressionLevel: chosen.noiseSuppressionLevel,
       qualityPreset: chosen.quality,
       ...this.#reportsOf(call),
     });
     passVolumes(manager, chosen);
-    call.inputId = chosen.inputId;
+    call.inputId = inputId;
     await call.start(manager);
 
     if (this.#call !== call) return;
@@ -278,7 +283,7 @@ export class VoiceEngine {
       onInputDeviceChanged: (inputId) => {
         if (this.#call !== call || this.store.getState().isInputSubstituted) return;
         call.inputId = inputId;
-        this.#parts.preferences.set({ inputId });
+        this.#parts.devices.set({ inputId });
       },
       onRecordingFinished: (file) =>
         void this.#save(file, this.#policy.namesLastRecording ? this.#nameOfRoom(call) : undefined),
@@ -301,13 +306,15 @@ export class VoiceEngine {
 
   /** Choices reach a running call wherever they are made. */
   #follow(now: AudioPreferences, before: AudioPreferences): void {
+    if (this.#call?.manager) passChoices(this.#call.manager, now, before);
+  }
+
+  #followDevices(now: ChosenDevices, before: ChosenDevices): void {
     const call = this.#call;
     if (!call?.manager) return;
-    const { manager } = call;
-    passChoices(manager, now, before);
     // The shell decides itself where a call is heard.
-    if (!this.#parts.shell && now.outputId !== before.outputId) void manager.setOutputDevice(now.outputId);
-    if (now.inputId !== call.inputId) void this.#switchInput(call, manager, now.inputId);
+    if (!this.#parts.shell && now.outputId !== before.outputId) void call.manager.setOutputDevice(now.outputId);
+    if (now.inputId !== call.inputId) void this.#switchInput(call, call.manager, now.inputId);
   }
 
   /** A microphone that doesn't open leaves the one before in use, and chosen. */
@@ -321,7 +328,7 @@ export class VoiceEngine {
     if (this.#call !== call || call.inputId !== inputId) return;
     if (isOpen) return this.store.setState({ isInputSubstituted: false });
     call.inputId = before;
-    this.#parts.preferences.set({ inputId: before });
+    this.#parts.devices.set({ inputId: before });
     // The manager's own text says more.
     if (this.#problemCount === problemsBefore) this.#showProblem(this.#texts.inputFailed);
     this.#toastProblem(this.#texts.inputFailed);

@@ -9,8 +9,8 @@ const record = async (call: unknown) => void calls.push(call);
 const QelCall = { getAudioRoutes: async () => listed, startCall: record, endCall: () => record('end') };
 Object.assign(globalThis, { qelShell: { platform: 'android', plugins: { QelCall } } });
 const { createShellCall } = await import('./shellCall');
-const { getAudioDevices } = await import('../microphone/audioDevices');
-const { audioPreferences } = await import('../preferences');
+const { getAudioDevices } = await import('../../devices/audioDevices');
+const { chosenDevices } = await import('../../devices/chosenDevices');
 
 it.each([
   ['bluetooth', list('earpiece', 'speaker', 'earpiece'), 'earpiece'],
@@ -24,10 +24,10 @@ it.each([
 });
 
 it('headphones that went away during a call are not chosen any more', async () => {
-  audioPreferences.set({ outputId: 'bluetooth' });
+  chosenDevices.set({ outputId: 'bluetooth' });
   listed = list('earpiece', 'speaker', 'earpiece');
   expect((await getAudioDevices('call')).outputs).toEqual(listed.routes);
-  expect(audioPreferences.getState().outputId).toBe('earpiece');
+  expect(chosenDevices.getState().outputId).toBe('earpiece');
 });
 
 it('the end of one call does not overtake the beginning of the next', async () => {
@@ -36,4 +36,12 @@ it('the end of one call does not overtake the beginning of the next', async () =
   shell.end();
   await shell.start('earpiece');
   expect(calls).toEqual([{ route: 'speaker' }, 'end', { route: 'earpiece' }]);
+});
+
+it('a start that fails leaves the next call alone', async () => {
+  const shell = createShellCall();
+  listed = {} as typeof listed;
+  await expect(shell.start('speaker')).rejects.toThrow();
+  listed = list('speaker', 'speaker');
+  expect(await shell.start('speaker')).toBe('speaker');
 });

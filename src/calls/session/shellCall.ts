@@ -1,4 +1,6 @@
-import { type AudioRoutes, nativeCallEnd, nativeCallStart, nativeGetAudioRoutes } from '../../core/native/callAudio';
+import { nativeCallEnd, nativeCallStart, nativeGetAudioRoutes } from '../../core/native/callAudio';
+import { createMutex } from '../../core/tools/mutex';
+import { findRoute } from '../../devices/audioOutput';
 
 /** The Android shell keeps a call alive in the background and decides where it is heard. */
 export interface ShellCall {
@@ -8,27 +10,15 @@ export interface ShellCall {
 }
 
 export function createShellCall(): ShellCall {
-  // One after the other: the end of one call must not overtake the beginning of the next.
-  let last: Promise<unknown> = Promise.resolve();
-  const enqueue = <Result>(work: () => Promise<Result>): Promise<Result> => {
-    const turn = last.then(work);
-    last = turn;
-    return turn;
-  };
+  // The end of one call must not overtake the beginning of the next.
+  const inTurn = createMutex();
   return {
     start: (route) =>
-      enqueue(async () => {
+      inTurn(async () => {
         const usable = findRoute(route, await nativeGetAudioRoutes());
         await nativeCallStart(usable);
         return usable;
       }),
-    end: () => void enqueue(nativeCallEnd),
+    end: () => void inTurn(nativeCallEnd),
   };
-}
-
-/** What was chosen, as long as it is there. */
-export function findRoute(chosen: string, { routes, active }: AudioRoutes): string {
-  const isListed = (route: string) => routes.some(({ id }) => id === route);
-  if (routes.length === 0 || isListed(chosen)) return chosen;
-  return isListed(active) ? active : 'speaker';
 }

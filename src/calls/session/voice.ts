@@ -3,7 +3,8 @@ import { saveFile } from '../../core/native/saveFile';
 import { isNativeScreenShareSupported } from '../../core/native/screenShare';
 import { isNative } from '../../core/native/shell';
 import { browserSession } from '../../core/session/browserSession';
-import { registerCallAids } from '../../widgets/messages/recorder/callAids';
+import { chosenDevices } from '../../devices/chosenDevices';
+import { registerCallAudioProvider } from '../../widgets/messages/recorder/callAudioProvider';
 import { showNotice } from '../../widgets/notices/notices';
 import { audioPreferences } from '../preferences';
 import { compactCalls, wideCalls } from './callPolicy';
@@ -14,15 +15,16 @@ import { VoiceEngine } from './VoiceEngine';
 const POLICIES = { compact: compactCalls, wide: wideCalls };
 const URL_LIFETIME_MS = 30_000;
 
-const loadMachinery = () => import('./machinery');
+const loadBundle = () => import('./callBundle');
 
 /** The page's one call. It outlives screens and layouts. */
 export const voice = new VoiceEngine(browserSession, {
   store: callStore,
+  devices: chosenDevices,
   preferences: audioPreferences,
   getPolicy: () => POLICIES[browserSession.getPolicy().layout],
   loadManager: async () => {
-    const { WebRtcVoiceManager, createStudioMicPipeline, acquireNativeScreenStream } = await loadMachinery();
+    const { WebRtcVoiceManager, createStudioMicPipeline, acquireNativeScreenStream } = await loadBundle();
     return (config) =>
       new WebRtcVoiceManager({
         ...config,
@@ -45,8 +47,8 @@ export const voice = new VoiceEngine(browserSession, {
 
 onNativeCallHangup(() => voice.leave());
 
-registerCallAids({
-  createMicPipeline: async (raw, options) => (await loadMachinery()).createStudioMicPipeline(raw, options),
+registerCallAudioProvider({
+  createMicPipeline: async (raw, options) => (await loadBundle()).createStudioMicPipeline(raw, options),
   muteCalls: () => voice.muteTemporarily(),
 });
 
@@ -56,7 +58,7 @@ const PREPARE_AFTER_MS = 3000;
 /** Fetches several megabytes, so that the first call begins at once and with clean sound. The returned function cancels it. */
 export function prepareCalls(): () => void {
   const prepare = async () => {
-    const { prepareNoiseSuppression } = await loadMachinery();
+    const { prepareNoiseSuppression } = await loadBundle();
     await prepareNoiseSuppression();
   };
   // Without a network the first call tries again.

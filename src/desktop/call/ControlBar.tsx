@@ -12,7 +12,7 @@ import {
 } from 'lucide-react';
 import { useEffect, useRef } from 'react';
 import { useStore } from 'zustand';
-import type { ShownMicrophoneTest } from '../../calls/audioSettings/useMicrophoneTest';
+import type { ShownMicrophoneTest } from '../../calls/microphoneTest/useMicrophoneTest';
 import { audioPreferences, useAudioPreference } from '../../calls/preferences';
 import { CallKey } from '../../calls/screens/CallKey';
 import { LevelMeter } from '../../calls/screens/LevelMeter';

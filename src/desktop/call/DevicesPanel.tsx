@@ -1,14 +1,15 @@
 import { Mic, Volume2 } from 'lucide-react';
 import { DeviceField } from '../../calls/audioSettings/DeviceFields';
 import { OutputVolumeSlider, TestToneButton, useOutputVolume } from '../../calls/audioSettings/OutputControls';
-import type { ShownMicrophoneTest } from '../../calls/audioSettings/useMicrophoneTest';
 import type { VoiceQuality } from '../../calls/manager/quality';
-import type { AudioDevices } from '../../calls/microphone/audioDevices';
-import { chooseOutput } from '../../calls/microphone/chooseOutput';
+import type { ShownMicrophoneTest } from '../../calls/microphoneTest/useMicrophoneTest';
 import { audioPreferences, useAudioPreference } from '../../calls/preferences';
 import { NoiseStrength } from '../../calls/screens/NoiseStrength';
 import { useVoice } from '../../calls/session/useVoice';
 import { voice } from '../../calls/session/voice';
+import type { AudioDevices } from '../../devices/audioDevices';
+import { chooseOutput } from '../../devices/audioOutput';
+import { useChosenDevice } from '../../devices/chosenDevices';
 import { type Segment, Segments } from '../../widgets/fields/Segments';
 import { Switch } from '../../widgets/fields/Switch';
 import { Button } from '../../widgets/kit/Button';
@@ -29,8 +30,8 @@ interface DevicesPanelProps {
 
 /** Devices, quality and tests, beside the call. The choices hold for later calls too. */
 export function DevicesPanel({ devices, micTest, problem }: DevicesPanelProps) {
-  const inputId = useAudioPreference('inputId');
-  const outputId = useAudioPreference('outputId');
+  const inputId = useChosenDevice('inputId');
+  const outputId = useChosenDevice('outputId');
   const quality = useAudioPreference('quality');
   const volume = useOutputVolume();
   const isInputSubstituted = useVoice((state) => state.isInputSubstituted);

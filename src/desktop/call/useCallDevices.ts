@@ -1,11 +1,11 @@
 import { useEffect, useState } from 'react';
-import { isUnplugged, revealDeviceNames } from '../../calls/microphone/audioDevices';
-import { chooseOutput } from '../../calls/microphone/chooseOutput';
-import { useAudioDevices } from '../../calls/microphone/useAudioDevices';
-import { audioPreferences } from '../../calls/preferences';
 import { useVoice } from '../../calls/session/useVoice';
 import { voice } from '../../calls/session/voice';
 import { isNative } from '../../core/native/shell';
+import { isUnplugged, revealDeviceNames } from '../../devices/audioDevices';
+import { chooseOutput } from '../../devices/audioOutput';
+import { chosenDevices } from '../../devices/chosenDevices';
+import { useAudioDevices } from '../../devices/useAudioDevices';
 
 /** The devices of the call view. A chosen one that was unplugged gives way to the system's default. */
 export function useCallDevices(isTesting: boolean) {
@@ -14,7 +14,7 @@ export function useCallDevices(isTesting: boolean) {
   const devices = useAudioDevices('wideCall', `${joined} ${isTesting} ${timesAsked}`);
 
   useEffect(() => {
-    const { inputId, outputId } = audioPreferences.getState();
+    const { inputId, outputId } = chosenDevices.getState();
     // A running call replaces its microphone itself, and says so.
     const isInCall = voice.store.getState().roomId !== null;
     if (!isInCall && isUnplugged(inputId, devices.inputs)) voice.chooseInput('default');

@@ -1,4 +1,4 @@
-import { type ShownMicrophoneTest, useMicrophoneTest } from '../../calls/audioSettings/useMicrophoneTest';
+import { type ShownMicrophoneTest, useMicrophoneTest } from '../../calls/microphoneTest/useMicrophoneTest';
 import { useVoice } from '../../calls/session/useVoice';
 import { voice } from '../../calls/session/voice';
 

@@ -22,6 +22,7 @@ import { canScreenShare } from '../../calls/session/canScreenShare';
 import { useVoice } from '../../calls/session/useVoice';
 import { voice } from '../../calls/session/voice';
 import { haptic } from '../../core/native/haptic';
+import { useChosenDevice } from '../../devices/chosenDevices';
 import { formatDuration } from '../../widgets/format/times';
 import { Icon } from '../../widgets/kit/Icon';
 import css from './CallPanel.module.css';
@@ -83,7 +84,7 @@ function Keys({ outputLabel, onChooseDevice, onLeave }: CallPanelProps) {
   const cameraOn = useVoice((state) => state.cameraOn);
   const screenOn = useVoice((state) => state.screenOn);
   const joined = useVoice((state) => state.joined);
-  const outputId = useAudioPreference('outputId');
+  const outputId = useChosenDevice('outputId');
 
   return (
     <div className={css.keys}>

@@ -1,11 +1,12 @@
 import type { VoiceQuality } from '../../calls/manager/quality';
-import type { AudioDeviceOption, AudioDevices } from '../../calls/microphone/audioDevices';
-import { chooseOutput } from '../../calls/microphone/chooseOutput';
 import { audioPreferences, useAudioPreference } from '../../calls/preferences';
 import { NoiseStrength } from '../../calls/screens/NoiseStrength';
 import { useVoice } from '../../calls/session/useVoice';
 import { voice } from '../../calls/session/voice';
 import { haptic } from '../../core/native/haptic';
+import type { AudioDeviceOption, AudioDevices } from '../../devices/audioDevices';
+import { chooseOutput } from '../../devices/audioOutput';
+import { useChosenDevice } from '../../devices/chosenDevices';
 import { Segments } from '../../widgets/fields/Segments';
 import { Switch } from '../../widgets/fields/Switch';
 import { Tick } from '../../widgets/fields/Tick';
@@ -26,9 +27,9 @@ export function DevicesSheet({ devices, onClose }: { devices: AudioDevices; onCl
   const quality = useAudioPreference('quality');
   const noiseSuppression = useAudioPreference('noiseSuppression');
   const level = useAudioPreference('noiseSuppressionLevel');
-  const inputId = useAudioPreference('inputId');
+  const inputId = useChosenDevice('inputId');
   const isInputSubstituted = useVoice((state) => state.isInputSubstituted);
-  const outputId = useAudioPreference('outputId');
+  const outputId = useChosenDevice('outputId');
 
   return (
     <Sheet open onClose={onClose} title="Устройства звука">

@@ -3,8 +3,6 @@ import { useRef, useState } from 'react';
 import { useHasVoiceBot, useVoiceBotPanel } from '../../bots/voice/onDemand';
 import { PulsingDot } from '../../bots/voice/screens/PulsingDot';
 import type { VoiceLinkStats } from '../../calls/manager/link/statistics';
-import { useAudioDevices } from '../../calls/microphone/useAudioDevices';
-import { useAudioPreference } from '../../calls/preferences';
 import { LevelMeter } from '../../calls/screens/LevelMeter';
 import { LinkQuality } from '../../calls/screens/LinkQuality';
 import { OnAirSign } from '../../calls/screens/OnAirSign';
@@ -15,6 +13,8 @@ import { isOnAir } from '../../calls/session/callState';
 import { useCallRoom, useMicLevel, useVoice } from '../../calls/session/useVoice';
 import { voice } from '../../calls/session/voice';
 import { haptic } from '../../core/native/haptic';
+import { useChosenDevice } from '../../devices/chosenDevices';
+import { useAudioDevices } from '../../devices/useAudioDevices';
 import type { KnownUser } from '../../people/completeUser';
 import { formatDuration } from '../../widgets/format/times';
 import { classes } from '../../widgets/kit/classes';
@@ -39,7 +39,7 @@ interface VoiceCallScreenProps {
 export default function VoiceCallScreen({ onMinimize, onOpenUser }: VoiceCallScreenProps) {
   const screen = useRef<HTMLDivElement>(null);
   const joined = useVoice((state) => state.joined);
-  const outputId = useAudioPreference('outputId');
+  const outputId = useChosenDevice('outputId');
   const [devicesShown, setDevicesShown] = useState(false);
   const [botShown, setBotShown] = useState(false);
   const devices = useAudioDevices('call', `${joined} ${devicesShown}`);

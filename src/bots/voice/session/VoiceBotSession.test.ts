@@ -143,10 +143,11 @@ describe('listening', () => {
 
 describe('speech', () => {
   it("plays at the call's volume times the bot's, and reports its end on the latest channel", async () => {
-    const { channel, openChannel, player, preferences, call } = await inCall();
+    const { channel, openChannel, player, devices, preferences, call } = await inCall();
     channel.receive('voice-bot:speech', speech);
-    preferences.set({ volume: 50, peerVolumes: { 'voice-bot:kitchen': 150 }, outputId: 'headset' });
+    preferences.set({ volume: 50, peerVolumes: { 'voice-bot:kitchen': 150 } });
     call.setState({ deafened: true });
+    devices.set({ outputId: 'headset' });
     expect(player.options).toEqual({ volume: 0.75, sinkId: 'headset', deafened: true });
 
     const next = openChannel();

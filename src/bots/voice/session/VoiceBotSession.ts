@@ -8,12 +8,14 @@ import {
   type VoiceBotState,
 } from '../../../../protocol/bots/voiceBot';
 import { readRecord } from '../../../../protocol/untrusted';
-import type { AudioPreferenceStore } from '../../../calls/preferences';
+import type { AudioPreferences } from '../../../calls/preferences';
 import { isInRoomCall } from '../../../calls/session/callKind';
 import type { VoiceEngineState } from '../../../calls/session/callState';
 import { failureText, isAbortError, ServerRefusal, Unreachable } from '../../../core/failure';
 import type { EventChannel } from '../../../core/session/environment';
 import type { Session } from '../../../core/session/session';
+import type { Preferences } from '../../../core/tools/preferences';
+import type { ChosenDevices } from '../../../devices/chosenDevices';
 import type { VoiceBotUtterance } from '../listener/VoiceBotListener';
 import type { VoiceBotAudioPlayer } from '../speech/speechPlayer';
 import { createVoiceBotApi, type VoiceBotApi } from '../voiceBotApi';
@@ -34,7 +36,8 @@ const FAILURES: Record<BotAction | 'utterance', string> = {
 
 export interface VoiceBotParts {
   call: StoreApi<VoiceEngineState>;
-  preferences: AudioPreferenceStore;
+  devices: Preferences<ChosenDevices>;
+  preferences: Preferences<AudioPreferences>;
   player: Pick<VoiceBotAudioPlayer, 'play' | 'stop' | 'setOptions' | 'isEchoGuarded'>;
   listener: Listener;
 }
@@ -76,6 +79,7 @@ export class VoiceBotSession {
       onError: (text) => this.#showHearingError(text),
     });
 
+    parts.devices.subscribe(() => this.#followOutput());
     parts.preferences.subscribe(() => this.#followOutput());
     parts.call.subscribe((now, before) => {
       if (now.roomId !== before.roomId) parts.player.stop(true);
@@ -220,7 +224,8 @@ export class VoiceBotSession {
 
   #followOutput(): void {
     const { roomId, deafened } = this.#parts.call.getState();
-    const { volume, peerVolumes, outputId } = this.#parts.preferences.getState();
+    const { outputId } = this.#parts.devices.getState();
+    const { volume, peerVolumes } = this.#parts.preferences.getState();
     const botId = findBot(this.#session.store.getState(), roomId)?.userId ?? `voice-bot:${roomId}`;
     const botVolume = peerVolumes[botId] ?? 100;
     this.#parts.player.setOptions({ deafened, volume: (volume / 100) * (botVolume / 100), sinkId: outputId });

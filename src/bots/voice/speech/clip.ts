@@ -1,11 +1,10 @@
 import { StreamOutput } from '../../../calls/manager/sound/streamOutput';
+import { sinkIdOf } from '../../../devices/audioOutput';
 
 /** Up to this factor the element plays the clip itself. */
 const PLAIN_VOLUME = 1.01;
 /** The amplifier's output lags behind the element: closing it at once would cut the last sound. */
 const AMPLIFIER_LAG_MS = 150;
-/** The Android shell routes these itself; for the page they are all the default output. */
-const DEFAULT_OUTPUTS = ['default', 'speaker', 'earpiece', 'bluetooth', 'wired'];
 
 export interface ClipOutput {
   deafened: boolean;
@@ -56,7 +55,7 @@ export class Clip {
     element.muted = deafened;
     element.volume = this.#boost ? 1 : loudness.volume;
 
-    const deviceId = DEFAULT_OUTPUTS.includes(sinkId) ? '' : sinkId;
+    const deviceId = sinkIdOf(sinkId);
     try {
       if (this.#boost) await this.#boost.heard.setOutput(deviceId || 'default');
       else await this.#switchElement(deviceId);

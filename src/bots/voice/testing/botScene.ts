@@ -7,6 +7,7 @@ import { createServerAccess } from '../../../core/server/serverAccess';
 import { createAbilities } from '../../../core/session/abilities';
 import type { Environment, EventChannel } from '../../../core/session/environment';
 import { createManualClock } from '../../../core/session/testing/manualClock';
+import { createChosenDevices } from '../../../devices/chosenDevices';
 import { standInSession } from '../../../widgets/testing/standInSession';
 import type { VoiceBotListenerOptions } from '../listener/VoiceBotListener';
 import type { Listener } from '../session/BotHearing';
@@ -70,6 +71,7 @@ export function createBotScene() {
   const session = standInSession({}, { environment: environment as Environment, registerAbility: abilities.register });
   const parts = {
     call: createStore(() => outsideOfCall),
+    devices: createChosenDevices(storage),
     preferences: createAudioPreferences(storage),
     player: createPlayer(),
     listener: createListener(),

@@ -1,5 +1,6 @@
 import type { CallSignal, SessionSignal } from '../../../../protocol/calls';
 import type { Clock } from '../../../core/platform';
+import { createMutex } from '../../../core/tools/mutex';
 
 /** An answer that takes longer is lost, or its offer was. */
 const ANSWER_TIMEOUT_MS = 5000;
@@ -36,7 +37,7 @@ const connectionOf = (name: string) => name.split(' ')[0];
  */
 export function createNegotiation(parts: NegotiationParts): Negotiation {
   const { connection, clock, isPolite, send, tune, onOffer, onAgreed } = parts;
-  let lastTurn = Promise.resolve();
+  const inTurn = createMutex();
   let isClosed = false;
   let resolveClosed = () => {};
   const closed = new Promise<void>((resolve) => {
@@ -50,13 +51,11 @@ export function createNegotiation(parts: NegotiationParts): Negotiation {
 
   /** Half an answer must never meet the next signal. */
   function enqueue(task: () => Promise<void>): Promise<void> {
-    lastTurn = lastTurn
-      .then(() => (isClosed ? undefined : task()))
-      .catch((error) => {
-        if (!isClosed) console.warn('[WebRTC] Negotiation failed:', error);
-      });
+    const done = inTurn(() => (isClosed ? undefined : task())).catch((error) => {
+      if (!isClosed) console.warn('[WebRTC] Negotiation failed:', error);
+    });
     // A closed connection never answers what it was asked before.
-    return Promise.race([lastTurn, closed]);
+    return Promise.race([done, closed]);
   }
 
   const isForThis = (name: string) => connectionOf(name) === connectionOf(nameOf(connection.localDescription?.sdp));

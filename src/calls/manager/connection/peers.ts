@@ -2,6 +2,7 @@ import type { CallEventsToClient, CallSignal, CallUser, VoiceParticipant } from 
 import type { EventsToClient } from '../../../../protocol/events';
 import type { Clock } from '../../../core/platform';
 import type { EventChannel } from '../../../core/session/environment';
+import { createKeyedMutex } from '../../../core/tools/mutex';
 import { createNegotiation, type Negotiation } from './negotiation';
 import { readParticipants } from './participants';
 import { createRestarts, type Restarts } from './restarts';
@@ -62,7 +63,7 @@ export function createPeers(parts: PeersParts): Peers {
   const participants = new Map<string, VoiceParticipant>();
   const sources = new Map<SourceName, MediaStreamTrack>();
   /** Each device's signals are handled one after the other, also when one of them makes a new connection. */
-  const handled = new Map<string, Promise<void>>();
+  const inTurn = createKeyedMutex<string>();
 
   function signalTo(to: string, signal: CallSignal): void {
     // Kept back until the connection returns, it would only confuse: by then everything is built anew.
@@ -139,11 +140,7 @@ export function createPeers(parts: PeersParts): Peers {
   };
 
   const handleSignal: CallEventsToClient['voice:signal'] = ({ from, signal }) => {
-    const turn = (handled.get(from) ?? Promise.resolve()).then(() => handle(from, signal));
-    handled.set(
-      from,
-      turn.catch((error) => console.warn('[WebRTC] A signal makes no sense:', error)),
-    );
+    inTurn(from, () => handle(from, signal)).catch((error) => console.warn('[WebRTC] A signal makes no sense:', error));
   };
 
   async function handle(from: string, signal: CallSignal): Promise<void> {

@@ -1,4 +1,4 @@
-import { openDevices, stopTracks } from '../../../widgets/messages/recorder/devices';
+import { exactDevice, openDevices, stopTracks } from '../../../devices/openDevices';
 import type { CreateMicrophonePipeline, MicrophonePipeline } from '../microphonePipeline';
 
 /** The only rate at which the noise suppression works. */
@@ -121,7 +121,7 @@ export class Microphone {
       autoGainControl: true,
       sampleRate: PIPELINE_RATE,
       channelCount: 1,
-      ...(deviceId === 'default' ? {} : { deviceId: { exact: deviceId } }),
+      ...exactDevice(deviceId),
     };
   }
 

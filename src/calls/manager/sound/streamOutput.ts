@@ -1,3 +1,4 @@
+import { sinkIdOf } from '../../../devices/audioOutput';
 import { playWhenAllowed } from './playWhenAllowed';
 import type { Loudness } from './volumes';
 
@@ -30,7 +31,7 @@ export class StreamOutput {
   async setOutput(deviceId: string): Promise<void> {
     if (deviceId === this.#outputId) return;
     this.#outputId = deviceId;
-    await this.#player.element.setSinkId?.(deviceId === 'default' ? '' : deviceId);
+    await this.#player.element.setSinkId?.(sinkIdOf(deviceId));
   }
 
   /** Phones pause what plays while the page is hidden. */

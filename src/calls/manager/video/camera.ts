@@ -1,5 +1,5 @@
-import { openOtherCamera } from '../../../widgets/messages/recorder/cameras';
-import { audioPreferences, type CameraFacing } from '../../preferences';
+import { type CameraFacing, openOtherCamera } from '../../../devices/cameras';
+import { chosenDevices } from '../../../devices/chosenDevices';
 import { CaptureToggle, type CaptureToggleParts } from './captureToggle';
 
 const CALL_PICTURE = {
@@ -12,7 +12,7 @@ const CALL_PICTURE = {
 export class Camera {
   readonly source: CaptureToggle;
   readonly #ended = new AbortController();
-  #facing = audioPreferences.getState().camera;
+  #facing = chosenDevices.getState().callCamera;
 
   constructor(parts: Omit<CaptureToggleParts, 'capture'>) {
     this.source = new CaptureToggle({ ...parts, capture: () => this.#open() });
@@ -43,7 +43,7 @@ export class Camera {
   }
 
   async #open(): Promise<MediaStream> {
-    this.#facing = audioPreferences.getState().camera;
+    this.#facing = chosenDevices.getState().callCamera;
     const video = { ...CALL_PICTURE, facingMode: this.#facing };
     const stream = await navigator.mediaDevices.getUserMedia({ video }).catch((error) => {
       if (error.name === 'NotAllowedError') throw error;

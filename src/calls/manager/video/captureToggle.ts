@@ -1,4 +1,4 @@
-import { stopTracks } from '../../../widgets/messages/recorder/devices';
+import { stopTracks } from '../../../devices/openDevices';
 
 export interface CaptureToggleParts {
   /** Null when the person declined. */

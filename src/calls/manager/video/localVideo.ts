@@ -1,6 +1,6 @@
 import type { CallReport } from '../../../../protocol/calls';
 import { failureText } from '../../../core/failure';
-import type { CameraFacing } from '../../preferences';
+import type { CameraFacing } from '../../../devices/cameras';
 import type { SourceName, StreamNames } from '../connection/sending';
 import { Camera } from './camera';
 import { CaptureToggle } from './captureToggle';

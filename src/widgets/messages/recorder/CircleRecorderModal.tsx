@@ -8,7 +8,7 @@ import { Icon } from '../../kit/Icon';
 import { Dialog } from '../../panels/Dialog';
 import { CameraCircle } from './CameraCircle';
 import css from './CircleRecorderModal.module.css';
-import { callAids } from './callAids';
+import { callAudioProvider } from './callAudioProvider';
 import { NoiseSwitch } from './NoiseSwitch';
 import { NotePreview } from './NotePreview';
 import { NoteRecorder } from './noteRecorder';
@@ -53,7 +53,7 @@ export function CircleRecorderModal({ mode, onClose, onSend }: CircleRecorderMod
     void recorder.open();
     return () => recorder.close();
   }, [recorder]);
-  useEffect(() => callAids()?.muteCalls(), []);
+  useEffect(() => callAudioProvider()?.muteCalls(), []);
   // The pressed button has gone with its phase; the keyboard must not fall out of the window.
   // biome-ignore lint/correctness/useExhaustiveDependencies: after each phase
   useEffect(() => {
@@ -138,7 +138,7 @@ export function CircleRecorderModal({ mode, onClose, onSend }: CircleRecorderMod
               </div>
             )}
             <div className={css.meter} />
-            {callAids() && <NoiseSwitch onChange={(on) => recorder.setNoiseSuppression(on)} />}
+            {callAudioProvider() && <NoiseSwitch onChange={(on) => recorder.setNoiseSuppression(on)} />}
             <TimeScale elapsed={elapsed} />
           </>
         )}

@@ -1,12 +1,12 @@
 import { useState } from 'react';
 import { Switch } from '../../fields/Switch';
-import { rememberNoiseSuppression, suppressesNoise } from './microphone';
+import { noteNoiseSuppression } from './microphone';
 
 export function NoiseSwitch({ onChange }: { onChange: (on: boolean) => void }) {
-  const [isOn, setOn] = useState(suppressesNoise);
+  const [isOn, setOn] = useState(noteNoiseSuppression.load);
   const change = (on: boolean) => {
     setOn(on);
-    rememberNoiseSuppression(on);
+    noteNoiseSuppression.save(on);
     onChange(on);
   };
   return <Switch label="Шумодав RNNoise (48 кГц)" hint={isOn ? 'ВКЛ' : 'ВЫКЛ'} checked={isOn} onChange={change} />;

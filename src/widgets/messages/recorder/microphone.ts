@@ -1,8 +1,10 @@
 import { browserStorage } from '../../../core/native/storage';
-import { callAids, type MicPipeline } from './callAids';
-import { stopTracks, wait } from './devices';
+import { flag, storedValue } from '../../../core/tools/storedValue';
+import { wait } from '../../../core/tools/wait';
+import { chosenDevices } from '../../../devices/chosenDevices';
+import { exactDevice, stopTracks } from '../../../devices/openDevices';
+import { callAudioProvider, type MicPipeline } from './callAudioProvider';
 
-const NOISE_SUPPRESSION_KEY = 'qel_voice_note_ns';
 /** A slow download or start of the noise suppression doesn't hold up the person. */
 const READY_TIMEOUT_MS = 350;
 
@@ -15,13 +17,7 @@ export interface NoteMicrophone {
 
 /** The microphone chosen in the settings, as plain as the cleaning behind it wants it. */
 export function microphoneConstraints(): MediaTrackConstraints {
-  const chosen = browserStorage.getItem('qel_audio_input') || browserStorage.getItem('qel_m_input_id');
-  return {
-    ...plainMicrophone,
-    sampleRate: 48_000,
-    channelCount: 1,
-    ...(chosen && chosen !== 'default' ? { deviceId: { exact: chosen } } : {}),
-  };
+  return { ...plainMicrophone, sampleRate: 48_000, channelCount: 1, ...exactDevice(chosenDevices.load('inputId')) };
 }
 
 /** Any microphone: the chosen one may be unplugged. */
@@ -31,23 +27,19 @@ export const plainMicrophone = {
   autoGainControl: true,
 } satisfies MediaTrackConstraints;
 
-export function suppressesNoise(): boolean {
-  return browserStorage.getItem(NOISE_SUPPRESSION_KEY) !== '0';
-}
-
-export function rememberNoiseSuppression(on: boolean): void {
-  try {
-    browserStorage.setItem(NOISE_SUPPRESSION_KEY, on ? '1' : '0');
-  } catch {
-    // Then it holds for this recording.
-  }
-}
+/** Calls have a choice of their own. */
+export const noteNoiseSuppression = storedValue({
+  storage: browserStorage,
+  key: 'qel_voice_note_ns',
+  form: flag,
+  otherwise: true,
+});
 
 /** Cleans the sound where calls lend the means, and records the microphone itself where they don't. */
 export async function prepareMicrophone(raw: MediaStream): Promise<NoteMicrophone> {
   const [track] = raw.getAudioTracks();
   if (!track) throw new Error('No microphone');
-  const noiseSuppression = suppressesNoise();
+  const noiseSuppression = noteNoiseSuppression.load();
 
   try {
     const pipeline = await openPipeline(raw, noiseSuppression);
@@ -74,7 +66,7 @@ export async function prepareMicrophone(raw: MediaStream): Promise<NoteMicrophon
 /** One time limit covers both fetching the pipeline and its start. A pipeline that arrives later is not used. */
 async function openPipeline(raw: MediaStream, noiseSuppression: boolean): Promise<MicPipeline | undefined> {
   const timeout = wait(READY_TIMEOUT_MS).then(() => undefined);
-  const pending = Promise.resolve(callAids()?.createMicPipeline(raw, { noiseSuppression }));
+  const pending = Promise.resolve(callAudioProvider()?.createMicPipeline(raw, { noiseSuppression }));
   const pipeline = await Promise.race([pending, timeout]);
   if (pipeline) await Promise.race([pipeline.ready, timeout]);
   else pending.then((late) => late?.destroy()).catch(() => undefined);

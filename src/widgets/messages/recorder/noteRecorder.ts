@@ -1,13 +1,19 @@
 import { createStore } from 'zustand/vanilla';
+import { openOtherCamera } from '../../../devices/cameras';
+import { getDefaultCircleCamera } from '../../../devices/chosenDevices';
+import { watchLevel } from '../../../devices/levelMeter';
+import { openDevices, stopTracks } from '../../../devices/openDevices';
 import { announceMedia } from '../voice/mediaEvents';
-import { CIRCLE_PICTURE, openOtherCamera } from './cameras';
-import { getDefaultCircleCamera } from './circleCamera';
-import { openDevices, stopTracks } from './devices';
-import { watchLevel } from './levelMeter';
 import { microphoneConstraints, type NoteMicrophone, plainMicrophone, prepareMicrophone } from './microphone';
 import { chooseFormat, finishNote, makePortable, type NoteMode, type RecordedNote } from './recordedNote';
 import { openingRecorder, possibleSteps, type RecorderState } from './recorderState';
 import { SquareVideo } from './squareVideo';
+
+const CIRCLE_PICTURE = {
+  width: { ideal: 480 },
+  height: { ideal: 480 },
+  frameRate: { ideal: 30 },
+} satisfies MediaTrackConstraints;
 
 const SLICE_MS = 250;
 const AUDIO_BITS = 96_000;
@@ -93,7 +99,8 @@ export class NoteRecorder {
     this.video?.freeze();
     try {
       const deviceId = camera.getVideoTracks()[0]?.getSettings().deviceId;
-      const next = await openOtherCamera({ facing, deviceId, release: () => stopTracks(camera) }, signal);
+      const current = { facing, deviceId, release: () => stopTracks(camera) };
+      const next = await openOtherCamera(current, signal, CIRCLE_PICTURE);
       this.store.setState({
         facing: next.facing,
         cameraNotice: next.isOnlyOne ? 'На устройстве доступна только одна камера' : null,

@@ -2,7 +2,7 @@ import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { type Locator, page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { CircleRecorderModal } from './CircleRecorderModal';
-import { registerCallAids } from './callAids';
+import { registerCallAudioProvider } from './callAudioProvider';
 import type { NoteMode } from './recordedNote';
 import { SquareVideo } from './squareVideo';
 import withoutKeyFramesUrl from './testing/note-without-key-frames.webm?url';
@@ -191,7 +191,7 @@ test('a pipeline that is still being fetched holds nobody up, and is destroyed w
   const fetched = new Promise<typeof pipeline>((resolve) => {
     arrive = () => resolve(pipeline);
   });
-  onTestFinished(registerCallAids({ muteCalls: () => () => undefined, createMicPipeline: () => fetched }));
+  onTestFinished(registerCallAudioProvider({ muteCalls: () => () => undefined, createMicPipeline: () => fetched }));
   await openRecorder('voice');
   await see(button('Стоп')).toBeEnabled();
   arrive();
@@ -209,7 +209,7 @@ test('calls lend their noise suppression and fall silent meanwhile', async () =>
     setNoiseSuppression,
     destroy: () => undefined,
   }));
-  const forget = registerCallAids({ muteCalls, createMicPipeline });
+  const forget = registerCallAudioProvider({ muteCalls, createMicPipeline });
   const { screen } = await openRecorder('voice');
   const noise = page.getByRole('switch', { name: 'Шумодав RNNoise (48 кГц)' });
   await noise.click();

@@ -1,18 +1,18 @@
-import type { Facing } from './circleCamera';
+import type { CameraFacing } from '../../../devices/cameras';
 import type { RecordedNote } from './recordedNote';
 
 export interface RecorderState {
   phase: 'preparing' | 'ready' | 'recording' | 'preview';
   /** Why nothing can be recorded: only closing helps. */
   error: string | null;
-  facing: Facing;
+  facing: CameraFacing;
   isSwitching: boolean;
   cameraNotice: string | null;
   /** In the preview. */
   note: RecordedNote | null;
 }
 
-export function openingRecorder(facing: Facing): RecorderState {
+export function openingRecorder(facing: CameraFacing): RecorderState {
   return { phase: 'preparing', error: null, facing, isSwitching: false, cameraNotice: null, note: null };
 }
 

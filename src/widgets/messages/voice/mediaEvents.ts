@@ -1,13 +1,11 @@
 /**
- * How everything that sounds in the app gets along: one medium plays at a time, all notes share one speed,
- * and all follow the chosen output device. Whoever plays something takes part through these events of the window.
+ * How everything that sounds in the app gets along: one medium plays at a time, and all notes share one speed. Whoever
+ * plays something takes part through these events of the window.
  */
 interface MediaEvents {
   /** The id of what is about to play: everything else pauses. */
   'qel:media-play': string;
   'qel:playback-rate-changed': number;
-  /** The device's id; "" is the system's own choice. */
-  'qel-audio-output-changed': string;
   'qel:voice-autoplay': VoiceAutoplayDetail;
 }
 

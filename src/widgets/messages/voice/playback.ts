@@ -1,5 +1,5 @@
 import { createStore } from 'zustand/vanilla';
-import { applySavedAudioOutput } from './audioOutput';
+import { applySavedAudioOutput, onOutputChange } from '../../../devices/audioOutput';
 import type { Earpiece, OpenEarpiece } from './earpiece';
 import { announceMedia, onMediaEvent } from './mediaEvents';
 import { afterPlaybackEvent, type Place, type PlaybackCommand, type PlaybackEvent } from './playbackMachine';
@@ -101,7 +101,7 @@ export class Playback {
     });
 
     onMediaEvent('qel:media-play', (id) => id !== this.id && this.send({ kind: 'interrupt' }), signal);
-    onMediaEvent('qel-audio-output-changed', (output) => applySavedAudioOutput(element, output), signal);
+    onOutputChange((outputId) => applySavedAudioOutput(element, outputId), signal);
     onMediaEvent('qel:playback-rate-changed', () => this.applyRate(), signal);
     applySavedAudioOutput(element, this.options.sinkId);
     this.applyRate();

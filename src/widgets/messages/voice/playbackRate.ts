@@ -1,19 +1,20 @@
 import { createStore } from 'zustand/vanilla';
 import { browserStorage } from '../../../core/native/storage';
+import { oneOf, storedValue } from '../../../core/tools/storedValue';
 import { announceMedia, onMediaEvent } from './mediaEvents';
-
-const PLAYBACK_RATE_STORAGE_KEY = 'qel_voice_playback_rate';
 
 const RATES = [1, 1.5, 2] as const;
 export type PlaybackRate = (typeof RATES)[number];
 
-function loadSavedPlaybackRate(): PlaybackRate {
-  const saved = browserStorage.getItem(PLAYBACK_RATE_STORAGE_KEY);
-  return RATES.find((rate) => String(rate) === saved) ?? 1;
-}
+const saved = storedValue<PlaybackRate>({
+  storage: browserStorage,
+  key: 'qel_voice_playback_rate',
+  form: oneOf(RATES),
+  otherwise: 1,
+});
 
 /** The one speed of all voice and round video notes. */
-export const playbackRate = createStore<PlaybackRate>(loadSavedPlaybackRate);
+export const playbackRate = createStore<PlaybackRate>(saved.load);
 
 onMediaEvent('qel:playback-rate-changed', (changed) => {
   const known = RATES.find((rate) => rate === changed);
@@ -21,11 +22,7 @@ onMediaEvent('qel:playback-rate-changed', (changed) => {
 });
 
 export function savePlaybackRate(rate: PlaybackRate): void {
-  try {
-    browserStorage.setItem(PLAYBACK_RATE_STORAGE_KEY, String(rate));
-  } catch {
-    // Then it holds until the page is closed.
-  }
+  saved.save(rate);
   announceMedia('qel:playback-rate-changed', rate);
 }
 

@@ -1,10 +1,9 @@
-import { openDevices } from '../../widgets/messages/recorder/devices';
+import { exactDevice, openDevices } from '../../devices/openDevices';
 
 /** Opens the chosen microphone, without the platform's noise suppression: ours follows. */
 export function openMicrophone(deviceId: string, signal: AbortSignal): Promise<MediaStream> {
-  const device = deviceId === 'default' ? {} : { deviceId: { exact: deviceId } };
   return openDevices(
-    { audio: { echoCancellation: true, autoGainControl: true, noiseSuppression: false, ...device } },
+    { audio: { echoCancellation: true, autoGainControl: true, noiseSuppression: false, ...exactDevice(deviceId) } },
     signal,
   );
 }

@@ -1,22 +1,19 @@
-import { type Facing, otherFacing } from './circleCamera';
-import { openDevices, wait } from './devices';
+import { wait } from '../core/tools/wait';
+import { exactDevice, openDevices } from './openDevices';
+
+/** The front or the rear camera. */
+export type CameraFacing = 'user' | 'environment';
 
 /** Some phones need a moment before another camera, or the same one again, can be opened. */
 const RELEASE_MS = 150;
 
-export const CIRCLE_PICTURE = {
-  width: { ideal: 480 },
-  height: { ideal: 480 },
-  frameRate: { ideal: 30 },
-} satisfies MediaTrackConstraints;
-
-const LABELS: Record<Facing, RegExp> = {
+const LABELS: Record<CameraFacing, RegExp> = {
   environment: /back|rear|environment|main|тыл|задн/i,
   user: /front|user|selfie|перед|фронт/i,
 };
 
 interface CurrentCamera {
-  facing: Facing;
+  facing: CameraFacing;
   deviceId: string | undefined;
   /** Switches it off: many devices can't have two open. */
   release: () => void;
@@ -25,7 +22,7 @@ interface CurrentCamera {
 interface NextCamera {
   /** None when not even the old camera opens again. */
   stream: MediaStream | null;
-  facing: Facing;
+  facing: CameraFacing;
   isOnlyOne: boolean;
 }
 
@@ -33,15 +30,15 @@ interface NextCamera {
 export async function openOtherCamera(
   current: CurrentCamera,
   signal: AbortSignal,
-  picture: MediaTrackConstraints = CIRCLE_PICTURE,
+  picture: MediaTrackConstraints,
 ): Promise<NextCamera> {
-  const wanted = otherFacing(current.facing);
+  const wanted = current.facing === 'user' ? 'environment' : 'user';
   const devices = await navigator.mediaDevices.enumerateDevices().catch(() => []);
   current.release();
   await wait(RELEASE_MS);
 
   const open = (camera: MediaTrackConstraints) => tryCamera({ ...picture, ...camera }, signal);
-  const openById = (deviceId: string | undefined) => (deviceId ? open({ deviceId: { exact: deviceId } }) : null);
+  const openById = (deviceId: string | undefined) => (deviceId ? open(exactDevice(deviceId)) : null);
 
   const other =
     (await open({ facingMode: { exact: wanted } })) ??
@@ -55,7 +52,7 @@ export async function openOtherCamera(
 /** Computers don't know where their cameras look: the name decides, or just another one. */
 export function chooseCamera(
   devices: Pick<MediaDeviceInfo, 'kind' | 'deviceId' | 'label'>[],
-  wanted: Facing,
+  wanted: CameraFacing,
   currentId: string | undefined,
 ): string | undefined {
   const others = devices.filter(({ kind, deviceId }) => kind === 'videoinput' && deviceId && deviceId !== currentId);

@@ -2,9 +2,9 @@ import { useEffect, useState } from 'react';
 import { useStore } from 'zustand';
 import type { StoreApi } from 'zustand/vanilla';
 import { showNotice } from '../../widgets/notices/notices';
-import { MicrophoneTest, type MicrophoneTestState } from '../microphone/microphoneTest';
-import type { TestPlace } from '../microphone/openMicrophone';
 import { callStore } from '../session/callState';
+import { MicrophoneTest, type MicrophoneTestState } from './microphoneTest';
+import type { TestPlace } from './openMicrophone';
 
 export interface ShownMicrophoneTest extends MicrophoneTestState {
   level: StoreApi<number>;

@@ -7,22 +7,23 @@ export interface MicPipeline {
   destroy(): void;
 }
 
-/** What calls lend to the recorder. They lie above the widgets, so they register here. */
-export interface CallAids {
+/** What the recorder needs of calls. They lie above the widgets, so they register here. */
+export interface CallAudioProvider {
+  /** Gives the recording the same sound processing as a call. */
   createMicPipeline(raw: MediaStream, options: { noiseSuppression: boolean }): MicPipeline | Promise<MicPipeline>;
   /** Keeps running calls from hearing the recording. The returned function takes that back. */
   muteCalls(): () => void;
 }
 
-let registered: CallAids | null = null;
+let registered: CallAudioProvider | null = null;
 
-export function registerCallAids(aids: CallAids): () => void {
-  registered = aids;
+export function registerCallAudioProvider(provider: CallAudioProvider): () => void {
+  registered = provider;
   return () => {
-    if (registered === aids) registered = null;
+    if (registered === provider) registered = null;
   };
 }
 
-export function callAids(): CallAids | null {
+export function callAudioProvider(): CallAudioProvider | null {
   return registered;
 }

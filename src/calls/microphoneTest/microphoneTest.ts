@@ -1,7 +1,10 @@
 import { createStore } from 'zustand/vanilla';
-import { stopTracks, wait } from '../../widgets/messages/recorder/devices';
-import { watchLevel } from '../../widgets/messages/recorder/levelMeter';
-import { applySavedAudioOutput } from '../../widgets/messages/voice/audioOutput';
+import { clamp } from '../../core/tools/clamp';
+import { wait } from '../../core/tools/wait';
+import { applySavedAudioOutput } from '../../devices/audioOutput';
+import { type ChosenDevices, chosenDevices } from '../../devices/chosenDevices';
+import { watchLevel } from '../../devices/levelMeter';
+import { stopTracks } from '../../devices/openDevices';
 import { createStudioMicPipeline, type StudioMicPipeline } from '../noise/studioMicPipeline';
 import { type AudioPreferences, audioPreferences } from '../preferences';
 import { explainMicrophoneFailure, openMicrophone, type TestPlace } from './openMicrophone';
@@ -62,17 +65,23 @@ export class MicrophoneTest {
 
   async #open(signal: AbortSignal): Promise<void> {
     const atEnd = (release: () => void) => signal.addEventListener('abort', release);
+    const { inputId, outputId } = chosenDevices.getState();
     const player = new Audio();
+    applySavedAudioOutput(player, outputId);
+    setVolume(player, audioPreferences.getState());
     let pipeline: StudioMicPipeline | null = null;
 
-    const { inputId } = audioPreferences.getState();
-    const follow = (now: AudioPreferences) => {
-      if (now.inputId !== inputId) return void this.start();
-      adjustPlayer(player, now);
+    const followDevices = (now: ChosenDevices) => {
+      if (now.inputId === inputId) applySavedAudioOutput(player, now.outputId);
+      else void this.start();
+    };
+    const followPreferences = (now: AudioPreferences) => {
+      setVolume(player, now);
       void pipeline?.setNoiseSuppression(now.noiseSuppression);
       pipeline?.setNoiseSuppressionLevel(now.noiseSuppressionLevel);
     };
-    atEnd(audioPreferences.subscribe(follow));
+    atEnd(chosenDevices.subscribe(followDevices));
+    atEnd(audioPreferences.subscribe(followPreferences));
 
     const raw = await openMicrophone(inputId, signal);
     atEnd(() => stopTracks(raw));
@@ -90,7 +99,6 @@ export class MicrophoneTest {
     const [track] = stream.getAudioTracks();
     if (track) atEnd(watchLevel(track, (level) => this.level.setState(Math.round(level * 100), true)));
     player.srcObject = stream;
-    adjustPlayer(player, audioPreferences.getState());
     atEnd(() => {
       player.pause();
       player.srcObject = null;
@@ -110,7 +118,6 @@ function clean(raw: MediaStream): StudioMicPipeline | null {
   }
 }
 
-function adjustPlayer(player: HTMLAudioElement, { outputId, volume }: AudioPreferences): void {
-  player.volume = Math.min(1, Math.max(0.05, volume / 100));
-  applySavedAudioOutput(player, outputId);
+function setVolume(player: HTMLAudioElement, { volume }: AudioPreferences): void {
+  player.volume = clamp(volume / 100, 0.05, 1);
 }

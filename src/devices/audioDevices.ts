@@ -1,8 +1,8 @@
-import { nativeGetAudioRoutes } from '../../core/native/callAudio';
-import { isNative } from '../../core/native/shell';
-import { stopTracks } from '../../widgets/messages/recorder/devices';
-import { audioPreferences } from '../preferences';
-import { findRoute } from '../session/shellCall';
+import { nativeGetAudioRoutes } from '../core/native/callAudio';
+import { isNative } from '../core/native/shell';
+import { findRoute } from './audioOutput';
+import { chosenDevices } from './chosenDevices';
+import { stopTracks } from './openDevices';
 
 export interface AudioDeviceOption {
   id: string;
@@ -102,10 +102,10 @@ async function listDevices(): Promise<MediaDeviceInfo[]> {
 /** In the Android shell the phone decides where a call is heard. */
 async function listRoutes(): Promise<AudioDeviceOption[]> {
   const known = await nativeGetAudioRoutes();
-  const { outputId } = audioPreferences.getState();
+  const { outputId } = chosenDevices.getState();
   const used = findRoute(outputId, known);
   // Headphones that went away have left the sound to something else.
-  if (used !== outputId) audioPreferences.set({ outputId: used });
+  if (used !== outputId) chosenDevices.set({ outputId: used });
   return known.routes.length > 0 ? known.routes : [SPEAKER, EARPIECE];
 }
 
