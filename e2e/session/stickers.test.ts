@@ -202,7 +202,7 @@ test('a failure is a sentence and changes nothing; an answer without its record 
   answerNext('{}');
   await expect(stickers.uploadStickerToPack('pack', gif, true)).rejects.toThrow('Не удалось загрузить стикер');
   answerNext('<html>');
-  await expect(stickers.createStickerPack('Коты')).rejects.toThrow('Не удалось создать стикерпак');
+  await expect(stickers.createStickerPack('Коты')).rejects.toThrow('Нет связи с сервером');
   answerNext('', 401);
   await expect(stickers.fetchStickerPackById('pack')).rejects.toThrow('Не удалось загрузить стикерпак');
   expect(person.state.user).not.toBeNull();

@@ -1,12 +1,12 @@
 import { io } from 'socket.io-client';
 import { createMemoryVault } from '../../../src/core/crypto/testing/memoryVault';
+import { Unreachable } from '../../../src/core/failure';
 import { systemClock } from '../../../src/core/native/clock';
 import type { NotificationRequest } from '../../../src/core/native/notifications';
 import { createMemoryStorage } from '../../../src/core/native/testing/memoryStorage';
 import type { Clock } from '../../../src/core/platform';
 import { createServerAccess } from '../../../src/core/server/serverAccess';
 import type { Environment, EventChannel } from '../../../src/core/session/environment';
-import { ConnectionLost } from '../../../src/core/transfer/connection';
 import { sendFetchOnce } from '../../../src/core/transfer/send';
 import { createFileTransfer } from '../../../src/core/transfer/transfer';
 
@@ -50,10 +50,10 @@ export function createDevice(serverUrl: string, options: DeviceOptions = {}): De
   /** A break also loses the answers that are still on their way: then nobody here knows what the server has done. */
   const overNetwork = async <Answer>(ask: () => Promise<Answer>): Promise<Answer> => {
     await travel?.();
-    if (isOffline) throw new ConnectionLost('offline');
+    if (isOffline) throw new Unreachable();
     const answer = await ask();
     await travel?.();
-    if (isOffline) throw new ConnectionLost('offline');
+    if (isOffline) throw new Unreachable();
     return answer;
   };
 

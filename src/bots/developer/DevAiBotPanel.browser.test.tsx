@@ -18,7 +18,8 @@ const show = (answers: Parameters<typeof renderPanel>[1]) => renderPanel(<DevAiB
 
 test.each([
   ['Ошибка связи с сервером', noAnswer],
-  ['Не удалось загрузить настройки AI-провайдера', () => new Response('<html>Wi-Fi</html>')],
+  ['Ошибка связи с сервером', () => new Response('<html>Wi-Fi</html>')],
+  ['Не удалось загрузить настройки AI-провайдера', () => new Response('OK')],
   ['Нет прав', { error: 'Нет прав' }],
 ])('after "%s" nothing is saved until a status has loaded', async (text, failure) => {
   const { answers, sent } = await show({ status: failure, config: status });

@@ -2,6 +2,7 @@ import type { Message, Room } from '../../../protocol/records';
 import { createAbortError, describeError, Failure, isAbortError, MissingKey } from '../../core/failure';
 import type { FileLease } from '../../core/session/files';
 import { FileUnavailable } from '../../core/transfer/download';
+import { fetchFile } from '../../core/transfer/fetchFile';
 import type { UploadProgress } from '../../core/transfer/transfer';
 import { nameRoom, nameSender } from '../../widgets/messages/forward/describe';
 import type { ForwardResult } from '../../widgets/messages/forward/targets';
@@ -31,7 +32,7 @@ export async function forwardToRooms(
 
   // Fetched and decrypted once, whatever the number of rooms; each gets a container under its own key.
   const source = openSource(context, message);
-  const reading = source.then((lease) => getPlainMedia(context, lease));
+  const reading = source.then((lease) => getPlainMedia(context, message, lease));
   try {
     return await sendCopies(context, message, rooms, unlessCancelled(reading, options.signal), options);
   } finally {
@@ -127,15 +128,11 @@ function openSource(context: ForwardContext, message: Message): Promise<FileLeas
 }
 
 /** The decrypted file of a message. */
-async function getPlainMedia({ session, getPolicy }: ForwardContext, lease: FileLease): Promise<Blob> {
+async function getPlainMedia(context: ForwardContext, { fileName }: Message, lease: FileLease): Promise<Blob> {
   if (lease.blob) return lease.blob;
-  try {
-    const answer = await session.environment.server.fetch(lease.url);
-    if (!answer.ok) throw new Error(`HTTP ${answer.status}`);
-    return await answer.blob();
-  } catch {
-    throw new Failure(getPolicy().texts.forwardedFileNotRead(session.store.getState().user?.isDev ?? false));
-  }
+  const { session, getPolicy } = context;
+  const failure = getPolicy().texts.forwardedFileNotRead(session.store.getState().user?.isDev ?? false);
+  return fetchFile(session.environment.server.fetch, lease.url, { fileName, failure });
 }
 
 /** A download is shared with other readers of the file, so a cancel only ends the wait for it. */

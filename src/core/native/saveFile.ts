@@ -1,5 +1,6 @@
 import { toBase64 } from '../../../protocol/crypto/encoding';
 import { Failure } from '../failure';
+import { fetchFile } from '../transfer/fetchFile';
 import { callShell, getCallPlugin, isNative, type ShellPlugin, shellPlugin } from './shell';
 
 export const MEDIA_SAVE_CHUNK_BYTES = 512 * 1024;
@@ -22,13 +23,13 @@ interface Filesystem {
 /** Puts a file on the device and says where it went. It never opens: a received file must not run as a page. */
 export async function saveFile(url: string, fileName: string): Promise<string> {
   const name = (fileName || 'file').replace(/[\\/:*?"<>|]/g, '_');
-  if (isNative) return saveInShell(await load(url), name);
+  if (isNative) return saveInShell(await fetchFile(fetch, url, { fileName }), name);
 
   if (/^(blob|data):/.test(url)) {
     download(url, name);
   } else {
     // A link to another origin would open instead, and a link to the server would go without the token.
-    triggerBlobSave(await load(url), name);
+    triggerBlobSave(await fetchFile(fetch, url, { fileName }), name);
   }
   return 'Загрузка начата';
 }
@@ -38,12 +39,6 @@ export function triggerBlobSave(file: Blob, fileName: string): void {
   const url = URL.createObjectURL(file);
   download(url, fileName);
   setTimeout(() => URL.revokeObjectURL(url), 60_000);
-}
-
-async function load(url: string): Promise<Blob> {
-  const response = await fetch(url);
-  if (!response.ok) throw new Failure(`Не удалось загрузить файл (HTTP ${response.status})`);
-  return response.blob();
 }
 
 function download(url: string, name: string): void {

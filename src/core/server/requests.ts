@@ -1,21 +1,18 @@
 import type { UntrustedRecord } from '../../../protocol/untrusted';
-import { Failure, readReason, ServerRefusal, Unreachable } from '../failure';
-import { fetchRecord, type ServerAccess } from './serverAccess';
+import { Failure, Unreachable } from '../failure';
+import { fetchAnswer, requireOk, TIME_LIMIT_MS } from './fetchAnswer';
+import type { ServerAccess } from './serverAccess';
 
-export const TIME_LIMITS_MS = { ordinary: 12_000, outsideService: 60_000, transfer: 5 * 60_000 };
+export const TIME_LIMITS_MS = { ordinary: TIME_LIMIT_MS, outsideService: 60_000, transfer: 5 * 60_000 };
 
 export type RequestServer = Pick<ServerAccess, 'fetch' | 'resolveUrl' | 'getAuthToken' | 'withinSession'>;
 
-interface PlainRequest {
-  method: string;
+export interface ServerRequest<Result> {
+  method: 'GET' | 'POST' | 'PATCH' | 'DELETE';
   path: string;
   /** Sent as JSON, unless it is a form. */
   body?: object;
   timeLimitMs?: number;
-}
-
-export interface ServerRequest<Result> extends PlainRequest {
-  method: 'GET' | 'POST' | 'PATCH' | 'DELETE';
   /** Takes the result from the answer, which is null unless it is JSON. Without a result the request has failed. */
   read(answer: UntrustedRecord | null): Result | null;
   /** What to say when the server gives no reason. */
@@ -23,35 +20,21 @@ export interface ServerRequest<Result> extends PlainRequest {
   unreachable?: string;
 }
 
-/** A request that brings the token itself doesn't sign the person out when it is refused with 401. */
-export function authHeaders(
-  server: Pick<ServerAccess, 'getAuthToken'>,
-  extra: Record<string, string> = {},
-): Record<string, string> {
-  const token = server.getAuthToken();
-  return token ? { Authorization: `Bearer ${token}`, ...extra } : extra;
-}
-
 /** Unlike `apiFetch`, it takes forms and long waits, and a 401 fails only the request. */
 export function sendRequest<Result>(server: RequestServer, request: ServerRequest<Result>): Promise<Result> {
+  const { path, read, failure, unreachable, ...sent } = request;
   return server.withinSession(async () => {
-    const { response, record: answer } = await fetchWithAuth(server, request).catch(() => {
-      throw new Unreachable(request.unreachable);
+    const token = server.getAuthToken();
+    const answer = await fetchAnswer(server.fetch, server.resolveUrl(path), { ...sent, token }).catch((error) => {
+      throw unreachable ? new Unreachable(unreachable) : error;
     });
-    const reason = readReason(answer);
-    if (!response.ok) throw new ServerRefusal(reason || request.failure, response.status, Boolean(reason));
-    const result = request.read(answer);
-    if (result === null) throw new Failure(reason || request.failure);
+    const result = read(requireOk(answer, failure));
+    if (result === null) throw new Failure(answer.reason || failure);
     return result;
   });
 }
 
-/** The reply as it came, whatever its status. Throws `Unreachable` when none arrives in time. */
-export function fetchWithAuth(server: RequestServer, request: PlainRequest): ReturnType<typeof fetchRecord> {
-  const { method, path, body, timeLimitMs = TIME_LIMITS_MS.ordinary } = request;
-  const init: RequestInit =
-    !body || body instanceof FormData
-      ? { method, body, headers: authHeaders(server) }
-      : { method, body: JSON.stringify(body), headers: authHeaders(server, { 'Content-Type': 'application/json' }) };
-  return fetchRecord(server.fetch, server.resolveUrl(path), init, timeLimitMs);
+/** The token for this address, or "". Whatever host a record names, only our server gets it. */
+export function tokenFor(server: Pick<ServerAccess, 'normalizeUrlInput' | 'getAuthToken'>, address: string): string {
+  return server.normalizeUrlInput(address).path && server.getAuthToken();
 }

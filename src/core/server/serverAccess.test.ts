@@ -170,24 +170,27 @@ describe('changing the server', () => {
     else expect(() => completeServerAddress(text)).toThrow('Нужен полный адрес сервера, например https://qel.example');
   });
 
-  it('accepts only a server that answers with some record, and shows it no token', async () => {
-    const asked: (string | undefined)[] = [];
-    const messenger = await listen((request, response) => {
-      asked.push(request.url, request.headers.authorization);
-      response.end('{"status":"healthy"}');
-    });
-    const somePage = await listen((_, response) => response.end('<h1>Welcome</h1>'));
-    const access = accessTo(somePage);
+  it.each(['{"status":"healthy"}', 'OK', 'true', ''])(
+    'accepts a server that answers %j, but no page',
+    async (health) => {
+      const asked: (string | undefined)[] = [];
+      const messenger = await listen((request, response) => {
+        asked.push(request.url, request.headers.authorization);
+        response.end(health);
+      });
+      const somePage = await listen((_, response) => response.end('<h1>Welcome</h1>'));
+      const access = accessTo(somePage);
 
-    expect(await access.checkServerUrl(messenger)).toBe(messenger);
-    expect(asked).toEqual(['/api/health', undefined]);
+      expect(await access.checkServerUrl(messenger)).toBe(messenger);
+      expect(asked).toEqual(['/api/health', undefined]);
 
-    access.setServerUrl(messenger);
-    for (const text of [somePage, ' ']) {
-      await expect(access.checkServerUrl(text)).rejects.toThrow(`По адресу ${somePage} не отвечает сервер QEL`);
-    }
-    await expect(accessTo('').checkServerUrl('')).rejects.toThrow('Нужен полный адрес сервера');
-  });
+      access.setServerUrl(messenger);
+      for (const text of [somePage, ' ']) {
+        await expect(access.checkServerUrl(text)).rejects.toThrow(`По адресу ${somePage} не отвечает сервер QEL`);
+      }
+      await expect(accessTo('').checkServerUrl('')).rejects.toThrow('Нужен полный адрес сервера');
+    },
+  );
 
   it.each([
     [{ isInShell: false, protocol: 'https:', origin: 'https://own.example' }, 'https://own.example'],

@@ -1,6 +1,6 @@
-import { readRecord, type UntrustedRecord } from '../../../protocol/untrusted';
-import { createAbortError, Failure, readReason, ServerRefusal, Unreachable } from '../failure';
+import { createAbortError, Failure, Unreachable } from '../failure';
 import type { TextStorage } from '../platform';
+import { fetchAnswer, requireOk } from './fetchAnswer';
 
 /** The one server of a session: its address, the token, and requests that carry both. */
 export interface ServerAccess {
@@ -43,7 +43,6 @@ export interface ServerAccessOptions {
 
 const SERVER_URL_KEY = 'qel_server_url';
 const AUTH_TOKEN_KEY = 'qel_auth_token';
-const TIME_LIMIT_MS = 12_000;
 const pathsWithoutToken = ['/api/auth/login', '/api/auth/register', '/api/health', '/api/version'];
 
 export function createServerAccess(options: ServerAccessOptions): ServerAccess {
@@ -139,25 +138,6 @@ export function createServerAccess(options: ServerAccessOptions): ServerAccess {
     }
   }
 
-  async function requestJson<Reply>(
-    path: string,
-    body?: object,
-    method = body ? 'POST' : 'GET',
-    signal?: AbortSignal,
-  ): Promise<Reply> {
-    const request: RequestInit = { method, signal };
-    if (body) {
-      request.headers = { 'Content-Type': 'application/json' };
-      request.body = JSON.stringify(body);
-    }
-    const { response, record, isWebPage } = await fetchRecord(authorisingFetch, resolveUrl(path), request);
-    // A Wi-Fi login or a proxy answers any request with its page and 200: the server has done nothing.
-    if (response.ok && isWebPage) throw new Unreachable();
-    if (response.ok) return (record ?? {}) as Reply;
-    const reason = readReason(record);
-    throw new ServerRefusal(reason || `Ошибка сервера (${response.status})`, response.status, Boolean(reason));
-  }
-
   function reportUnauthorized(refusedToken: string): void {
     events.dispatchEvent(new CustomEvent('qel:unauthorized', { detail: refusedToken }));
   }
@@ -184,7 +164,11 @@ export function createServerAccess(options: ServerAccessOptions): ServerAccess {
     normalizeUrlInput,
     fetch: authorisingFetch,
     withinSession,
-    apiFetch: (path, body, method, signal) => withinSession(() => requestJson(path, body, method, signal)),
+    apiFetch: <Reply>(path: string, body?: object, method?: string, signal?: AbortSignal) =>
+      withinSession(async () => {
+        const answer = await fetchAnswer(authorisingFetch, resolveUrl(path), { method, body, signal });
+        return (requireOk(answer) ?? {}) as Reply;
+      }),
     onUnauthorized,
     reportUnauthorized,
   };
@@ -216,49 +200,12 @@ export function completeServerAddress(text: string): string {
 
 /** Throws unless a server answers there. It is asked without the token, which belongs to another one. */
 async function checkServer(address: string, platformFetch: typeof fetch): Promise<void> {
-  const answer = await fetchRecord(platformFetch, `${address}/api/health`, { credentials: 'omit' }).catch(() => null);
-  // Many servers answer any path with some page. What the record says is up to each server.
-  if (!answer?.response.ok || !answer.record) {
-    const text = `По адресу ${address} не отвечает сервер QEL. Проверьте адрес и подключение к интернету.`;
-    throw answer ? new Failure(text) : new Unreachable(text);
-  }
-}
-
-/** One request with a time limit. Throws `Unreachable` when no answer arrives. */
-export async function fetchRecord(
-  send: typeof fetch,
-  address: string,
-  request: RequestInit,
-  timeLimitMs = TIME_LIMIT_MS,
-): Promise<{ response: Response; record: UntrustedRecord | null; isWebPage: boolean }> {
-  const limit = new AbortController();
-  const timer = setTimeout(() => limit.abort(), timeLimitMs);
-  request.signal?.addEventListener('abort', () => limit.abort(), { once: true });
-  try {
-    const response = await send(address, { ...request, signal: limit.signal });
-    const text = await readBody(response);
-    return { response, record: readRecord(text), isWebPage: text.trimStart().startsWith('<') };
-  } catch {
-    if (request.signal?.aborted) throw createAbortError();
-    // The platform's own message differs by browser and is not meant for people.
-    throw limit.signal.aborted
-      ? new Unreachable(`Таймаут соединения с сервером (${timeLimitMs / 1000} сек). Проверьте соединение.`)
-      : new Unreachable();
-  } finally {
-    clearTimeout(timer);
-  }
-}
-
-/** Like `response.text()`, but it decodes while the rest arrives: a page of long messages has megabytes. */
-async function readBody(response: Response): Promise<string> {
-  if (!response.body) return response.text();
-  const reader = response.body.getReader();
-  const decoder = new TextDecoder();
-  let text = '';
-  for (let piece = await reader.read(); !piece.done; piece = await reader.read()) {
-    text += decoder.decode(piece.value, { stream: true });
-  }
-  return text + decoder.decode();
+  const health = fetchAnswer(platformFetch, `${address}/api/health`, { credentials: 'omit' });
+  const answer = await health.catch(() => null);
+  // What it says is up to each server.
+  if (answer?.ok) return;
+  const text = `По адресу ${address} не отвечает сервер QEL. Проверьте адрес и подключение к интернету.`;
+  throw answer ? new Failure(text) : new Unreachable(text);
 }
 
 function addressOf(target: unknown): string {

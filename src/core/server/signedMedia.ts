@@ -1,4 +1,6 @@
+import { readText } from '../../../protocol/untrusted';
 import type { Clock } from '../platform';
+import { fetchAnswer } from './fetchAnswer';
 import type { ServerAccess } from './serverAccess';
 
 /**
@@ -29,8 +31,6 @@ interface SignedUrl {
 const MAX_SIGNED_CACHE_ENTRIES = 500;
 const EXPIRY_MARGIN_SEC = 45;
 const DEFAULT_LIFE_SEC = 120;
-/** Everybody who needs a file waits for the same request, so one that hangs would block it for good. */
-const SIGN_TIME_LIMIT_MS = 12_000;
 /** Only serves to read relative addresses. */
 const PLACEHOLDER_ORIGIN = 'https://page.invalid';
 
@@ -97,27 +97,17 @@ export function createSignedMedia(server: ServerAccess, clock: Pick<Clock, 'now'
   }
 
   async function sign({ pathname, searchParams, cleanRelative }: ServerMediaResource, token: string): Promise<string> {
-    try {
-      const response = await server.fetch('/api/media/sign', {
-        method: 'POST',
-        headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${token}` },
-        body: JSON.stringify({ resource: pathname }),
-        signal: AbortSignal.timeout(SIGN_TIME_LIMIT_MS),
-      });
-      const reply = await response.json();
-      const mt = [reply?.mt, reply?.token].find((value) => typeof value === 'string');
-      if (response.ok && mt) {
-        const query = new URLSearchParams(searchParams);
-        query.set('mt', mt);
-        const signed = { url: server.resolveUrl(`${pathname}?${query}`), exp: readExpiry(reply.exp) };
-        // Somebody else may have signed in meanwhile: the signature is not theirs.
-        if (token === lastCachedAuthToken) setCachedEntry(cleanRelative, signed);
-        return signed.url;
-      }
-    } catch {
-      // The plain address is the best there is.
-    }
-    return server.resolveUrl(cleanRelative);
+    const request = { body: { resource: pathname }, token };
+    const answer = await fetchAnswer(server.fetch, '/api/media/sign', request).catch(() => null);
+    const mt = answer?.ok && (readText(answer.record?.mt) || readText(answer.record?.token));
+    // The plain address is the best there is.
+    if (!mt) return server.resolveUrl(cleanRelative);
+    const query = new URLSearchParams(searchParams);
+    query.set('mt', mt);
+    const signed = { url: server.resolveUrl(`${pathname}?${query}`), exp: readExpiry(answer.record?.exp) };
+    // Somebody else may have signed in meanwhile: the signature is not theirs.
+    if (token === lastCachedAuthToken) setCachedEntry(cleanRelative, signed);
+    return signed.url;
   }
 
   function readExpiry(exp: unknown): number {

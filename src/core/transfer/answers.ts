@@ -1,9 +1,11 @@
 import type { UploadResult } from '../../../protocol/records';
-import { readCount, readRecord, readText, type UntrustedRecord } from '../../../protocol/untrusted';
-import { Failure, readReason } from '../failure';
+import { readCount, readText, type UntrustedRecord } from '../../../protocol/untrusted';
+import { Failure } from '../failure';
+import type { Clock } from '../platform';
+import { type Answer, readAnswer } from '../server/fetchAnswer';
 import type { ServerAccess } from '../server/serverAccess';
 import { RetryableTransferError } from './connection';
-import type { Reply, SendOnce } from './send';
+import type { SendOnce, UploadBody } from './send';
 
 const TRANSIENT_HTTP_STATUSES = [408, 429, 500, 502, 503, 504];
 
@@ -11,25 +13,15 @@ export function isTransient(status: number): boolean {
   return TRANSIENT_HTTP_STATUSES.includes(status);
 }
 
-export function readBody(reply: Reply): UntrustedRecord {
-  return readRecord(reply.responseText) ?? {};
-}
-
-/** The server's own sentence, or the given one. */
-export function extractErrorMessage(reply: Reply, fallback: string): string {
-  return readReason(readBody(reply)) || fallback;
-}
-
 /** The body of a good answer. Any other is a failure, and may be retried if it `isRetryable`. */
 export function requireSuccess(
-  reply: Reply,
+  { ok, status, record, reason }: Answer,
   failureText: string,
   isRetryable: (status: number) => boolean,
 ): UntrustedRecord {
-  const { status } = reply;
-  if (status >= 200 && status < 300) return readBody(reply);
-  if (status === 401) throw new Failure(extractErrorMessage(reply, 'Требуется авторизация'));
-  const text = extractErrorMessage(reply, `${failureText} (${status})`);
+  if (ok) return record ?? {};
+  if (status === 401) throw new Failure(reason || 'Требуется авторизация');
+  const text = reason || `${failureText} (${status})`;
   throw isRetryable(status) ? new RetryableTransferError(text) : new Failure(text);
 }
 
@@ -49,13 +41,16 @@ export function readUploadResult(
   };
 }
 
-/** Requests that report their progress don't pass through `server.fetch`, so they bring the token themselves. */
-export function withToken(server: ServerAccess, send: SendOnce): SendOnce {
+/** Sends a request that reports its progress, and reads the answer. */
+export type SendUpload = (request: UploadBody, clock: Clock) => Promise<Answer>;
+
+/** Such requests don't pass through `server.fetch`, so they bring the token themselves. */
+export function withToken(server: ServerAccess, send: SendOnce): SendUpload {
   return async (request, clock) => {
     const token = server.getAuthToken();
     const headers = token ? { ...request.headers, Authorization: `Bearer ${token}` } : request.headers;
-    const reply = await send({ ...request, url: server.resolveUrl(request.url), headers }, clock);
-    if (reply.status === 401 && token) server.reportUnauthorized(token);
-    return reply;
+    const { status, responseText } = await send({ ...request, url: server.resolveUrl(request.url), headers }, clock);
+    if (status === 401 && token) server.reportUnauthorized(token);
+    return readAnswer(status, responseText);
   };
 }

@@ -3,10 +3,10 @@ import { QEL2_CHUNK_OVERHEAD, QEL2_CHUNK_PLAIN_SIZE, QEL2_HEADER_BYTES } from '.
 import type { UploadResult } from '../../../protocol/records';
 import { readCount } from '../../../protocol/untrusted';
 import { Failure } from '../failure';
-import { extractErrorMessage, isTransient, readBody, requireSuccess } from './answers';
+import type { Answer } from '../server/fetchAnswer';
+import { isTransient, requireSuccess } from './answers';
 import { createCancelError, withRetries } from './connection';
 import { readFilePart } from './filePart';
-import type { Reply } from './send';
 import type { TransferParts, UploadRequest } from './transfer';
 import {
   CHUNK_RETRY_BACKOFFS_MS,
@@ -46,9 +46,9 @@ export async function uploadLargeChunkedFile(parts: TransferParts, request: Uplo
       if (signal?.aborted) throw createCancelError();
       // While this one travels, the next one is made ready.
       if (index + 1 < totalChunks) next = sealChunk(request, index + 1);
-      const reply = await sendChunk(parts, request, uploadId, index, sealed);
-      if (reply.status === 409) {
-        index = requireExpectedChunk(reply, totalChunks, jumps);
+      const answer = await sendChunk(parts, request, uploadId, index, sealed);
+      if (answer.status === 409) {
+        index = requireExpectedChunk(answer, totalChunks, jumps);
         jumps += 1;
       } else {
         index += 1;
@@ -85,7 +85,7 @@ async function sendChunk(
   uploadId: string,
   index: number,
   body: Blob,
-): Promise<Reply> {
+): Promise<Answer> {
   const totalBytes = file.size;
   const start = index * QEL2_CHUNK_PLAIN_SIZE;
   const length = Math.min(totalBytes - start, QEL2_CHUNK_PLAIN_SIZE);
@@ -103,18 +103,18 @@ async function sendChunk(
   return withRetries({ clock, waits: CHUNK_RETRY_BACKOFFS_MS, signal, onRetry }, async () => {
     const url = `/api/upload/chunk/${encodeURIComponent(uploadId)}/${index}`;
     const headers = { 'Content-Type': 'application/octet-stream' };
-    const reply = await send({ method: 'PUT', url, headers, body, signal, onUploadProgress }, clock);
-    if (reply.status !== 409) requireSuccess(reply, 'Ошибка загрузки фрагмента', isTransient);
-    return reply;
+    const answer = await send({ method: 'PUT', url, headers, body, signal, onUploadProgress }, clock);
+    if (answer.status !== 409) requireSuccess(answer, 'Ошибка загрузки фрагмента', isTransient);
+    return answer;
   });
 }
 
 /** An answer that got lost, or a restart of the server, leaves the two at different places. */
-function requireExpectedChunk(reply: Reply, totalChunks: number, jumps: number): number {
-  const { expectedChunkIndex } = readBody(reply);
+function requireExpectedChunk({ record, reason }: Answer, totalChunks: number, jumps: number): number {
+  const expectedChunkIndex = record?.expectedChunkIndex;
   const expected = readCount(expectedChunkIndex);
   if (expected === undefined || expected !== expectedChunkIndex || expected > totalChunks || jumps >= MAX_JUMPS) {
-    throw new Failure(extractErrorMessage(reply, 'Нарушен порядок чанков'));
+    throw new Failure(reason || 'Нарушен порядок чанков');
   }
   return expected;
 }

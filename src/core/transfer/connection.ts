@@ -4,13 +4,10 @@ import type { Clock } from '../platform';
 /** How long a connection may be silent. */
 const INACTIVITY_TIMEOUT_MS = 45_000;
 
-/** A transient failure: a retry may help. */
+/** A transient failure in which the server did answer. As after an `Unreachable`, a retry may help. */
 export class RetryableTransferError extends Failure {
   override name = 'RetryableTransferError';
 }
-
-/** A transient failure in which the server gave no answer. Becomes `Unreachable` when the retries are used up. */
-export class ConnectionLost extends RetryableTransferError {}
 
 export function createCancelError(): Error {
   return createAbortError('Загрузка отменена');
@@ -49,7 +46,7 @@ export function watchConnection(clock: Clock, signal?: AbortSignal): WatchedConn
     },
     explain(text) {
       if (signal?.aborted) return createCancelError();
-      return new ConnectionLost(isSilent ? 'Превышено время ожидания ответа от сервера' : text);
+      return new Unreachable(isSilent ? 'Превышено время ожидания ответа от сервера' : text);
     },
     end() {
       stopWatching();
@@ -88,8 +85,8 @@ export async function withRetries<Result>(plan: RetryPlan, attempt: () => Promis
       return await attempt();
     } catch (error) {
       const wait = plan.waits[retryAttempt - 1];
-      if (error instanceof ConnectionLost && wait === undefined) throw new Unreachable(error.message);
-      if (!(error instanceof RetryableTransferError) || wait === undefined) throw error;
+      const isTransient = error instanceof RetryableTransferError || error instanceof Unreachable;
+      if (!isTransient || wait === undefined) throw error;
       plan.onRetry?.(retryAttempt);
       await sleepAbortable(plan.clock, wait, plan.signal);
     }

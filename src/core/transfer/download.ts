@@ -3,6 +3,7 @@ import { readRecord } from '../../../protocol/untrusted';
 import { decryptFileResponse } from '../crypto/arrivingFile';
 import { createAbortError, Failure, readReason } from '../failure';
 import { RetryableTransferError, sleepAbortable, watchConnection, withRetries } from './connection';
+import { refuseWebPage } from './fetchFile';
 import { readWithinLimit } from './readWithinLimit';
 import type { DownloadRequest, TransferParts } from './transfer';
 
@@ -44,7 +45,7 @@ export async function downloadAndDecryptFile(
         if (response.status === 404 && mayAppear) return null;
         throw refusal(response.status);
       }
-      return await decryptFileResponse(roomKey, response, mimeType, { onProgress, onBytes });
+      return await decryptFileResponse(roomKey, await refuseWebPage(response), mimeType, { onProgress, onBytes });
     } catch (error) {
       throw error instanceof Failure ? error : connection.explain(failureText);
     } finally {

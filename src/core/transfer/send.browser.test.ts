@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { ConnectionLost } from './connection';
+import { Unreachable } from '../failure';
 import { type SendOnce, sendFetchOnce, sendXhrOnce, type UploadBody } from './send';
 import { CANCELLED, createTestClock } from './testing/testServer';
 
@@ -27,7 +27,7 @@ describe.each<[string, SendOnce]>([
     const { clock, endWatches } = createTestClock();
     const reply = send(request, clock);
     endWatches();
-    await expect(reply).rejects.toThrow(new ConnectionLost('Превышено время ожидания ответа от сервера'));
+    await expect(reply).rejects.toThrow(new Unreachable('Превышено время ожидания ответа от сервера'));
   });
 
   it('ends when it is cancelled', async () => {
@@ -42,6 +42,6 @@ describe.each<[string, SendOnce]>([
 
   it('may be tried again when the network fails', async () => {
     const reply = send({ ...request, url: 'http://localhost:1/' }, createTestClock().clock);
-    await expect(reply).rejects.toThrow(new ConnectionLost('Ошибка сети при передаче файла'));
+    await expect(reply).rejects.toThrow(new Unreachable('Ошибка сети при передаче файла'));
   });
 });

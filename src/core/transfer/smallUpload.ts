@@ -33,8 +33,8 @@ export async function uploadSmallEncryptedFile(
     const body = new FormData();
     body.append('file', container, fileName);
     const url = `/api/upload?userId=${encodeURIComponent(userId)}`;
-    const reply = await send({ method: 'POST', url, headers: {}, body, signal, onUploadProgress }, clock);
-    return requireSuccess(reply, 'Ошибка загрузки файла', isTransient);
+    const sent = await send({ method: 'POST', url, headers: {}, body, signal, onUploadProgress }, clock);
+    return requireSuccess(sent, 'Ошибка загрузки файла', isTransient);
   });
   const result = readUploadResult(answer, { fileName, fileSize: container.size }, 'Ошибка загрузки файла');
   report({ percent: 100, loadedBytes: totalBytes, totalBytes, phase: 'finalizing' });

@@ -2,12 +2,12 @@ import { randomBytes } from 'node:crypto';
 import { beforeEach, describe, expect, it } from 'vitest';
 import { QEL2_CHUNK_PLAIN_SIZE } from '../../../protocol/limits';
 import { Unreachable } from '../failure';
-import { ConnectionLost } from './connection';
 import type { SendOnce } from './send';
 import { type Answer, CANCELLED, createTestClock, createTestServer } from './testing/testServer';
 import { createFileTransfer, type DownloadRequest, type UploadProgress } from './transfer';
 
 const MIB = 1024 * 1024;
+const LOGIN_PAGE: Answer = [200, '\n<!doctype html><title>Wi-Fi</title>'];
 const roomKey = await crypto.subtle.generateKey({ name: 'AES-GCM', length: 256 }, false, ['encrypt', 'decrypt']);
 
 let time: ReturnType<typeof createTestClock>;
@@ -128,9 +128,9 @@ describe('an upload in trouble', () => {
   });
 
   it.each([
-    ['a small file', fileOf(5), 'POST /api/upload?', new ConnectionLost('Ошибка сети при передаче файла')],
+    ['a small file', fileOf(5), 'POST /api/upload?', new Unreachable('Ошибка сети при передаче файла')],
     ['the start of a large one', large, 'POST /api/upload/init', new TypeError('Failed to fetch')],
-    ['a chunk', large, chunk(1), new ConnectionLost('Ошибка сети при передаче файла')],
+    ['a chunk', large, chunk(1), new Unreachable('Ошибка сети при передаче файла')],
     ['the end', large, 'POST /api/upload/complete', new TypeError('Failed to fetch')],
   ])('is unreachable only when the last try gets no answer: %s', async (_, file, start, noAnswer) => {
     server.prepare(start, ...Array<Answer>(6).fill(noAnswer));
@@ -139,6 +139,21 @@ describe('an upload in trouble', () => {
     server = createTestServer();
     server.prepare(start, noAnswer, ...Array<Answer>(5).fill(busy));
     await expect(upload(file)).rejects.not.toBeInstanceOf(Unreachable);
+  });
+
+  it.each([
+    ['a small file', fileOf(5), 'POST /api/upload?'],
+    ['the start of a large one', large, 'POST /api/upload/init'],
+    ['a chunk', large, chunk(1)],
+    ['the end', large, 'POST /api/upload/complete'],
+  ])('takes the page of a Wi-Fi login for a broken connection: %s', async (_, file, start) => {
+    server.prepare(start, LOGIN_PAGE);
+    await upload(file);
+    expect(time.waits).toEqual([1000]);
+
+    server = createTestServer();
+    server.prepare(start, ...Array<Answer>(6).fill(LOGIN_PAGE));
+    await expect(upload(file)).rejects.toThrow(new Unreachable());
   });
 
   it('goes on where the server says', async () => {
@@ -251,6 +266,18 @@ describe('a download in trouble', () => {
     server.files.set(url, new Uint8Array(server.files.get(url)?.subarray(0, -1) ?? []));
     await expect(download(url)).rejects.toThrow('Файл повреждён или загружен не полностью');
     expect(time.waits).toEqual([800, 1600]);
+  });
+
+  it('takes the page of a Wi-Fi login for a broken connection, and no file for one', async () => {
+    server.prepare('GET', LOGIN_PAGE);
+    expect((await download(url)).size).toBe(100_000);
+    expect(time.waits).toEqual([800]);
+    server.prepare('GET', ...Array<Answer>(4).fill(LOGIN_PAGE));
+    await expect(download(url)).rejects.toThrow(new Unreachable());
+
+    const headers = { 'Content-Type': 'application/octet-stream' };
+    server.server.fetch = async () => new Response('<h1>Unencrypted</h1>', { headers });
+    expect(await (await download(url)).text()).toBe('<h1>Unencrypted</h1>');
   });
 
   it.each<[string, Record<string, string>, number]>([

@@ -4,7 +4,7 @@ import { removeForgottenFiles } from '../crypto/diskFile';
 import { Failure } from '../failure';
 import type { Clock } from '../platform';
 import type { ServerAccess } from '../server/serverAccess';
-import { withToken } from './answers';
+import { type SendUpload, withToken } from './answers';
 import { uploadLargeChunkedFile } from './chunkedUpload';
 import { createCancelError } from './connection';
 import { downloadAndDecryptFile } from './download';
@@ -50,15 +50,15 @@ export interface FileTransfer {
 export interface TransferParts {
   server: ServerAccess;
   clock: Clock;
-  /** `sendFetchOnce` outside a browser. */
-  send: SendOnce;
+  send: SendUpload;
 }
 
-export function createFileTransfer({
-  server,
-  clock,
-  send = sendXhrOnce,
-}: Omit<TransferParts, 'send'> & Partial<TransferParts>): FileTransfer {
+interface TransferEnvironment extends Omit<TransferParts, 'send'> {
+  /** `sendFetchOnce` outside a browser. */
+  send?: SendOnce;
+}
+
+export function createFileTransfer({ server, clock, send = sendXhrOnce }: TransferEnvironment): FileTransfer {
   const parts: TransferParts = { server, clock, send: withToken(server, send) };
   void removeForgottenFiles();
   return {

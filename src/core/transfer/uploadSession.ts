@@ -1,10 +1,10 @@
 import type { UploadResult } from '../../../protocol/records';
 import { readText } from '../../../protocol/untrusted';
-import { Failure } from '../failure';
+import { Failure, Unreachable } from '../failure';
+import { type Answer, readAnswer } from '../server/fetchAnswer';
 import type { ServerAccess } from '../server/serverAccess';
 import { isTransient, readUploadResult, requireSuccess } from './answers';
-import { ConnectionLost, createCancelError, type RetryPlan, watchConnection, withRetries } from './connection';
-import type { Reply } from './send';
+import { createCancelError, type RetryPlan, watchConnection, withRetries } from './connection';
 import type { TransferParts } from './transfer';
 
 /** Also the waits between the tries of one chunk. */
@@ -32,8 +32,8 @@ export async function initChunkedUpload(
     const connection = watchConnection(clock, retry.signal);
     try {
       const options = { method: 'POST', headers, body, signal: connection.signal };
-      const reply = await ask(server, '/api/upload/init', options).catch(() => {
-        throw connection.explain(failureText);
+      const reply = await ask(server, '/api/upload/init', options).catch((error) => {
+        throw error instanceof Failure ? error : connection.explain(failureText);
       });
       return requireSuccess(reply, failureText, isTransient);
     } finally {
@@ -53,8 +53,9 @@ export async function completeChunkedUpload(
   const failureText = 'Ошибка завершения загрузки';
   const answer = await withRetries({ clock, waits: COMPLETE_RETRY_BACKOFFS_MS, signal }, async () => {
     const path = `/api/upload/complete/${encodeURIComponent(uploadId)}`;
-    const reply = await ask(server, path, { method: 'POST', signal }).catch(() => {
-      throw signal?.aborted ? createCancelError() : new ConnectionLost(failureText);
+    const reply = await ask(server, path, { method: 'POST', signal }).catch((error) => {
+      if (signal?.aborted) throw createCancelError();
+      throw error instanceof Failure ? error : new Unreachable(failureText);
     });
     return requireSuccess(reply, failureText, (status) => status >= 500);
   });
@@ -66,7 +67,7 @@ export function cleanupChunkSessionBestEffort({ server }: TransferParts, uploadI
   server.fetch(`/api/upload/${encodeURIComponent(uploadId)}`, { method: 'DELETE' }).catch(() => {});
 }
 
-async function ask(server: ServerAccess, path: string, options: RequestInit): Promise<Reply> {
+async function ask(server: ServerAccess, path: string, options: RequestInit): Promise<Answer> {
   const response = await server.fetch(path, options);
-  return { status: response.status, responseText: await response.text() };
+  return readAnswer(response.status, await response.text());
 }

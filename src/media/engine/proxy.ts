@@ -1,6 +1,6 @@
 import { isYouTubeUrl } from '../../../protocol/media/links';
-import { readRecord, readText } from '../../../protocol/untrusted';
-import { fetchAboutLink, type MediaAccess } from '../links/mediaAccess';
+import { fetchAndRead, readAnswer } from '../../core/server/fetchAnswer';
+import type { MediaAccess } from '../links/mediaAccess';
 import { linkOf, type MediaTrack } from './playerState';
 
 const PROBE_TIME_LIMIT_MS = 3500;
@@ -33,19 +33,22 @@ export function throughProxy(track: MediaTrack, access: MediaAccess): MediaTrack
 
 /** An element doesn't say why it failed; the proxy does. null when it has no complaint, or doesn't answer. */
 export async function probeProxyErrorMessage(proxyPath: string, access: MediaAccess): Promise<string | null> {
-  try {
-    const address = await access.signedMedia.getSignedMediaUrl(proxyPath);
-    const response = await fetchAboutLink(access, address, PROBE_TIME_LIMIT_MS, { Range: 'bytes=0-0' });
-    const { ok, status } = response;
+  const { server, signedMedia } = access;
+  const address = server.resolveUrl(await signedMedia.getSignedMediaUrl(proxyPath));
+  const request = {
+    headers: { Range: 'bytes=0-0' },
+    token: server.getAuthToken(),
+    timeLimitMs: PROBE_TIME_LIMIT_MS,
+  };
+  return fetchAndRead(server.fetch, address, request, async (response) => {
+    const { ok, status, body } = response;
     if (ok || status in PROXY_REFUSALS) {
-      await response.body?.cancel();
+      await body?.cancel();
       return PROXY_REFUSALS[status] ?? null;
     }
-    const reason = readText(readRecord(await response.text())?.error);
+    const { reason } = readAnswer(status, await response.text());
     return reason ? `${reason} (${status})` : `Не удалось воспроизвести медиафайл через прокси (код ${status})`;
-  } catch {
-    return null;
-  }
+  }).catch(() => null);
 }
 
 export function originOf(address: string, base?: string): string | null {

@@ -1,4 +1,4 @@
-import { authHeaders } from '../../core/server/requests';
+import { type Answer, fetchAnswer } from '../../core/server/fetchAnswer';
 import type { ServerAccess } from '../../core/server/serverAccess';
 import type { SignedMedia } from '../../core/server/signedMedia';
 
@@ -12,14 +12,6 @@ export interface MediaAccess {
  * Asks the server about an outside link. A server may pass on the outside host's 401, which must not
  * sign the user out: so the request brings the token itself.
  */
-export function fetchAboutLink(
-  { server }: MediaAccess,
-  path: string,
-  timeoutMs: number,
-  headers: Record<string, string> = {},
-): Promise<Response> {
-  return server.fetch(server.resolveUrl(path), {
-    headers: authHeaders(server, headers),
-    signal: AbortSignal.timeout(timeoutMs),
-  });
+export function askAboutLink({ server }: MediaAccess, path: string, timeLimitMs: number): Promise<Answer> {
+  return fetchAnswer(server.fetch, server.resolveUrl(path), { token: server.getAuthToken(), timeLimitMs });
 }

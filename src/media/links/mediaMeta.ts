@@ -7,8 +7,9 @@ import {
   readServiceMeta,
   titleEndpoint,
 } from '../../../protocol/media/titles';
-import { readNumber, readRecord, readText } from '../../../protocol/untrusted';
-import { fetchAboutLink, type MediaAccess } from './mediaAccess';
+import { readNumber, readText } from '../../../protocol/untrusted';
+import { fetchAnswer } from '../../core/server/fetchAnswer';
+import { askAboutLink, type MediaAccess } from './mediaAccess';
 
 const SERVER_TIME_LIMIT_MS = 12_000;
 const SERVICE_TIME_LIMIT_MS = 4000;
@@ -32,10 +33,10 @@ export async function fetchResolvedMediaMeta(
 
 async function askServer(link: string, access: MediaAccess): Promise<ResolvedMediaMeta | null> {
   const path = `/api/media/resolve-meta?url=${encodeURIComponent(link)}`;
-  const response = await fetchAboutLink(access, path, SERVER_TIME_LIMIT_MS);
-  const answer = readRecord(await response.text()) ?? {};
+  const { ok, record } = await askAboutLink(access, path, SERVER_TIME_LIMIT_MS);
+  const answer = record ?? {};
   const title = readText(answer.title);
-  if (!response.ok || answer.resolved !== true || !isValidResolvedClientTitle(title)) return null;
+  if (!ok || answer.resolved !== true || !isValidResolvedClientTitle(title)) return null;
   return {
     resolved: true,
     title: cleanClientTitle(title),
@@ -54,12 +55,12 @@ function serviceEndpoints({ normalizedUrl, embedProvider, youtubeVideoId }: Pars
 
 /** Throws without a usable title, so that another endpoint can still win. */
 async function askService(endpoint: string, serviceName: string, { server }: MediaAccess): Promise<ResolvedMediaMeta> {
-  const response = await server.fetch(endpoint, {
+  const { ok, record } = await fetchAnswer(server.fetch, endpoint, {
     credentials: 'omit',
     referrerPolicy: 'no-referrer',
-    signal: AbortSignal.timeout(SERVICE_TIME_LIMIT_MS),
+    timeLimitMs: SERVICE_TIME_LIMIT_MS,
   });
-  const meta = response.ok && readServiceMeta(await response.text(), serviceName);
+  const meta = ok && readServiceMeta(record, serviceName);
   if (!meta) throw new Error('No title');
   return meta;
 }

@@ -1,7 +1,7 @@
 import { YOUTUBE_ID_RE } from '../../../protocol/media/links';
 import { MAX_TITLE_LENGTH } from '../../../protocol/media/titles';
 import { readList, readNumber, readRecord, readText, type UntrustedRecord } from '../../../protocol/untrusted';
-import { fetchAboutLink, type MediaAccess } from './mediaAccess';
+import { askAboutLink, type MediaAccess } from './mediaAccess';
 import type { QualityOption } from './quality';
 
 export interface YouTubeStream {
@@ -26,13 +26,13 @@ export async function resolveYouTubeViaServer(idOrLink: string, access: MediaAcc
   const text = idOrLink.trim();
   const path = `/api/media/yt-resolve?${YOUTUBE_ID_RE.test(text) ? 'v' : 'url'}=${encodeURIComponent(text)}`;
   try {
-    const response = await fetchAboutLink(access, path, TIME_LIMIT_MS);
-    const answer = readRecord(await response.text()) ?? {};
-    if (response.ok && answer.ok === true && readText(answer.streamUrl)) return await readStream(answer, access);
+    const { ok, status, record, reason } = await askAboutLink(access, path, TIME_LIMIT_MS);
+    const answer = record ?? {};
+    if (ok && answer.ok === true && readText(answer.streamUrl)) return await readStream(answer, access);
     return {
       ok: false,
       code: readText(answer.code) || 'resolve_failed',
-      error: readText(answer.error) || `Сервер не смог загрузить видео YouTube (код ${response.status})`,
+      error: reason || `Сервер не смог загрузить видео YouTube (код ${status})`,
     };
   } catch {
     return {

@@ -3,7 +3,7 @@ import { DEMO_TRACK_PATH, DEMO_TRACK_SECONDS, type WatchPartyTrack } from '../..
 import type { NewPartyTrack } from '../../../protocol/media/partyEvents';
 import { isPlaceholderTitle } from '../../../protocol/media/titles';
 import { readText } from '../../../protocol/untrusted';
-import { extractErrorMessage, readBody, withToken } from '../../core/transfer/answers';
+import { withToken } from '../../core/transfer/answers';
 import { fetchResolvedMediaMeta } from '../links/mediaMeta';
 import { sendCommand } from './commands';
 import type { PartyQueue } from './partyClient';
@@ -96,13 +96,12 @@ export function createQueue(context: PartyContext): PartyQueue {
     const url = `${PARTY_ROOMS_PATH}/${encodeURIComponent(partyId)}/upload`;
 
     onUploadProgress(0);
-    const reply = await send({ method: 'POST', url, headers: {}, body, signal, onUploadProgress }, clock).catch(
+    const answer = await send({ method: 'POST', url, headers: {}, body, signal, onUploadProgress }, clock).catch(
       () => null,
     );
     if (signal.aborted) return;
-    if (!reply) return showError(failed);
-    const upload = reply.status >= 200 && reply.status < 300 && normalizePartyUpload(readBody(reply));
-    if (!upload) return showError(extractErrorMessage(reply, failed));
+    const upload = answer?.ok && normalizePartyUpload(answer.record);
+    if (!upload) return showError(answer?.reason || failed);
 
     const { fileName: uploadedFileName, ...described } = upload;
     const track = { ...described, artist: file.type || 'Загружено в комнату', uploadedFileName };

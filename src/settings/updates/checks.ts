@@ -1,6 +1,6 @@
 import { type AppUpdateInfo, normalizeRelease } from '../../../protocol/release';
-import { readRecord } from '../../../protocol/untrusted';
-import { Failure, failureText, Unreachable } from '../../core/failure';
+import { Failure, failureText } from '../../core/failure';
+import { fetchAnswer } from '../../core/server/fetchAnswer';
 import { getInstalledClientInfo, type InstalledClientInfo } from './installedClient';
 import { INITIAL_PROGRESS, isDownloadComplete } from './progress';
 import { NO_UPDATE_SERVER, type UpdatePolicy } from './updatePolicy';
@@ -12,15 +12,8 @@ const TRIGGER_PAUSE_MS = 300_000;
 const TIME_LIMIT_MS = 12_000;
 
 export async function fetchServerUpdateInfo(server: UpdaterEnvironment['server']): Promise<AppUpdateInfo> {
-  const request: RequestInit = { cache: 'no-store', signal: AbortSignal.timeout(TIME_LIMIT_MS) };
-  const text = await server
-    .fetch(server.resolveUrl('/api/version'), request)
-    .then((response) => (response.ok ? response.text() : ''))
-    .catch(() => {
-      throw new Unreachable();
-    });
-  const record = readRecord(text);
-  if (!record) throw new Failure(NO_UPDATE_SERVER);
+  const { ok, record } = await fetchAnswer(server.fetch, server.resolveUrl('/api/version'), { cache: 'no-store' });
+  if (!ok || !record) throw new Failure(NO_UPDATE_SERVER);
   return normalizeRelease(record);
 }
 

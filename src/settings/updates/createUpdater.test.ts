@@ -172,7 +172,8 @@ describe('checks', () => {
   it.each([
     ['wide', offline, NO_SERVER, []],
     ['compact', offline, null, [expect.stringContaining('Нет связи с сервером')]],
-    ['compact', async () => new Response('<html>'), null, [NO_SERVER]],
+    ['compact', async () => new Response('<html>'), null, [expect.stringContaining('Нет связи с сервером')]],
+    ['compact', async () => new Response('OK'), null, [NO_SERVER]],
     ['compact', async () => Response.json({}, { status: 500 }), null, [NO_SERVER]],
   ] as const)(
     'by hand show their failure and keep the record (%s, %#)',

@@ -1,6 +1,7 @@
 import { toHex } from '../../../protocol/crypto/encoding';
 import type { ReleaseFile } from '../../../protocol/release';
 import { Failure } from '../../core/failure';
+import { refuseWebPage } from '../../core/transfer/fetchFile';
 import { type DownloadProgress, startingProgress } from './progress';
 import { createFetchSpeedReporter } from './speedReporter';
 
@@ -95,7 +96,7 @@ async function fetchAsStream({ url, size, signal, onProgress }: DownloadRequest)
   const report = createFetchSpeedReporter(onProgress);
   const chunks: Uint8Array[] = [];
   let received = 0;
-  for await (const chunk of readChunks(response, signal)) {
+  for await (const chunk of readChunks(await refuseWebPage(response), signal)) {
     chunks.push(chunk.slice());
     received += chunk.length;
     report(received, total);

@@ -1,17 +1,15 @@
 import type { Sticker, StickerPack } from '../../../protocol/stickers';
-import { Failure, ServerRefusal, Unreachable } from '../../core/failure';
-import { authHeaders, TIME_LIMITS_MS } from '../../core/server/requests';
+import { tokenFor } from '../../core/server/requests';
 import type { ServerAccess } from '../../core/server/serverAccess';
 import type { SendMediaRequest } from '../../core/session/session';
 import { buildStickerFileName } from '../../core/session/stickerMessage';
-import { readWithinLimit } from '../../core/transfer/readWithinLimit';
+import { fetchFile } from '../../core/transfer/fetchFile';
 import { getStickerExtFromMime, getStickerMimeOfFile } from './formats';
 import type { StickerCache } from './stickerCache';
 import { type StickerUrls, withPackId } from './stickerUrls';
 
 const MAX_BLOB_CACHE = 200;
 const PREFETCH_COUNT = 16;
-const DOWNLOAD_FAILED = 'Не удалось загрузить стикер';
 
 interface StickerFilesContext {
   server: ServerAccess;
@@ -34,7 +32,12 @@ export function createStickerFiles({ server, cache, urls, whenIdle }: StickerFil
     const url = server.resolveUrl(imageUrl);
     const cached = account.stickerBlobCache.get(url);
     if (cached) return cached;
-    const file = await download(server, withPackId(url, packId), cache.store.getState().limits.maxStickerBytes);
+    const request = {
+      token: tokenFor(server, url),
+      maxBytes: cache.store.getState().limits.maxStickerBytes,
+      failure: 'Не удалось загрузить стикер',
+    };
+    const file = await server.withinSession(() => fetchFile(server.fetch, withPackId(url, packId), request));
     cache.requireCurrent(account);
     rememberFile(imageUrl, file);
     return file;
@@ -62,22 +65,4 @@ export function createStickerFiles({ server, cache, urls, whenIdle }: StickerFil
   }
 
   return { rememberFile, getStickerBlob, prefetchStickerPackBlobs, buildStickerMessage };
-}
-
-async function download(server: ServerAccess, url: string, maxBytes: number): Promise<Blob> {
-  try {
-    const signal = AbortSignal.timeout(TIME_LIMITS_MS.transfer);
-    const response = await server.fetch(url, { headers: getAuthHeaders(server, url), signal });
-    if (!response.ok || !response.body) throw new ServerRefusal(DOWNLOAD_FAILED, response.status, false);
-    const file = await readWithinLimit(response.body, maxBytes, response.headers.get('Content-Type') ?? '');
-    if (!file) throw new Failure(DOWNLOAD_FAILED);
-    return file;
-  } catch (error) {
-    throw error instanceof Failure ? error : new Unreachable();
-  }
-}
-
-/** The token goes to our server alone, whatever host a record names. */
-function getAuthHeaders(server: ServerAccess, url: string): Record<string, string> {
-  return server.normalizeUrlInput(url).path ? authHeaders(server) : {};
 }

@@ -1,5 +1,6 @@
 import type { StickerPack } from '../../../protocol/stickers';
 import { Failure } from '../../core/failure';
+import { fetchFile } from '../../core/transfer/fetchFile';
 import { getStickerExtFromMime, getStickerMimeOfFile } from '../client/formats';
 import type { StickerClient } from '../client/stickerClient';
 
@@ -11,11 +12,9 @@ export interface SeenSticker {
 }
 
 export async function downloadSeenSticker({ stickerUrl, fileName, fileMime }: SeenSticker): Promise<File> {
-  const blob = await fetch(stickerUrl)
-    .then((response) => (response.ok ? response.blob() : null))
-    .catch(() => null);
-  if (!blob) throw new Failure('Не удалось прочитать файл стикера');
-
+  const blob = await fetchFile(fetch, stickerUrl).catch(() => {
+    throw new Failure('Не удалось прочитать файл стикера');
+  });
   const type = getStickerMimeOfFile(blob, fileMime, fileName || stickerUrl);
   const baseName = (fileName || 'saved_sticker').replace(/\.[^.]*$/, '');
   return new File([blob], `${baseName}.${getStickerExtFromMime(type, fileName || stickerUrl)}`, { type });

@@ -1,5 +1,4 @@
-import { readRecord } from '../../../../protocol/untrusted';
-import { ServerRefusal, Unreachable } from '../../failure';
+import { fetchAnswer, requireOk } from '../../server/fetchAnswer';
 import type { ServerAccess } from '../../server/serverAccess';
 
 /** `fetch` reports no upload progress, so the time limit grows with the size. */
@@ -26,32 +25,11 @@ export function uploadPicture<Answer extends object>(
   form: FormData | null,
   failure: string,
 ): Promise<Answer> {
-  return server.withinSession(async () => {
-    const { response, text } = await sendWithinLimit(server, path, form);
-    // A Wi-Fi login or a proxy answers any request with its page and 200: the server has done nothing.
-    if (response.ok && text.trimStart().startsWith('<')) throw new Unreachable();
-    const answer = (readRecord(text) ?? {}) as Answer & { error?: string };
-    if (!response.ok) {
-      throw new ServerRefusal(
-        answer.error || `${failure} (${response.status})`,
-        response.status,
-        Boolean(answer.error),
-      );
-    }
-    return answer;
-  });
-}
-
-async function sendWithinLimit(server: ServerAccess, path: string, form: FormData | null) {
   const bytes = [...(form?.values() ?? [])].reduce((sum, part) => sum + (part instanceof Blob ? part.size : 0), 0);
-  const limit = new AbortController();
-  const timer = setTimeout(() => limit.abort(), BASE_TIME_LIMIT_MS + (bytes / SLOWEST_BYTES_PER_SECOND) * 1000);
-  try {
-    const response = await server.fetch(path, { method: form ? 'POST' : 'DELETE', body: form, signal: limit.signal });
-    return { response, text: await response.text() };
-  } catch {
-    throw limit.signal.aborted ? new Unreachable('Превышено время ожидания ответа от сервера') : new Unreachable();
-  } finally {
-    clearTimeout(timer);
-  }
+  const timeLimitMs = BASE_TIME_LIMIT_MS + (bytes / SLOWEST_BYTES_PER_SECOND) * 1000;
+  const request = form ? { body: form, timeLimitMs } : { method: 'DELETE', timeLimitMs };
+  return server.withinSession(async () => {
+    const answer = await fetchAnswer(server.fetch, path, request);
+    return (requireOk(answer, `${failure} (${answer.status})`) ?? {}) as Answer;
+  });
 }

@@ -30,7 +30,10 @@ export function createTestClock() {
   return { clock, waits, watches, endWatches };
 }
 
-export type Answer = [status: number, body?: object] | Error;
+/** A text goes out as it is, anything else as JSON. */
+export type Answer = [status: number, body?: object | string] | Error;
+
+const write = (body: object | string = {}) => (typeof body === 'string' ? body : JSON.stringify(body));
 
 /** A server that keeps containers as the real one does. Prepared answers come first, by the start of the request. */
 export function createTestServer() {
@@ -84,7 +87,7 @@ export function createTestServer() {
       if (outcome instanceof Error) throw outcome;
       const [status, body] = outcome;
       if (status === 404 && file && !body) return new Response(file);
-      return new Response(JSON.stringify(body ?? {}), { status });
+      return new Response(write(body), { status });
     },
   };
 
@@ -95,7 +98,7 @@ export function createTestServer() {
     const outcome = await answer(method, url.replace('http://server', ''), body);
     if (outcome instanceof Error) throw outcome;
     onUploadProgress?.(1);
-    return { status: outcome[0], responseText: JSON.stringify(outcome[1] ?? {}) };
+    return { status: outcome[0], responseText: write(outcome[1]) };
   };
 
   return {

@@ -1,3 +1,6 @@
+import { MAX_PICTURE_BYTES } from '../../../../protocol/limits';
+import { Unreachable } from '../../../core/failure';
+import { fetchFile } from '../../../core/transfer/fetchFile';
 import { MIN_GIF_BYTES } from '../parseGif';
 
 export const MAX_CACHE_ENTRIES = 36;
@@ -24,11 +27,14 @@ export async function fetchGifBytes(url: string): Promise<Uint8Array | null> {
 }
 
 async function download(url: string): Promise<Uint8Array | null> {
+  const request = { maxBytes: MAX_PICTURE_BYTES };
   try {
-    // The copy that a picture element left in the browser's cache may lack the headers that a script needs.
-    const response = await fetch(url, { cache: 'force-cache' }).catch(() => fetch(url));
-    if (!response.ok) return null;
-    const bytes = new Uint8Array(await response.arrayBuffer());
+    const file = await fetchFile(fetch, url, { ...request, cache: 'force-cache' }).catch((error) => {
+      // The copy that a picture element left in the browser's cache may lack the headers that a script needs.
+      if (error instanceof Unreachable) return fetchFile(fetch, url, request);
+      throw error;
+    });
+    const bytes = new Uint8Array(await file.arrayBuffer());
     if (bytes.length < MIN_GIF_BYTES) return null;
     cacheGifBytes(url, bytes);
     return bytes;

@@ -1,0 +1,60 @@
+import { Failure, Unreachable } from '../failure';
+import { fetchAndRead, isWebPage, type TimedRequest } from '../server/fetchAnswer';
+import { TIME_LIMITS_MS } from '../server/requests';
+import { readWithinLimit } from './readWithinLimit';
+
+export interface FileRequest extends TimedRequest {
+  /** Whatever loads without a tap needs it. */
+  maxBytes?: number;
+  /** A web page counts as the file only if its name says so. */
+  fileName?: string;
+  /** What to say when there is no such file, or none that may be used. */
+  failure?: string;
+}
+
+/** An unencrypted file: a sticker, a picture or a sound. Also takes the address of a file that is here already. */
+export function fetchFile(send: typeof fetch, address: string, request: FileRequest = {}): Promise<Blob> {
+  const { maxBytes, fileName = '', failure, ...sent } = request;
+  const mayBePage = /^(blob|data):/.test(address) || /\.x?html?$/i.test(fileName);
+  return fetchAndRead(send, address, { timeLimitMs: TIME_LIMITS_MS.transfer, ...sent }, async (response) => {
+    if (!response.ok) throw new Failure(failure ?? `Не удалось загрузить файл (HTTP ${response.status})`);
+    const file = await readFile(mayBePage ? response : await refuseWebPage(response), maxBytes);
+    if (!file) throw new Failure(failure ?? 'Не удалось загрузить файл');
+    return file;
+  });
+}
+
+/** Whoever logs in reads the page in a browser, so it has one of these types, or none. */
+const PAGE_TYPES = /^($|text\/|application\/xhtml)/i;
+/** What may stand before a page: blanks, line ends, and the mark of its encoding. */
+const BLANK_BYTES = [0x09, 0x0a, 0x0c, 0x0d, 0x20, 0xef, 0xbb, 0xbf];
+
+/**
+ * The response as it came, unless it is a web page. An unencrypted file may be HTML too: then its server has to declare it
+ * as mere bytes, as ours does with every attachment.
+ */
+export async function refuseWebPage(response: Response): Promise<Response> {
+  const hasPageType = PAGE_TYPES.test(response.headers.get('Content-Type') ?? '');
+  const copy = hasPageType && response.clone().body;
+  if (!copy || !isWebPage(await readFirstCharacter(copy))) return response;
+  response.body?.cancel().catch(() => {});
+  throw new Unreachable();
+}
+
+async function readFirstCharacter(copy: ReadableStream<Uint8Array>): Promise<string> {
+  const reader = copy.getReader();
+  for (;;) {
+    const { value, done } = await reader.read();
+    const first = value?.find((byte) => !BLANK_BYTES.includes(byte));
+    if (first === undefined && !done) continue;
+    // Not awaited: a copy ends only together with the other one.
+    reader.cancel().catch(() => {});
+    return first === undefined ? '' : String.fromCharCode(first);
+  }
+}
+
+function readFile(response: Response, maxBytes?: number): Promise<Blob | null> {
+  const { body, headers } = response;
+  if (maxBytes === undefined || !body) return response.blob();
+  return readWithinLimit(body, maxBytes, headers.get('Content-Type') ?? '');
+}
