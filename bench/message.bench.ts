@@ -44,7 +44,7 @@ async function arrive(username: string): Promise<Page> {
 /** Boris answers each text at once, so that Anna's clock alone measures both ways. */
 const answerEach = (roomId: string) => {
   session.onMessageChange((change) => {
-    const isQuestion = change.kind === 'new' && change.message.senderId !== session.store.getState().user?.id;
+    const isQuestion = change.kind === 'message:new' && change.message.senderId !== session.store.getState().user?.id;
     if (isQuestion) void session.sendText(roomId, change.message.text);
   });
 };
@@ -62,7 +62,7 @@ interface Trial {
 const takeTurns = async ({ roomId, text, bareUrl, bareMessage, batch, rounds }: Trial) => {
   let hear = () => {};
   session.onMessageChange((change) => {
-    if (change.kind === 'new' && change.message.senderId !== session.store.getState().user?.id) hear();
+    if (change.kind === 'message:new' && change.message.senderId !== session.store.getState().user?.id) hear();
   });
   const exchange = () =>
     new Promise<void>((resolve) => {

@@ -11,6 +11,7 @@ import { button } from '../e2e/testing/page';
 import { openTown, PASSWORD, signIn } from '../e2e/testing/people';
 import { register } from '../e2e/testing/session/person';
 import { AI_KEY, startFakeAiProvider } from '../server/testing/fakeAiProvider';
+import { administrationOf } from '../src/settings/developer/administration';
 import { measureTyping } from './measureTyping';
 import { report } from './page';
 
@@ -102,7 +103,7 @@ try {
   await host.session.createRoom('Поход', 'text', []);
   await host.session.createRoom('Мастерская', 'voice', []);
   const roomId = (await host.findsRoom('Мастерская')).id;
-  await host.session.activateDev('code');
+  await administrationOf(host.session).activateDev('code');
   await host.device.environment.server.apiFetch('/api/dev/ai-bot/config', provider.settings);
   host.close();
 

@@ -1,6 +1,8 @@
 import type { Locator, Page } from 'playwright';
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
 import { buildGif } from '../src/profile/gif/testing/buildGif';
+import { ownProfileOf } from '../src/profile/ownProfile';
+import { administrationOf } from '../src/settings/developer/administration';
 import * as compact from './testing/compact';
 import { button, sees, seesToast } from './testing/page';
 import { openTown, PASSWORD, register, signIn, type Town } from './testing/people';
@@ -318,10 +320,10 @@ test('the late answer to an upload does not undo what was saved meanwhile', asyn
   const { fetch } = server;
   vi.spyOn(server, 'fetch').mockImplementationOnce(async (...request) => {
     const answer = await fetch(...request);
-    await session.updateProfile({ statusText: 'Новый' });
+    await ownProfileOf(session).updateProfile({ statusText: 'Новый' });
     return answer;
   });
-  await session.uploadBanner(new Blob([new Uint8Array(await paintSquares(8, [BLUE]))]));
+  await ownProfileOf(session).uploadBanner(new Blob([new Uint8Array(await paintSquares(8, [BLUE]))]));
   expect(session.store.getState().user).toMatchObject({
     statusText: 'Новый',
     bannerUrl: expect.stringMatching(/png$/),
@@ -351,7 +353,7 @@ test('with 26 pictures no panorama has room, and the server refuses a 28th', asy
     vera.locator('[data-qel-gallery-upload-btn]').click(),
   ]);
   for (let slot = 0; slot < 27; slot += 1)
-    await elsewhere.session.uploadGalleryMedia(new Blob([new Uint8Array(buffer)]));
+    await ownProfileOf(elsewhere.session).uploadGalleryMedia(new Blob([new Uint8Array(buffer)]));
   elsewhere.close();
   await phonePicker.setFiles({ name: 'last.png', mimeType: 'image/png', buffer });
   await seesToast(vera, 'Максимум 27 фото в профиле');
@@ -365,9 +367,9 @@ test("a friend's changed key warns in the dialog until it is confirmed", async (
   expect(await warning.count()).toBe(0);
 
   const gleb = await registerSession(town.server, 'gleb');
-  await gleb.session.activateDev(DEV_CODE);
+  await administrationOf(gleb.session).activateDev(DEV_CODE);
   const [account] = (await gleb.session.search('vera')).users;
-  await gleb.session.devResetUserPassword(account?.id ?? '', 'новый пароль');
+  await administrationOf(gleb.session).devResetUserPassword(account?.id ?? '', 'новый пароль');
   gleb.close();
   await signIn(vera, 'vera', 'новый пароль');
 

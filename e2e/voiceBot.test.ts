@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { type FakeAiProvider, startFakeAiProvider } from '../server/testing/fakeAiProvider';
+import { administrationOf } from '../src/settings/developer/administration';
 import { joinVoiceChannel } from './testing/compact';
 import { watchDevices, writePhraseWithPause } from './testing/listening';
 import { button, sees } from './testing/page';
@@ -68,7 +69,7 @@ beforeAll(async () => {
   await befriend(host, guest);
   await host.session.openDM(guest.id);
   await host.session.createRoom('Мастерская', 'voice', [guest.id]);
-  await host.session.activateDev('code');
+  await administrationOf(host.session).activateDev('code');
   await host.device.environment.server.apiFetch('/api/dev/ai-bot/config', provider.settings);
   guest.close();
 

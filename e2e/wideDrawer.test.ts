@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import type { Locator, Page } from 'playwright';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { administrationOf } from '../src/settings/developer/administration';
 import * as compact from './testing/compact';
 import { button, sees, seesToast } from './testing/page';
 import { openTown, register, signIn, type Town } from './testing/people';
@@ -213,9 +214,9 @@ test('both sides of a direct chat see the same twelve groups, in the drawer and 
 test('a changed key warns until it is confirmed', async () => {
   await button(anna, 'Показать код').click();
   const oldDigits = await readDigits(drawer(anna));
-  await gleb.session.activateDev(DEV_CODE);
+  await administrationOf(gleb.session).activateDev(DEV_CODE);
   const [account] = (await gleb.session.search('boris')).users;
-  await gleb.session.devResetUserPassword(account?.id ?? '', 'новый пароль');
+  await administrationOf(gleb.session).devResetUserPassword(account?.id ?? '', 'новый пароль');
   await signIn(boris, 'boris', 'новый пароль');
 
   await sees(anna, 'Ключ изменён');

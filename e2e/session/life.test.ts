@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import { startTestServer, type TestServer } from '../../server/testing/testServer';
 import { compact, wide } from '../../src/core/session/layoutPolicy';
+import { ownProfileOf } from '../../src/profile/ownProfile';
 import { befriend, type Person, register } from '../testing/session/person';
 
 let server: TestServer;
@@ -283,12 +284,12 @@ test('a new password signs the other devices out, and everything stays readable'
 test('a changed profile shows everywhere at once', async () => {
   const { id } = await anna.session.openDM(boris.id);
   await anna.session.sendText(id, 'Кто ты?');
-  await boris.session.updateProfile({ displayName: 'Борис Б.' });
+  await ownProfileOf(boris.session).updateProfile({ displayName: 'Борис Б.' });
   const png = Uint8Array.from(
     atob('iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=='),
     (c) => c.charCodeAt(0),
   );
-  await boris.session.uploadAvatar(new Blob([png], { type: 'image/png' }));
+  await ownProfileOf(boris.session).uploadAvatar(new Blob([png], { type: 'image/png' }));
   const chat = await anna.findsRoom('Борис Б.');
   expect(chat.id).toBe(id);
   await anna.until('the picture', ({ rooms }) => rooms.some((room) => room.id === id && room.displayAvatar));

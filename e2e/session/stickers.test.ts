@@ -5,6 +5,7 @@ import { STICKER_FILES } from '../../server/testing/stickerFiles';
 import { startTestServer, type TestServer } from '../../server/testing/testServer';
 import { createSignedMedia } from '../../src/core/server/signedMedia';
 import { extractStickerPackId } from '../../src/core/session/stickerMessage';
+import { administrationOf } from '../../src/settings/developer/administration';
 import { createStickerClient } from '../../src/stickers/client/stickerClient';
 import { befriend, type Person, register } from '../testing/session/person';
 
@@ -236,7 +237,7 @@ test('a pack is imported through the bot that a developer looks after', async ()
   expect(status).toBe('done');
   expect(await stickers.fetchStickerPacks()).toMatchObject([{ id: packIds[0], name: 'Мои' }]);
 
-  await person.session.activateDev('code');
+  await administrationOf(person.session).activateDev('code');
   expect(await stickers.fetchTelegramBotStatus()).toMatchObject({ hasBotToken: true, botTokenSource: 'env' });
   const typed = { enabled: true, apiBaseUrl: api.url, botToken: ' ' };
   expect(await stickers.testTelegramBot(typed)).toMatchObject({ botUsername: 'stickers_bot' });

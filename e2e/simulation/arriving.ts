@@ -1,3 +1,4 @@
+import { ownProfileOf } from '../../src/profile/ownProfile';
 import { atPage, citizenOf, type Deeds, findSeat } from './deed';
 import type { Step } from './history';
 import { SECRET_WORD } from './ledger';
@@ -47,7 +48,7 @@ export const arriving = {
   renameSelf: atPage(({ step, isQuiet }, seat) => {
     // A message of the same moment would keep the old name until it is loaded again.
     if (!isQuiet) return null;
-    return () => seat.session.updateProfile({ displayName: `${step.who} ${step.number}` });
+    return () => ownProfileOf(seat.session).updateProfile({ displayName: `${step.who} ${step.number}` });
   }),
 } satisfies Deeds;
 

@@ -58,7 +58,7 @@ export function createChat(session: Session, device: DeviceActions): Chat {
   syncOpenRoom(session.store.getState(), { open: null });
   session.store.subscribe(syncOpenRoom);
   session.onMessageChange((change) => {
-    if (change.kind === 'deleted') conversations.get(change.roomId)?.messageDeleted(change.messageId);
+    if (change.kind === 'message:deleted') conversations.get(change.roomId)?.messageDeleted(change.messageId);
   });
   session.registerAbility({
     onRoomGone: forget,

@@ -41,6 +41,16 @@ export function mayPass(error: unknown): boolean {
   return !isDefiniteRefusal(error) || (error instanceof ServerRefusal && [408, 429].includes(error.status));
 }
 
+/** A refusal without a reason says what was refused, and the status. */
+export async function namingStatus<Answer>(request: Promise<Answer>, problem: string): Promise<Answer> {
+  try {
+    return await request;
+  } catch (error) {
+    if (!(error instanceof ServerRefusal) || error.hasReason) throw error;
+    throw new Failure(`${problem} (${error.status})`);
+  }
+}
+
 /** This device has no key for the room, or none yet. */
 export class MissingKey extends Failure {}
 

@@ -1,9 +1,17 @@
 import { useEffect } from 'react';
-import type { Session } from '../../core/session/session';
+import { perSession } from '../../core/session/perSession';
 import { useSession } from '../../widgets/session/SessionProvider';
 import { createRoomBots, type RoomBots } from './roomBots';
 
-const roomsBySession = new WeakMap<Session, Map<string, RoomBots>>();
+const roomsOf = perSession((session) => {
+  const rooms = new Map<string, RoomBots>();
+  const forget = (roomId: string) => {
+    rooms.get(roomId)?.dispose();
+    rooms.delete(roomId);
+  };
+  session.registerAbility({ onRoomGone: forget, onEnd: () => [...rooms.keys()].forEach(forget) });
+  return rooms;
+});
 
 /** The room's one store of bots, kept current while the caller is mounted and needs it. */
 export function useRoomBots(roomId: string, { isNeeded = true } = {}): RoomBots {
@@ -13,18 +21,4 @@ export function useRoomBots(roomId: string, { isNeeded = true } = {}): RoomBots 
   rooms.set(roomId, roomBots);
   useEffect(() => (isNeeded ? roomBots.open() : undefined), [roomBots, isNeeded]);
   return roomBots;
-}
-
-function roomsOf(session: Session): Map<string, RoomBots> {
-  const known = roomsBySession.get(session);
-  if (known) return known;
-
-  const rooms = new Map<string, RoomBots>();
-  const forget = (roomId: string) => {
-    rooms.get(roomId)?.dispose();
-    rooms.delete(roomId);
-  };
-  session.registerAbility({ onRoomGone: forget, onEnd: () => [...rooms.keys()].forEach(forget) });
-  roomsBySession.set(session, rooms);
-  return rooms;
 }

@@ -36,10 +36,27 @@ test('lists what was shared, by kind, and follows what happens meanwhile', async
   await settle();
   expect(lists()).toEqual([['photo'], ['film'], ['voice'], ['song']]);
 
-  happen({ kind: 'new', message: file('new', 'лес.png', 7) });
-  happen({ kind: 'new', message: { ...file('other', 'лес.png', 7), roomId: 'elsewhere' } });
-  happen({ kind: 'deleted', messageId: 'film', roomId: 'room' });
+  happen({ kind: 'message:new', counted: false, message: file('new', 'лес.png', 7) });
+  happen({ kind: 'message:new', counted: false, message: { ...file('other', 'лес.png', 7), roomId: 'elsewhere' } });
+  happen({ kind: 'message:deleted', messageId: 'film', roomId: 'room' });
   expect(lists()).toEqual([['photo', 'new'], [], ['voice'], ['song']]);
+});
+
+test('an edited caption leaves the reactions alone', async () => {
+  const reactions = [{ emoji: '👍', count: 1, userIds: ['anna'] }];
+  let happen = (_: MessageChange) => {};
+  const { conversation, settle } = openConversation({
+    loadMessages: async () => ({ messages: [{ ...file('photo', 'озеро.jpg', 1), reactions }], hasMore: false }),
+    onMessageChange: (listener) => {
+      happen = listener;
+      return () => undefined;
+    },
+  });
+  conversation.media.open();
+  await settle();
+  // The record of an edited message need not repeat its reactions.
+  happen({ kind: 'message:updated', message: { ...file('photo', 'озеро.jpg', 1), text: 'Утро' } });
+  expect(conversation.media.store.getState().photos).toMatchObject([{ text: 'Утро', reactions }]);
 });
 
 test('a failure is no empty list, and the next connection tries again', async () => {
@@ -56,11 +73,11 @@ test('a failure is no empty list, and the next connection tries again', async ()
   const { store, open } = conversation.media;
   const close = open();
   await settle();
-  happen({ kind: 'new', message: write('live', { createdAt: 7 }) });
+  happen({ kind: 'message:new', counted: false, message: write('live', { createdAt: 7 }) });
   expect(store.getState().phase).toBe('failed');
   session.store.setState({ connected: false });
   session.store.setState({ connected: true });
-  happen({ kind: 'new', message: file('newer than the page', 'лес.png', 8) });
+  happen({ kind: 'message:new', counted: false, message: file('newer than the page', 'лес.png', 8) });
   expect(store.getState().phase).toBe('loading');
   await settle();
   expect([store.getState().phase, ...idsOf(store.getState().photos)]).toEqual([

@@ -1,6 +1,8 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { Message } from '../../../protocol/records';
-import { comparePlaces, insertMessage } from '../../core/session/messages/messageOrder';
+import { createJournal } from '../../core/session/events/journal';
+import { changeMessages, type LoadedMessages } from '../../core/session/events/openMessages';
+import { replayOnMessages } from '../../core/session/events/replay';
 import { onReconnect } from '../../core/session/onReconnect';
 import type { MessageChange } from '../../core/session/session';
 import type { Phase } from '../../core/session/sessionState';
@@ -52,42 +54,40 @@ function sortMedia(messages: readonly Message[]): MediaLists {
 export function createMediaHistory(context: ChatContext, roomId: string, list: MessageList): MediaHistory {
   const { session, getPolicy } = context;
   const store = createStore<MediaHistoryState>(() => ({ phase: 'loading', ...EMPTY_LISTS }));
-  let messages: Message[] = [];
+  let loaded: LoadedMessages = { roomId, messages: [], hasMore: false };
   /** Changes with each opening: answers for an earlier one are ignored. */
   let visit = 0;
-  const notes = createNoteChain(context, { kind: 'history', roomId, getMessages: () => messages });
-  const photos = createPhotos(context, () => messages);
-  /** For each running request, the changes since it was sent: its answer may lack them. */
-  const missed = new Set<MessageChange[]>();
+  const notes = createNoteChain(context, { kind: 'history', roomId, getMessages: () => loaded.messages });
+  const photos = createPhotos(context, () => loaded.messages);
+  const journal = createJournal<{ event: MessageChange }>();
+  const ownId = () => session.store.getState().user?.id ?? '';
 
-  const show = (next: Message[]) => {
-    messages = next;
-    store.setState({ phase: 'ready', ...sortMedia(next) });
+  const show = (next: LoadedMessages) => {
+    loaded = next;
+    store.setState({ phase: 'ready', ...sortMedia(next.messages) });
   };
   const load = async () => {
     const current = visit;
-    const changes: MessageChange[] = [];
-    missed.add(changes);
     store.setState(({ phase }) => ({ phase: phase === 'ready' ? phase : 'loading' }));
     try {
-      const page = await session.loadMessages(roomId, { limit: HISTORY_LIMIT });
-      if (current === visit) show(changes.reduce((known, change) => applyChange(known, roomId, change), page.messages));
+      await journal.during(async (since) => {
+        const page = await session.loadMessages(roomId, { limit: HISTORY_LIMIT });
+        if (current === visit) show(replayOnMessages({ ...page, roomId }, since, ownId()));
+      });
     } catch {
       if (current === visit && store.getState().phase !== 'ready') store.setState({ phase: 'failed' });
-    } finally {
-      missed.delete(changes);
     }
   };
-  const followChange = (change: MessageChange) => {
-    for (const changes of missed) changes.push(change);
+  const followChange = (event: MessageChange) => {
+    journal.note({ event });
     // Before the first page, a live message would look like the whole history.
     if (store.getState().phase !== 'ready') return;
-    const changed = applyChange(messages, roomId, change);
-    if (changed !== messages) show(changed);
+    const changed = changeMessages(loaded, event, ownId());
+    if (changed !== loaded) show(changed);
   };
   const showLoaded = () => {
-    const { phase, messages: loaded } = list.store.getState();
-    if (phase === 'ready') show([...loaded]);
+    const { phase, messages, hasMore } = list.store.getState();
+    if (phase === 'ready') show({ roomId, messages: [...messages], hasMore });
     else store.setState({ phase });
   };
   const followLoaded = () => {
@@ -115,25 +115,4 @@ export function createMediaHistory(context: ChatContext, roomId: string, list: M
     },
     retry: () => void (getPolicy().mediaFrom === 'loaded' ? list.retry() : load()),
   };
-}
-
-function applyChange(messages: Message[], roomId: string, change: MessageChange): Message[] {
-  if (change.kind === 'new') {
-    const { message } = change;
-    const isHere = message.roomId === roomId && (!messages[0] || comparePlaces(message, messages[0]) > 0);
-    return isHere ? insertMessage(messages, message) : messages;
-  }
-  if (change.kind === 'updated') return patch(messages, change.message.id, () => change.message);
-  if (change.kind === 'deleted') {
-    const rest = messages.filter(({ id }) => id !== change.messageId);
-    return rest.length < messages.length ? rest : messages;
-  }
-  if (change.kind === 'listened') return patch(messages, change.messageId, (old) => ({ ...old, isListened: true }));
-  return messages;
-}
-
-function patch(messages: Message[], messageId: string, change: (old: Message) => Message): Message[] {
-  const place = messages.findIndex(({ id }) => id === messageId);
-  const old = messages[place];
-  return old ? messages.with(place, change(old)) : messages;
 }

@@ -205,7 +205,7 @@ test('a pinned message older than the loaded pages shows its line, and follows i
   );
   await expect.element(page.getByText('Выезд в субботу')).toBeVisible();
   show([write('new', { text: 'Едем' }), write('newer')]);
-  happen({ kind: 'updated', message: write('old', { text: 'Выезд в воскресенье' }) });
+  happen({ kind: 'message:updated', message: write('old', { text: 'Выезд в воскресенье' }) });
   await expect.element(page.getByText('Выезд в воскресенье')).toBeVisible();
   pin('new');
   await expect.element(page.getByText('Едем')).toBeVisible();

@@ -154,7 +154,7 @@ describe('records from a server that leaves fields out', () => {
     }));
     place.answers.set('/api/rooms/dm/members', () => ({ members: [bare] }));
     place.answers.set('/api/users/vera', () => ({ user: bare }));
-    for (const path of ['/api/search', '/api/dev/users']) place.answers.set(path, () => ({ users: [bare] }));
+    place.answers.set('/api/search', () => ({ users: [bare] }));
     session.refresh();
     await place.settle();
     place.receive('room:added', { id: 'added', type: 'dm', dmPeer: bare } as unknown as WireRoom);
@@ -165,10 +165,9 @@ describe('records from a server that leaves fields out', () => {
       ...state().friends.map(({ user }) => user),
       ...(await session.roomMembers('dm')),
       ...(await session.search('vera')).users,
-      ...(await session.getDevUsers()),
       await session.fetchUser('vera'),
     ];
-    expect(people).toMatchObject(Array(7).fill(complete));
+    expect(people).toMatchObject(Array(6).fill(complete));
     expect(state().incoming).toEqual([]);
   });
 
@@ -180,30 +179,11 @@ describe('records from a server that leaves fields out', () => {
     restored.dispose();
   });
 
-  it.each([
-    ['profile', () => session.updateProfile({ statusText: 'Дома' })],
-    ['gallery', () => session.uploadGalleryMedia(new Blob())],
-  ])('are not set back by the late answer to a change of the %s', async (part, change) => {
-    const answered = { ...anna, statusText: 'Дома', profileMedia: ['a'] };
-    const later = { ...anna, statusText: 'В пути', profileMedia: ['a', 'b'], bannerUrl: 'new' };
-    place.answers.set(`/api/users/anna/${part}`, async () => {
-      await place.settle();
-      place.receive('user:updated', answered);
-      place.receive('user:updated', later);
-      await place.settle();
-      return { user: answered };
-    });
-    await change();
-    expect(state().user).toEqual(later);
-  });
-
   it('keep what is known, and never erase the own keys', async () => {
     const keys = { publicKeyJwk: 'public', encryptedPrivateKey: 'private', kdfSalt: 'salt', kdfVersion: 4 };
-    place.answers.set('/api/users/anna/profile', () => ({ user: { ...keys, statusText: 'Дома' } }));
-    await session.updateProfile({});
+    await session.changeOwnRecord(Promise.resolve({ user: { ...keys, statusText: 'Дома' } }));
     const erased = { publicKeyJwk: '', encryptedPrivateKey: null, kdfSalt: '', kdfVersion: 0 };
-    place.answers.set('/api/users/anna/profile', () => ({ user: erased }));
-    await session.updateProfile({});
+    await session.changeOwnRecord(Promise.resolve({ user: erased as unknown as OwnUser }));
     place.receive('user:updated', { id: anna.id, publicKeyJwk: '' });
 
     const lastMessage = makeMessage('m1', { roomId: 'dm' });
@@ -213,11 +193,6 @@ describe('records from a server that leaves fields out', () => {
     await vi.waitFor(() => expect(place.sent.filter(({ name }) => name === 'room:join_socket')).toHaveLength(2));
     expect(state().user).toEqual({ ...anna, ...keys, statusText: 'Дома' });
     expect(state().rooms[0]).toEqual(room);
-  });
-
-  it('do not count as a granted developer role without the user', async () => {
-    place.answers.set('/api/dev/activate', () => ({ ok: true }));
-    await expect(session.activateDev('code')).rejects.toThrow('Ошибка сервера');
   });
 
   it('find the room of a poll by the poll', async () => {

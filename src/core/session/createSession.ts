@@ -6,6 +6,7 @@ import { createTrustStore } from '../crypto/trust';
 import { createListeners } from '../tools/listeners';
 import { createAbilities } from './abilities';
 import { createAccount } from './account/account';
+import { changeOwnRecord } from './account/ownRecord';
 import { writeStoredUser } from './account/storedUser';
 import { createChannel } from './channel';
 import { createConnectionLife } from './connection';
@@ -22,16 +23,15 @@ import { createKeyring } from './keys/keyring';
 import { createKeyRotation } from './keys/rotation';
 import { createKeySharing } from './keys/sharing';
 import type { LayoutPolicy } from './layoutPolicy';
-import { createMessageActions } from './messages/messageOperations';
+import { createMessageOperations } from './messages/messageOperations';
 import { createOpenRoomActions } from './messages/openRoom';
 import { createOutbox } from './messages/outbox';
 import { createReactionActions } from './messages/reactions';
 import { createSending } from './messages/sending';
 import { createFileSending } from './messages/sendingFiles';
 import { createFriendActions } from './people/friends';
-import { createProfileActions } from './people/profile';
 import { createRoomList } from './rooms/roomList';
-import { createRoomActions } from './rooms/roomOperations';
+import { createRoomOperations } from './rooms/roomOperations';
 import { createServerChange } from './serverChange';
 import type { MessageChange, Session } from './session';
 import type { SessionCore } from './sessionContext';
@@ -89,9 +89,10 @@ export function createSession(environment: Environment, firstPolicy: LayoutPolic
   const rotation = createKeyRotation(core);
   const files = createFileStore(core);
   const rooms = createRoomList(core, { onLoaded: () => void sharing.shareRoomKeys() });
-  const roomActions = createRoomActions(core, rooms, { ...sharing, ...rotation });
+  const roomOperations = createRoomOperations(core, rooms, { ...sharing, ...rotation });
   const friends = createFriendActions(core, rooms.readRoom);
   const openRoom = createOpenRoomActions(core);
+  const messageOperations = createMessageOperations(core, openRoom.fetchSingleMessage);
   const outbox = createOutbox(core, drafts);
   const sending = createSending(core, outbox);
   const fileSending = createFileSending(core, outbox);
@@ -99,6 +100,7 @@ export function createSession(environment: Environment, firstPolicy: LayoutPolic
   const reader = createEventReader(core, { rooms, outbox, reactions });
   const connection = createConnectionLife(core, { friends, openRoom, outbox, sending, rotation });
   const account = createAccount(core, { stop, forget });
+  const serverChange = createServerChange(core, account);
   const runEffect = createEffects(core, {
     abilities,
     drafts,
@@ -189,27 +191,58 @@ export function createSession(environment: Environment, firstPolicy: LayoutPolic
     onMessageChange: messageChanges.add,
     onMembersChange: memberChanges.add,
 
-    ...createServerChange(core, account),
+    auth: serverChange.auth,
     logout: () => account.logout(),
     clearAuthNotice: () => store.setState({ authNotice: null }),
     changePassword: account.changePassword,
-    devResetUserPassword: account.devResetUserPassword,
+    changeServer: serverChange.changeServer,
     refresh: connection.refresh,
 
-    ...openRoom,
-    ...createMessageActions(core, openRoom.fetchSingleMessage),
+    setOpenRoom: openRoom.setOpenRoom,
+    setOpenRoomHidden: openRoom.setOpenRoomHidden,
+    reloadOpenRoom: openRoom.reloadOpenRoom,
+    loadOlderMessages: openRoom.loadOlderMessages,
+    loadMessages: openRoom.loadMessages,
+    fetchSingleMessage: openRoom.fetchSingleMessage,
+    isMessageDeleted: openRoom.isMessageDeleted,
+    markAsRead: openRoom.markAsRead,
+
     sendText: sending.sendText,
     sendMedia: fileSending.sendMedia,
+    editMessage: messageOperations.editMessage,
+    deleteMessage: messageOperations.deleteMessage,
     toggleReaction: reactions.toggleReaction,
+    votePoll: messageOperations.votePoll,
+    closePoll: messageOperations.closePoll,
+    markMessageListened: messageOperations.markMessageListened,
+    startTyping: messageOperations.startTyping,
+    stopTyping: messageOperations.stopTyping,
+
     openFile: files.openFile,
     openCachedFile: files.openCachedFile,
 
-    ...roomActions,
+    openDM: roomOperations.openDM,
+    createRoom: roomOperations.createRoom,
+    openSavedMessages: roomOperations.openSavedMessages,
+    inviteToRoom: roomOperations.inviteToRoom,
+    roomMembers: roomOperations.roomMembers,
+    renameRoom: roomOperations.renameRoom,
+    uploadRoomAvatar: roomOperations.uploadRoomAvatar,
+    kickMember: roomOperations.kickMember,
+    leaveRoom: roomOperations.leaveRoom,
+    deleteRoom: roomOperations.deleteRoom,
+    pinMessage: roomOperations.pinMessage,
+    unpinMessage: roomOperations.unpinMessage,
     rotateAfterRemoval: rotation.rotateAfterRemoval,
     canShareRoomKey: sharing.canShareRoomKey,
     shareKeyWithBot: sharing.shareKeyWithBot,
-    ...friends,
-    ...createProfileActions(core),
+
+    search: friends.search,
+    friendRequest: friends.friendRequest,
+    friendRespond: friends.friendRespond,
+    fetchUser: friends.fetchUser,
+    changeOwnRecord: (request) => changeOwnRecord(core, request),
+
     trust: createTrustStore(environment.storage, () => environment.clock.now()),
     safetyNumber: async (peer) => computeSafetyNumber(store.getState().user?.publicKeyJwk ?? '', peer.publicKeyJwk),
   };

@@ -4,7 +4,6 @@ import type {
   MessageType,
   OwnUser,
   PollData,
-  Reaction,
   ReplyRef,
   Room,
   RoomMember,
@@ -14,6 +13,7 @@ import type { TrustStore } from '../crypto/trust';
 import type { UploadProgress } from '../transfer/transfer';
 import type { DraftStore } from './drafts';
 import type { Environment, EventChannel } from './environment';
+import type { EventOf } from './events/sessionEvent';
 import type { FileLease, OpenFileOptions } from './files';
 import type { LayoutPolicy } from './layoutPolicy';
 import type { SessionState } from './sessionState';
@@ -49,15 +49,9 @@ export interface SendMediaRequest {
   onProgress?: (progress: UploadProgress) => void;
 }
 
-export interface ProfilePatch extends ProfileStylePatch {
-  displayName?: string;
-  username?: string;
-}
-
-export interface ProfileStylePatch {
-  statusText?: string;
-  profileStyle?: User['profileStyle'];
-  profileMedia?: string[];
+/** What the server says to a change of the own record. The keys in it change with the password only. */
+export interface OwnRecordAnswer {
+  user?: Partial<User>;
 }
 
 export interface SearchResult {
@@ -66,11 +60,14 @@ export interface SearchResult {
 }
 
 /** What happened to messages, for lists that are kept outside the open room. */
-export type MessageChange =
-  | { kind: 'new' | 'updated'; message: Message }
-  | { kind: 'deleted' | 'listened'; messageId: string; roomId: string }
-  | { kind: 'reactions'; messageId: string; roomId: string; reactions: Reaction[] }
-  | { kind: 'poll'; messageId: string; roomId: string; pollId: string; pollData: PollData };
+export type MessageChange = EventOf<
+  | 'message:new'
+  | 'message:updated'
+  | 'message:deleted'
+  | 'message:listened'
+  | 'message:reactions-updated'
+  | 'poll:updated'
+>;
 
 /**
  * An ability above the core that lives with the session (calls, players, stickers).
@@ -98,7 +95,8 @@ export interface Session {
   /** Screens read it; only the session writes it. */
   readonly store: StoreApi<SessionState>;
   readonly drafts: DraftStore;
-  readonly environment: Environment;
+  /** Vault, file transfer and the shell's copy of the token are the session's alone. */
+  readonly environment: Omit<Environment, 'vault' | 'transfer' | 'shell'>;
   /** A change of layout replaces the policy and keeps the session. */
   setPolicy(policy: LayoutPolicy): void;
   getPolicy(): LayoutPolicy;
@@ -184,23 +182,11 @@ export interface Session {
   friendRespond(friendshipId: string, action: 'accept' | 'reject'): Promise<void>;
 
   fetchUser(userId: string): Promise<User | null>;
-  /** Saves the names, and a style that changes with them in the same request. */
-  updateProfile(patch: ProfilePatch): Promise<OwnUser | null>;
-  updateProfileStyle(patch: ProfileStylePatch): Promise<OwnUser | null>;
-  uploadAvatar(picture: Blob, original?: Blob): Promise<void>;
-  uploadBanner(picture: Blob): Promise<void>;
-  removeBanner(): Promise<void>;
-  uploadCustomBg(picture: Blob): Promise<OwnUser | null>;
-  removeCustomBg(): Promise<OwnUser | null>;
-  /** Without a slot the server takes the first empty one. It never overwrites a filled one. */
-  uploadGalleryMedia(picture: Blob, slot?: number): Promise<OwnUser | null>;
-  /** Without `keepSlot` the later pictures move up. */
-  removeGalleryMedia(url: string, keepSlot?: boolean): Promise<OwnUser | null>;
-
-  activateDev(code: string): Promise<void>;
-  getDevUsers(): Promise<User[]>;
-  deleteDevUser(userId: string): Promise<void>;
-  devResetUserPassword(userId: string, newPassword: string): Promise<void>;
+  /**
+   * Takes over the answer to a request that changes the own record, where nothing newer has arrived meanwhile.
+   * Resolves to the record as it is then, or to null when the answer holds none.
+   */
+  changeOwnRecord(request: Promise<OwnRecordAnswer>): Promise<OwnUser | null>;
 
   readonly trust: TrustStore;
   /** The safety number of a direct chat, or "" when a key is missing. */

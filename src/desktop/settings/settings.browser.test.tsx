@@ -4,23 +4,32 @@ import { render } from 'vitest-browser-react';
 import type { OwnUser, User } from '../../../protocol/records';
 import { ServerRefusal, Unreachable } from '../../core/failure';
 import { isDesktopNotifEnabled } from '../../core/native/notifications';
-import type { Session } from '../../core/session/session';
+import type { ServerAccess } from '../../core/server/serverAccess';
 import { clearNotice, noticeStore } from '../../widgets/notices/notices';
 import { SessionProvider } from '../../widgets/session/SessionProvider';
-import { standInSession } from '../../widgets/testing/standInSession';
+import { standInEnvironment, standInSession } from '../../widgets/testing/standInSession';
 import { type ConfirmRequest, type Frame, FrameProvider } from '../frame';
 import { SettingsButtons } from './SettingsButtons';
 
 const anna = { id: '1', username: 'anna', displayName: 'Анна', isDev: true } as OwnUser;
 const boris = { id: '2', username: 'boris', displayName: 'Борис' } as User;
 const vera = { id: '3', username: 'vera', displayName: 'Вера' } as User;
+const accounts = { users: [anna, boris, vera] };
 
 const button = (name: string) => page.getByRole('button', { name, exact: true });
 const tab = (name: string) => page.getByRole('tab', { name });
 const expectNotice = (text: string, tone: string) => expect.poll(noticeStore.getState).toEqual({ text, tone });
 
-async function show(operations: Partial<Session> = {}) {
-  const session = standInSession({ user: anna }, { getDevUsers: async () => [anna, boris, vera], ...operations });
+/** What the server answers to the request for all accounts, and to changes of one. */
+interface AccountAnswers {
+  list?: () => Promise<object>;
+  change?: () => Promise<object>;
+}
+
+async function show({ list = async () => accounts, change = async () => ({}) }: AccountAnswers = {}) {
+  const apiFetch = (_path: string, body?: object, method?: string) => (body || method ? change() : list());
+  const environment = standInEnvironment({ apiFetch: apiFetch as ServerAccess['apiFetch'] });
+  const session = standInSession({ user: anna }, { environment });
   const frame = { confirm: (request: ConfirmRequest) => void request.onConfirm() } as Frame;
   await render(
     <SessionProvider session={session}>
@@ -78,8 +87,8 @@ test('notifications are switched on only with the permission, and tested only wh
 });
 
 test('the filter outlives the panel, and a failed refresh or deletion keeps the list', async () => {
-  const getDevUsers = vi.fn().mockResolvedValueOnce([anna, boris, vera]).mockRejectedValue(new Unreachable());
-  await show({ getDevUsers, deleteDevUser: () => Promise.reject(new Unreachable()) });
+  const list = vi.fn().mockResolvedValueOnce(accounts).mockRejectedValue(new Unreachable());
+  await show({ list, change: () => Promise.reject(new Unreachable()) });
   await button('Панель Разработчика').click();
   await expect.element(page.getByText('Зарегистрированные аккаунты (3):')).toBeVisible();
   await expect.element(button('Удалить аккаунт @anna')).not.toBeInTheDocument();
@@ -94,16 +103,16 @@ test('the filter outlives the panel, and a failed refresh or deletion keeps the 
 });
 
 async function startPasswordReset() {
-  const save = { resolve: () => {}, reject: (_error: Error) => {} };
-  await show({
-    devResetUserPassword: () => new Promise((resolve, reject) => Object.assign(save, { resolve, reject })),
-  });
+  const save = { resolve: (_answer: object) => {}, reject: (_error: Error) => {} };
+  const change = vi.fn(() => new Promise<object>((resolve, reject) => void Object.assign(save, { resolve, reject })));
+  await show({ change });
   await button('Панель Разработчика').click();
   await button('Сменить пароль @boris').click();
   await page.getByPlaceholder(/^Новый пароль/).fill('новая гавань');
   await page.getByPlaceholder('Повторите новый пароль').fill('новая гавань');
   await button('Сменить пароль').click();
   await expect.element(button('Сохранение…')).toBeDisabled();
+  await expect.poll(() => change).toHaveBeenCalled();
   return save;
 }
 
@@ -121,7 +130,7 @@ test('a save that ends late leaves the dialog of the next account open', async (
   const save = await startPasswordReset();
   await button('Отмена').click();
   await button('Сменить пароль @vera').click();
-  save.resolve();
+  save.resolve({});
   await expectNotice('Пароль @boris изменён. Все его сеансы завершены.', 'success');
   await page.getByPlaceholder(/^Новый пароль/).fill('для Веры');
   await expect.element(page.getByRole('dialog', { name: 'Новый пароль для @vera' })).toBeVisible();

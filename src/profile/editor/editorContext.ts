@@ -3,6 +3,7 @@ import type { OwnUser } from '../../../protocol/records';
 import { createAbortError, describeError, type FailureTexts, failureText, isAbortError } from '../../core/failure';
 import type { Session } from '../../core/session/session';
 import { showNotice } from '../../widgets/notices/notices';
+import type { OwnProfile } from '../ownProfile';
 import type { EditorOperation, ProfileEditorPolicy } from './editorPolicy';
 import { draftsOf, type ProfileDrafts, rebaseDrafts } from './profileDrafts';
 
@@ -35,7 +36,7 @@ type Work = () => Promise<string | undefined>;
 
 /** What the editor's operations share. */
 export interface EditorContext {
-  readonly session: Session;
+  readonly profile: OwnProfile;
   readonly policy: ProfileEditorPolicy;
   readonly store: StoreApi<ProfileEditorState>;
   /** The slot of the draft that the picture now being uploaded is meant for. */
@@ -52,7 +53,12 @@ export interface EditorContext {
   follow(): () => void;
 }
 
-export function createEditorContext(session: Session, owner: OwnUser, policy: ProfileEditorPolicy): EditorContext {
+export function createEditorContext(
+  session: Session,
+  profile: OwnProfile,
+  owner: OwnUser,
+  policy: ProfileEditorPolicy,
+): EditorContext {
   const store = createStore<ProfileEditorState>(() => ({
     mode: 'viewing',
     drafts: draftsOf(owner),
@@ -88,7 +94,7 @@ export function createEditorContext(session: Session, owner: OwnUser, policy: Pr
   };
 
   const context: EditorContext = {
-    session,
+    profile,
     policy,
     store,
     requireUser: () => {

@@ -21,7 +21,7 @@ const GALLERY_IS_FULL = `Максимум ${PROFILE_GALLERY_MAX} фото в п�
 
 /** The gallery's pictures. They change on the server at once, and the draft's slots follow the stored record. */
 export function createGalleryActions(context: EditorContext) {
-  const { session, policy, store, requireUser, enqueue, patchDrafts } = context;
+  const { profile, policy, store, requireUser, enqueue, patchDrafts } = context;
   const getDrafts = () => store.getState().drafts;
 
   /** One request of several. A refusal without a reason says which one it was. */
@@ -40,7 +40,7 @@ export function createGalleryActions(context: EditorContext) {
     const sources = profileMedia.map((url) => (url ? stored.profileMedia.indexOf(url) : -1));
     const profileStyle = rearrangeTiles(resolveProfileStyle(stored), sources);
     return runStep(
-      () => session.updateProfileStyle({ profileStyle, profileMedia }),
+      () => profile.updateProfileStyle({ profileStyle, profileMedia }),
       'Не удалось синхронизировать ячейки галереи',
     );
   }
@@ -66,7 +66,7 @@ export function createGalleryActions(context: EditorContext) {
     const { profileMedia } = requireUser();
     context.targetSlot = slot;
     try {
-      await session.uploadGalleryMedia(picture, slot === undefined || profileMedia[slot] ? undefined : slot);
+      await profile.uploadGalleryMedia(picture, slot === undefined || profileMedia[slot] ? undefined : slot);
     } finally {
       context.targetSlot = undefined;
     }
@@ -95,7 +95,7 @@ export function createGalleryActions(context: EditorContext) {
 
   const uploadSlice = async (file: File, slot: number) => {
     const refused = `Не удалось загрузить фрагмент панорамы (#${slot + 1})`;
-    const user = await runStep(() => session.uploadGalleryMedia(file, slot), refused);
+    const user = await runStep(() => profile.uploadGalleryMedia(file, slot), refused);
     if (!user) throw new Failure(refused);
     return user;
   };
@@ -120,7 +120,7 @@ export function createGalleryActions(context: EditorContext) {
         const stopTracking = store.subscribe(({ drafts }) => {
           if (drafts.slots.includes(url)) slot = drafts.slots.indexOf(url);
         });
-        await session.removeGalleryMedia(url, true).finally(stopTracking);
+        await profile.removeGalleryMedia(url, true).finally(stopTracking);
         const { slots, style } = getDrafts();
         patchDrafts({
           slots: slots.map((picture) => (picture === url ? '' : picture)),
@@ -141,7 +141,7 @@ export function createGalleryActions(context: EditorContext) {
           syncSlots,
           uploadSlice,
           saveProfile: (patch) =>
-            runStep(() => session.updateProfileStyle(patch), 'Панорама загружена, но не удалось сохранить стиль'),
+            runStep(() => profile.updateProfileStyle(patch), 'Панорама загружена, но не удалось сохранить стиль'),
         });
         if (!result.ok) throw new Failure(result.error);
         patchDrafts({ slots: result.workingSlots, style: result.nextStyle });
@@ -154,8 +154,8 @@ export function createGalleryActions(context: EditorContext) {
           ...describeDrafts(),
           blockId,
           deleteMediaKeepSlot: (url) =>
-            runStep(() => session.removeGalleryMedia(url, true), 'Не удалось удалить фрагмент блока'),
-          saveProfile: (patch) => runStep(() => session.updateProfileStyle(patch), 'Не удалось обновить список блоков'),
+            runStep(() => profile.removeGalleryMedia(url, true), 'Не удалось удалить фрагмент блока'),
+          saveProfile: (patch) => runStep(() => profile.updateProfileStyle(patch), 'Не удалось обновить список блоков'),
         });
         if (!result) return undefined;
         patchDrafts({ slots: result.workingSlots, style: result.nextStyle });

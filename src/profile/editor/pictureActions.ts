@@ -6,7 +6,7 @@ import type { EditorContext } from './editorContext';
 const ANIMATED_TYPES: Partial<Record<string, string>> = { 'image/gif': 'gif', 'image/webp': 'webp' };
 
 /** Avatar, banner and the own background. They change on the server at once. */
-export function createPictureActions({ session, run, requireUser }: EditorContext) {
+export function createPictureActions({ profile, run, requireUser }: EditorContext) {
   return {
     uploadCroppedAvatarOrBanner: (purpose: 'avatar' | 'banner', cropped: Blob, original?: File) => {
       const extension = ANIMATED_TYPES[cropped.type] ?? 'png';
@@ -15,7 +15,7 @@ export function createPictureActions({ session, run, requireUser }: EditorContex
 
       if (purpose === 'banner') {
         return run('uploadBanner', async () => {
-          await session.uploadBanner(file);
+          await profile.uploadBanner(file);
           return isGif ? 'GIF-шапка обновлена' : 'Шапка профиля обновлена';
         });
       }
@@ -24,14 +24,14 @@ export function createPictureActions({ session, run, requireUser }: EditorContex
         const uncropped =
           original && extension === 'png' ? await redrawWithoutMetadata(original).catch(() => undefined) : original;
         requireUser();
-        await session.uploadAvatar(file, uncropped);
+        await profile.uploadAvatar(file, uncropped);
         return isGif ? 'GIF-аватар обновлён' : 'Аватар обновлён';
       });
     },
 
     clearProfileBanner: () =>
       run('removeBanner', async () => {
-        await session.removeBanner();
+        await profile.removeBanner();
         return 'Шапка возвращена к фону-пресету';
       }),
 
@@ -40,13 +40,13 @@ export function createPictureActions({ session, run, requireUser }: EditorContex
         const { file } = await ensureCanonicalImageFile(picked, 'bg');
         const picture = await withoutCameraMetadata(file);
         requireUser();
-        await session.uploadCustomBg(picture);
+        await profile.uploadCustomBg(picture);
         return 'Фон профиля обновлён';
       }),
 
     deleteCustomProfileBackground: () =>
       run('removeBg', async () => {
-        await session.removeCustomBg();
+        await profile.removeCustomBg();
         return 'Свой фон удалён';
       }),
   };

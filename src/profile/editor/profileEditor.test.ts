@@ -5,6 +5,7 @@ import type { Session } from '../../core/session/session';
 import { anna } from '../../core/session/testing/testRecords';
 import { clearNotice, noticeStore } from '../../widgets/notices/notices';
 import { standInSession } from '../../widgets/testing/standInSession';
+import type { OwnProfile } from '../ownProfile';
 import { moveOrSwapProfileStyleSlots } from '../style/moveTiles';
 import { moveOrSwapGallerySlot, padGallerySlots, trimGallerySlots } from '../style/slots';
 import { blockOf, styleOf } from '../style/testing/samples';
@@ -24,24 +25,24 @@ function openEditor(policy: ProfileEditorPolicy, fields: Partial<OwnUser> = {}) 
     return stored();
   };
   const storeSlots = (slots: string[]) => storeFields({ profileMedia: trimGallerySlots(slots) });
-  const addPicture: Session['uploadGalleryMedia'] = async (file, wanted) => {
+  const addPicture: OwnProfile['uploadGalleryMedia'] = async (file, wanted) => {
     const slots = padGallerySlots(stored().profileMedia);
     const slot = wanted ?? slots.indexOf('');
     if (slots[slot] !== '') throw new ServerRefusal('Ячейка уже занята', 409);
     return storeSlots(slots.with(slot, (file as File).name));
   };
-  const updateProfile = vi.fn<Session['updateProfile']>(async (patch) => storeFields(patch));
+  const updateProfile = vi.fn<OwnProfile['updateProfile']>(async (patch) => storeFields(patch));
   const server = {
     updateProfile,
     updateProfileStyle: updateProfile,
-    uploadAvatar: vi.fn<Session['uploadAvatar']>(async () => void storeFields({ avatarUrl: 'avatar' })),
+    uploadAvatar: vi.fn<OwnProfile['uploadAvatar']>(async () => void storeFields({ avatarUrl: 'avatar' })),
     uploadGalleryMedia: vi.fn(addPicture),
     removeGalleryMedia: vi.fn(async (url: string) =>
       storeSlots(stored().profileMedia.map((at) => (at === url ? '' : at))),
     ),
   };
-  const session: Session = standInSession({ user: { ...anna, ...fields } }, server);
-  const editor = createProfileEditor(session, stored(), policy);
+  const session: Session = standInSession({ user: { ...anna, ...fields } });
+  const editor = createProfileEditor(session, server as Partial<OwnProfile> as OwnProfile, stored(), policy);
   const closeScreen = editor.follow();
   onTestFinished(clearNotice);
   editor.openProfileCustomizer();

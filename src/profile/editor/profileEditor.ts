@@ -1,6 +1,7 @@
 import type { OwnUser } from '../../../protocol/records';
 import { Failure } from '../../core/failure';
 import type { Session } from '../../core/session/session';
+import type { OwnProfile } from '../ownProfile';
 import { trimGallerySlots } from '../style/slots';
 import { createEditorContext } from './editorContext';
 import type { ProfileEditorPolicy } from './editorPolicy';
@@ -11,8 +12,13 @@ import { cleanDrafts, differsFromStored, draftsOf, findMistake, type ProfileDraf
 export type ProfileEditor = ReturnType<typeof createProfileEditor>;
 
 /** Editing one's own profile, in either layout. The drafts live as long as the screen that made the editor. */
-export function createProfileEditor(session: Session, owner: OwnUser, policy: ProfileEditorPolicy) {
-  const context = createEditorContext(session, owner, policy);
+export function createProfileEditor(
+  session: Session,
+  profile: OwnProfile,
+  owner: OwnUser,
+  policy: ProfileEditorPolicy,
+) {
+  const context = createEditorContext(session, profile, owner, policy);
   const { store, requireUser } = context;
   /** A save that still waits for the gallery's uploads. It has sent nothing, so discarding the drafts cancels it. */
   let pendingSave: AbortController | null = null;
@@ -40,10 +46,10 @@ export function createProfileEditor(session: Session, owner: OwnUser, policy: Pr
     const look = { statusText, profileStyle: drafts.style, profileMedia: trimGallerySlots(drafts.slots) };
     const stored = requireUser();
     if (policy.savesNamesApart && (displayName !== stored.displayName || username !== stored.username)) {
-      await session.updateProfile({ displayName, username });
+      await profile.updateProfile({ displayName, username });
       requireUser();
     }
-    const saved = await session.updateProfile(policy.savesNamesApart ? look : { displayName, username, ...look });
+    const saved = await profile.updateProfile(policy.savesNamesApart ? look : { displayName, username, ...look });
     if (!saved) throw new Error('The answer holds no user');
 
     store.setState({ mode: 'viewing' });

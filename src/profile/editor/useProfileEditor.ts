@@ -5,6 +5,7 @@ import { lazyComponent, useLazyComponent } from '../../widgets/kit/lazyComponent
 import { useLayoutLock } from '../../widgets/overlays/useLayoutLock';
 import { useSession } from '../../widgets/session/SessionProvider';
 import type { ProfileCustomizerPanelProps } from '../customiser/customiserProps';
+import { ownProfileOf } from '../ownProfile';
 import type { ProfileEditorPolicy } from './editorPolicy';
 import { createProfileEditor } from './profileEditor';
 import { usePicturePickers } from './usePicturePickers';
@@ -18,7 +19,7 @@ export type ProfileEditing = ReturnType<typeof useProfileEditor>;
 /** An editor for the calling screen, wired to card and customiser. The screen places them and renders `pickers`. */
 export function useProfileEditor(user: OwnUser, policy: ProfileEditorPolicy) {
   const session = useSession();
-  const [editor] = useState(() => createProfileEditor(session, user, policy));
+  const [editor] = useState(() => createProfileEditor(session, ownProfileOf(session), user, policy));
   const { mode, drafts, error, slicing, saving, locked, ...uploadFlags } = useStore(editor.store);
   const { pick, pickers } = usePicturePickers(editor);
   /** Null outside edit mode, and until its code has loaded. */

@@ -1,17 +1,24 @@
 import { expect, test, vi } from 'vitest';
 import { renderHook } from 'vitest-browser-react';
-import type { User } from '../../../protocol/records';
+import type { OwnUser } from '../../../protocol/records';
+import { normalizeUser } from '../../../protocol/user';
 import { SessionProvider } from '../../widgets/session/SessionProvider';
-import { standInSession } from '../../widgets/testing/standInSession';
+import { standInEnvironment, standInSession } from '../../widgets/testing/standInSession';
 import { useDevAccounts } from './useDevAccounts';
 
-const anna = { id: '1', username: 'anna', displayName: 'Анна' } as User;
-const boris = { id: '2', username: 'boris', displayName: 'Борис' } as User;
+const anna = normalizeUser({ id: '1', username: 'anna', displayName: 'Анна' });
+const boris = normalizeUser({ id: '2', username: 'boris', displayName: 'Борис' });
 
 test('a failed refresh or deletion reaches the caller and leaves the list as it was', async () => {
-  const getDevUsers = vi.fn().mockResolvedValueOnce([anna, boris]).mockRejectedValue(new Error('load'));
-  const deleteDevUser = vi.fn().mockRejectedValueOnce(new Error('delete')).mockResolvedValue(undefined);
-  const session = standInSession({}, { getDevUsers, deleteDevUser });
+  const list = vi
+    .fn()
+    .mockResolvedValueOnce({ users: [anna, boris] })
+    .mockRejectedValue(new Error('load'));
+  const remove = vi.fn().mockRejectedValueOnce(new Error('delete')).mockResolvedValue({});
+  const environment = standInEnvironment({
+    apiFetch: (_path, _body, method) => (method === 'DELETE' ? remove() : list()),
+  });
+  const session = standInSession({ user: anna as OwnUser }, { environment });
   const { result, act } = await renderHook(useDevAccounts, {
     wrapper: ({ children }) => <SessionProvider session={session}>{children}</SessionProvider>,
   });

@@ -3,6 +3,7 @@ import type { User } from '../../../protocol/records';
 import type { Phase } from '../../core/session/sessionState';
 import { findPeople } from '../../people/findPeople';
 import { useSession } from '../../widgets/session/SessionProvider';
+import { administrationOf } from './administration';
 
 export type DevAccounts = ReturnType<typeof useDevAccounts>;
 
@@ -11,7 +12,7 @@ export type DevAccounts = ReturnType<typeof useDevAccounts>;
  * Both operations throw on failure and leave the list as it was.
  */
 export function useDevAccounts() {
-  const session = useSession();
+  const administration = administrationOf(useSession());
   const [accounts, setAccounts] = useState<User[]>([]);
   const [phase, setPhase] = useState<Phase>('loading');
   const [filter, setFilter] = useState('');
@@ -19,16 +20,16 @@ export function useDevAccounts() {
   const loadDevAccounts = useCallback(async () => {
     setPhase('loading');
     try {
-      setAccounts(await session.getDevUsers());
+      setAccounts(await administration.getDevUsers());
       setPhase('ready');
     } catch (error) {
       setPhase('failed');
       throw error;
     }
-  }, [session]);
+  }, [administration]);
 
   const deleteUserAccount = async (accountId: string) => {
-    await session.deleteDevUser(accountId);
+    await administration.deleteDevUser(accountId);
     setAccounts((before) => before.filter(({ id }) => id !== accountId));
   };
 

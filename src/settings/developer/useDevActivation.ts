@@ -2,12 +2,13 @@ import { useState } from 'react';
 import type { FailureTexts } from '../../core/failure';
 import { useAction } from '../../widgets/notices/useAction';
 import { useSession } from '../../widgets/session/SessionProvider';
+import { administrationOf } from './administration';
 
 export type DevActivation = ReturnType<typeof useDevActivation>;
 
 /** Asks the server for the developer role. Call it above the dialog, so that a refused code survives closing. */
 export function useDevActivation(failure: FailureTexts) {
-  const session = useSession();
+  const administration = administrationOf(useSession());
   const [code, setCode] = useState('');
   const { error, attempt, clearError } = useAction('inline');
 
@@ -17,7 +18,7 @@ export function useDevActivation(failure: FailureTexts) {
   };
   /** Resolves to whether the code was accepted. */
   const activateDeveloper = async () => {
-    const isAccepted = await attempt(() => session.activateDev(code), failure);
+    const isAccepted = await attempt(() => administration.activateDev(code), failure);
     if (isAccepted) reset();
     return isAccepted;
   };

@@ -48,8 +48,6 @@ export function createStickerClient(session: Session, { signedMedia, events, whe
     /** Screens read it; only the client writes it. */
     store: cache.store,
     getStickerLimits: () => cache.store.getState().limits,
-    /** The same object until the sign-out. As the key of a `WeakMap`, it lets the value go with the account. */
-    getAccountKey: (): object => cache.current(),
     /** For work that outlasts its screen: the result tells whether the present account is still signed in. */
     watchAccount(): () => boolean {
       const account = cache.current();

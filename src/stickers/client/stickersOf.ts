@@ -1,22 +1,17 @@
 import { browserSignedMedia } from '../../core/session/browserEnvironment';
-import type { Session } from '../../core/session/session';
+import { perSession } from '../../core/session/perSession';
 import { clearAnimationJsonCache } from '../element/animationJsonCache';
-import { createStickerClient, type StickerClient } from './stickerClient';
+import { createStickerClient } from './stickerClient';
 
 const IDLE_DEADLINE_MS = 1500;
 const IDLE_FALLBACK_MS = 120;
 
-const clients = new WeakMap<Session, StickerClient>();
-
 /** One client for each session of the page, so that its caches survive a change of layout. */
-export function stickersOf(session: Session): StickerClient {
-  const known = clients.get(session);
-  if (known) return known;
+export const stickersOf = perSession((session) => {
   const client = createStickerClient(session, { signedMedia: browserSignedMedia, events: window, whenIdle });
   session.registerAbility({ onEnd: clearAnimationJsonCache });
-  clients.set(session, client);
   return client;
-}
+});
 
 function whenIdle(run: () => void): void {
   if (typeof requestIdleCallback === 'function') requestIdleCallback(run, { timeout: IDLE_DEADLINE_MS });

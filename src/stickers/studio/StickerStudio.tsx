@@ -15,6 +15,7 @@ import { processStickerImage } from '../preparation/processStickerImage';
 import { DiscoverTab } from './DiscoverTab';
 import { ImportTab } from './ImportTab';
 import { CreatePackForm, MyPacksTab } from './MyPacksTab';
+import { importStoreOf } from './packImport';
 import { QueuedEditor } from './QueuedEditor';
 import css from './StickerStudio.module.css';
 import { createStudio, StudioContext, useStudio, useStudioState } from './studio';
@@ -34,7 +35,7 @@ interface StickerStudioProps {
 export default function StickerStudio({ compact = false, onBackToChat }: StickerStudioProps) {
   const session = useSession();
   const studio = useMemo(
-    () => ({ ...createStudio(stickersOf(session), processStickerImage), compact }),
+    () => ({ ...createStudio(stickersOf(session), importStoreOf(session), processStickerImage), compact }),
     [session, compact],
   );
   const tab = useStore(studio.store, (state) => state.tab);

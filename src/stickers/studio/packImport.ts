@@ -1,7 +1,8 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { StickerImportJob, TelegramImportStatus } from '../../../protocol/stickers';
 import { ServerRefusal } from '../../core/failure';
-import type { StickerClient } from '../client/stickerClient';
+import { perSession } from '../../core/session/perSession';
+import type { Session } from '../../core/session/session';
 import type { StudioFrame } from './studioFrame';
 import { DEFAULT_IMPORT_TITLE } from './uploads';
 
@@ -19,14 +20,10 @@ interface ImportState {
   job: StickerImportJob | null;
 }
 
-const imports = new WeakMap<object, StoreApi<ImportState>>();
+export type ImportStore = StoreApi<ImportState>;
 
-/** Lives as long as the sign-in: the server's job outlasts the studio, and the next visit follows it to its end. */
-function importStoreOf(client: StickerClient): StoreApi<ImportState> {
-  const account = client.getAccountKey();
-  const known = imports.get(account);
-  if (known) return known;
-  const store = createStore<ImportState>(() => ({
+const createImportStore = (): ImportStore =>
+  createStore<ImportState>(() => ({
     status: null,
     packInput: '',
     customName: '',
@@ -37,14 +34,24 @@ function importStoreOf(client: StickerClient): StoreApi<ImportState> {
     starting: false,
     job: null,
   }));
-  imports.set(account, store);
-  return store;
-}
+
+const currentImportOf = perSession((session) => {
+  const current = { store: createImportStore() };
+  session.registerAbility({
+    onEnd: () => {
+      // Not emptied: late answers still change the store of whoever has signed out.
+      current.store = createImportStore();
+    },
+  });
+  return current;
+});
+
+/** Lives as long as the sign-in: the server's job outlasts the studio, and the next visit follows it to its end. */
+export const importStoreOf = (session: Session): ImportStore => currentImportOf(session).store;
 
 /** The import form, and the server's job that it starts. */
-export function createPackImport(frame: StudioFrame) {
+export function createPackImport(frame: StudioFrame, store: ImportStore) {
   const { client } = frame;
-  const store = importStoreOf(client);
   /** The job that the button has cancelled ends without a notice, whichever answer tells of its end first. */
   let cancelledJobId: string | null = null;
 

@@ -7,7 +7,9 @@ import {
 } from '../../../protocol/stickers';
 import { createAbortError, Failure, ServerRefusal, Unreachable } from '../../core/failure';
 import { noticeStore } from '../../widgets/notices/notices';
+import { standInSession } from '../../widgets/testing/standInSession';
 import type { StickerClient } from '../client/stickerClient';
+import { importStoreOf } from './packImport';
 import { createStudio } from './studio';
 
 const pack = (id: string) => ({ id }) as StickerPack;
@@ -29,8 +31,17 @@ const FAILURES: Record<string, Error> = {
 function openStudio() {
   const uploaded: string[] = [];
   let account = {};
+  let endSession = () => {};
+  const session = standInSession(
+    {},
+    {
+      registerAbility: ({ onEnd }) => {
+        endSession = () => onEnd?.();
+        return () => undefined;
+      },
+    },
+  );
   const client = {
-    getAccountKey: () => account,
     watchAccount() {
       const watched = account;
       return () => account === watched;
@@ -53,9 +64,17 @@ function openStudio() {
     discoverStickerPacks: vi.fn(async (_: string): Promise<StickerPack[]> => []),
     fetchStickerPackById: async (id: string) => pack(id),
   };
-  const studio = createStudio(client as unknown as StickerClient, async (file) => ({ file, hasTransparency: true }));
-  const signOut = () => (account = {});
-  return { studio, client, uploaded, signOut, close: studio.open(), shown: studio.store.getState };
+  const open = () =>
+    createStudio(client as unknown as StickerClient, importStoreOf(session), async (file) => ({
+      file,
+      hasTransparency: true,
+    }));
+  const studio = open();
+  const signOut = () => {
+    account = {};
+    endSession();
+  };
+  return { studio, client, uploaded, signOut, reopen: open, close: studio.open(), shown: studio.store.getState };
 }
 
 beforeEach(() => void vi.useFakeTimers());
@@ -186,12 +205,12 @@ describe('an import', () => {
     ['the same person', 'Нет места'],
     ['the next person', ''],
   ])('that failed after the studio was left tells %s: "%s"', async (_, error) => {
-    const { client, close, closeImport, signOut } = await startImport();
+    const { client, close, closeImport, signOut, reopen } = await startImport();
     close();
     closeImport();
     if (!error) signOut();
     client.pollTelegramImportJob.mockResolvedValue(job({ status: 'error', error: 'Нет места' }));
-    const reopened = createStudio(client as unknown as StickerClient, vi.fn());
+    const reopened = reopen();
     reopened.open();
     reopened.packImport.open();
     await vi.advanceTimersByTimeAsync(2000);

@@ -4,20 +4,20 @@ import { type Action, useAction } from '../../widgets/notices/useAction';
 import type { StickerClient } from '../client/stickerClient';
 import { createDiscovery } from './discovery';
 import { createEditQueue } from './editQueue';
-import { createPackImport } from './packImport';
+import { createPackImport, type ImportStore } from './packImport';
 import { createStudioFrame, type StudioState } from './studioFrame';
 import { createUploads, type PrepareSticker } from './uploads';
 
 /** Lives while the studio is open, so its forms outlast a change of the tab. */
 export type Studio = ReturnType<typeof createStudio>;
 
-export function createStudio(client: StickerClient, prepare: PrepareSticker) {
+export function createStudio(client: StickerClient, importStore: ImportStore, prepare: PrepareSticker) {
   const frame = createStudioFrame(client);
   return {
     ...frame,
     ...createUploads(frame, prepare),
     editing: createEditQueue(frame),
-    packImport: createPackImport(frame),
+    packImport: createPackImport(frame, importStore),
     discovery: createDiscovery(frame),
   };
 }

@@ -22,7 +22,7 @@ export function usePinnedMessage({ roomId, list }: Conversation): Message | null
       if (isCurrent) setFetched(message);
     });
     const unsubscribe = session.onMessageChange((change) => {
-      if (change.kind === 'updated' && change.message.id === pinnedId) setFetched(change.message);
+      if (change.kind === 'message:updated' && change.message.id === pinnedId) setFetched(change.message);
     });
     return () => {
       isCurrent = false;

@@ -1,5 +1,4 @@
-import { deriveAuthPassword } from '../../../../protocol/crypto/derive';
-import { createAbortError, Failure, ServerRefusal } from '../../failure';
+import { createAbortError, namingStatus } from '../../failure';
 import type { TextStorage } from '../../platform';
 import type { AuthRequest } from '../session';
 import type { SessionContext } from '../sessionContext';
@@ -25,7 +24,6 @@ export interface Account {
   /** Never fails and waits for nothing. `notice` tells the sign-in screen why. */
   logout(notice?: string, options?: { keepDrafts: boolean }): void;
   changePassword(oldPassword: string, newPassword: string): Promise<void>;
-  devResetUserPassword(userId: string, newPassword: string): Promise<void>;
   dispose(): void;
 }
 
@@ -126,33 +124,18 @@ export function createAccount(context: SessionContext, steps: SignOutSteps): Acc
     await keyCheck.confirm();
   }
 
-  async function devResetUserPassword(userId: string, newPassword: string) {
-    const newAuthHash = await deriveAuthPassword(newPassword);
-    await namingStatus(server.apiFetch(`/api/dev/users/${encodeURIComponent(userId)}/password`, { newAuthHash }));
-  }
-
   return {
     restore,
     auth,
     logout,
     changePassword: (oldPassword, newPassword) =>
-      namingStatus(masterKeyChange.changePassword(oldPassword, newPassword)),
-    devResetUserPassword,
+      namingStatus(masterKeyChange.changePassword(oldPassword, newPassword), 'Не удалось сменить пароль'),
     dispose() {
       latestAttempt += 1;
       stopFollowing();
       keyCheck.dispose();
     },
   };
-}
-
-async function namingStatus(change: Promise<unknown>): Promise<void> {
-  try {
-    await change;
-  } catch (error) {
-    if (!(error instanceof ServerRefusal) || error.hasReason) throw error;
-    throw new Failure(`Не удалось сменить пароль (${error.status})`);
-  }
 }
 
 /** Signing out can't fail: each step stands for itself. */

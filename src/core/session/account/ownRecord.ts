@@ -1,7 +1,9 @@
 import { openSealed } from '../../../../protocol/crypto/texts';
-import type { OwnUser } from '../../../../protocol/records';
+import type { OwnUser, User } from '../../../../protocol/records';
 import { Failure } from '../../failure';
 import type { ServerAccess } from '../../server/serverAccess';
+import type { OwnRecordAnswer } from '../session';
+import type { SessionContext } from '../sessionContext';
 
 /** The account as the server has it now. Not every server puts the own keys into it. */
 export async function fetchOwnUser(server: ServerAccess, userId: string | undefined): Promise<OwnUser> {
@@ -27,4 +29,27 @@ export async function openPrivateKey(masterKey: CryptoKey, user: OwnUser): Promi
 
 export async function canOpenPrivateKey(masterKey: CryptoKey, user: OwnUser): Promise<boolean> {
   return (await openPrivateKey(masterKey, user)) !== null;
+}
+
+/** For requests that only a signed-in person can make. */
+export function requireOwnId({ store }: Pick<SessionContext, 'store'>): string {
+  const { user } = store.getState();
+  if (!user) throw new Failure('Пользователь не авторизован');
+  return user.id;
+}
+
+/** An answer can arrive after later changes. A value that the store has held since the request began would undo them. */
+export async function changeOwnRecord(
+  { store, mergeSessionUser }: Pick<SessionContext, 'store' | 'mergeSessionUser'>,
+  request: Promise<OwnRecordAnswer>,
+): Promise<OwnUser | null> {
+  const held = new Set([store.getState().user]);
+  const stopWatching = store.subscribe(({ user }) => held.add(user));
+  const { user } = await request.finally(stopWatching);
+  if (!user) return null;
+
+  const wasHeld = (field: keyof User) =>
+    [...held].some((record) => JSON.stringify(record?.[field]) === JSON.stringify(user[field]));
+  const changes = Object.entries(user).filter(([field]) => !wasHeld(field as keyof User));
+  return mergeSessionUser({ ...Object.fromEntries(changes), id: user.id });
 }

@@ -30,6 +30,7 @@ interface Case {
 }
 
 const newMessage: SessionEvent = { kind: 'message:new', message: makeMessage('m2'), counted: false };
+const thumbsUp = { emoji: '👍', count: 1, userIds: ['anna'] };
 const caller = { socketId: 's', userId: 'boris', displayName: 'Борис' } as VoiceParticipant;
 const callOf = (...ids: string[]): SessionEvent => ({
   kind: 'voice:room-state',
@@ -97,6 +98,15 @@ const messageCases: Case[] = [
     compact: ['m2,m3', 'm3'],
   },
   {
+    when: 'a late message belongs to a page that is not loaded yet',
+    state: {
+      open: { roomId: 'group', messages: [makeMessage('m3')], phase: 'ready', hasMore: true, loadingOlder: false },
+    },
+    event: newMessage,
+    see: openIds,
+    compact: 'm3',
+  },
+  {
     when: 'a message comes for a room that is gone',
     event: { ...newMessage, message: makeMessage('m2', { roomId: 'left' }) },
     see: (change) => [order(change), effects(change)],
@@ -104,13 +114,22 @@ const messageCases: Case[] = [
   },
   {
     when: 'a message is edited',
-    state: { open: openGroup(makeMessage('m1', { reactions: [{ emoji: '👍', count: 1, userIds: ['anna'] }] })) },
+    state: { open: openGroup(makeMessage('m1', { reactions: [thumbsUp] })) },
     event: { kind: 'message:updated', message: makeMessage('m1', { text: 'Новый', editedAt: 5 }) },
     see: (change) => {
       const shown = change.state.open?.messages[0];
       return [shown?.text, shown?.reactions.length, group(change)?.lastMessage?.text];
     },
     compact: ['Новый', 1, 'Новый'],
+  },
+  {
+    when: 'the last message of a closed room is edited',
+    state: {
+      rooms: [makeRoom('group', { lastMessage: makeMessage('m1', { reactions: [thumbsUp] }) })],
+    },
+    event: { kind: 'message:updated', message: makeMessage('m1', { text: 'Новый' }) },
+    see: (change) => [group(change)?.lastMessage?.text, group(change)?.lastMessage?.reactions],
+    compact: ['Новый', [thumbsUp]],
   },
   {
     when: 'the newest message is deleted',

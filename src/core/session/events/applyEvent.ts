@@ -11,7 +11,7 @@ import {
   updatePoll,
   updateReactions,
 } from './messageEvents';
-import { changeOpenRoom } from './openMessages';
+import { changeMessages } from './openMessages';
 import { stopTyping, updatePresence, updateTyping, updateUser } from './peopleEvents';
 import {
   addRoom,
@@ -30,8 +30,9 @@ const PASSWORD_CHANGED = 'Пароль аккаунта был изменён. �
 /** Everything that an event does, in both layouts. */
 export function applyEvent(state: SessionState, event: SessionEvent, policy: LayoutPolicy, moment: Moment): Change {
   const change = changeSession(state, event, policy, moment);
-  const open = changeOpenRoom(change.state.open, event, state.user?.id ?? '');
-  return open === change.state.open ? change : { ...change, state: { ...change.state, open } };
+  const { open } = change.state;
+  const changed = open && changeMessages(open, event, state.user?.id ?? '');
+  return changed === open ? change : { ...change, state: { ...change.state, open: changed } };
 }
 
 function changeSession(state: SessionState, event: SessionEvent, policy: LayoutPolicy, moment: Moment): Change {

@@ -4,16 +4,17 @@ import { comparePlaces } from '../messages/messageOrder';
 import { findRoom, type SessionState } from '../sessionState';
 import { announceMessage } from './announcements';
 import { type Change, type Effect, type Moment, patchRoom, unchanged } from './change';
-import { isPollOf } from './openMessages';
+import { isPollOf, replaceRecord } from './openMessages';
 import type { EventOf } from './sessionEvent';
 
 /** What a new message does to the room list, and whom it concerns. */
 export function receiveMessage(
   state: SessionState,
-  { message, counted }: EventOf<'message:new'>,
+  event: EventOf<'message:new'>,
   policy: LayoutPolicy,
   moment: Moment,
 ): Change {
+  const { message, counted } = event;
   const room = findRoom(state, message.roomId);
   if (!room) return unchanged(state);
 
@@ -30,7 +31,7 @@ export function receiveMessage(
       ? [updated, ...state.rooms.filter(({ id }) => id !== room.id)]
       : state.rooms.map((other) => (other.id === room.id ? updated : other));
 
-  const effects: Effect[] = [{ kind: 'emitMessageChange', change: { kind: 'new', message } }];
+  const effects: Effect[] = [{ kind: 'emitMessageChange', change: event }];
   if (isOwn) return { state: { ...state, rooms }, effects };
   if (isSeen) effects.push({ kind: 'markRead', roomId: room.id });
   else if (!moment.isShellAsleep) effects.push({ kind: 'notify', request: announceMessage(room, message) });
@@ -41,16 +42,17 @@ export function isLooking(policy: LayoutPolicy, moment: Pick<Moment, 'isForegrou
   return policy.readsWhile === 'focused' ? moment.isFocused : moment.isForeground;
 }
 
-export function updateMessage(state: SessionState, { message }: EventOf<'message:updated'>): Change {
+export function updateMessage(state: SessionState, event: EventOf<'message:updated'>): Change {
+  const { message } = event;
   return {
-    state: patchLastMessage(state, message.roomId, message.id, () => message),
-    effects: [{ kind: 'emitMessageChange', change: { kind: 'updated', message } }],
+    state: patchLastMessage(state, message.roomId, message.id, (last) => replaceRecord(last, message)),
+    effects: [{ kind: 'emitMessageChange', change: event }],
   };
 }
 
 export function deleteMessage(state: SessionState, event: EventOf<'message:deleted'>): Change {
-  const { messageId, roomId, newLastMessage } = event;
-  const effects: Effect[] = [{ kind: 'emitMessageChange', change: { kind: 'deleted', messageId, roomId } }];
+  const { roomId, newLastMessage } = event;
+  const effects: Effect[] = [{ kind: 'emitMessageChange', change: event }];
   // Only the server knows whether the message was among the unread ones.
   if (findRoom(state, roomId)?.unreadCount) effects.push({ kind: 'reloadRooms' });
   return {
@@ -63,7 +65,7 @@ export function updateReactions(state: SessionState, event: EventOf<'message:rea
   const { messageId, roomId, reactions } = event;
   return {
     state: patchLastMessage(state, roomId, messageId, (last) => ({ ...last, reactions })),
-    effects: [{ kind: 'emitMessageChange', change: { kind: 'reactions', messageId, roomId, reactions } }],
+    effects: [{ kind: 'emitMessageChange', change: event }],
   };
 }
 
@@ -71,7 +73,7 @@ export function markListened(state: SessionState, event: EventOf<'message:listen
   const { messageId, roomId, listenedAt } = event;
   return {
     state: patchLastMessage(state, roomId, messageId, (last) => ({ ...last, isListened: true, listenedAt })),
-    effects: [{ kind: 'emitMessageChange', change: { kind: 'listened', messageId, roomId } }],
+    effects: [{ kind: 'emitMessageChange', change: event }],
   };
 }
 
@@ -87,7 +89,7 @@ export function markMessagesRead(state: SessionState, event: EventOf<'messages:r
 }
 
 export function updatePoll(state: SessionState, event: EventOf<'poll:updated'>): Change {
-  const { messageId, roomId, pollId, pollData } = event;
+  const { pollData } = event;
   const rooms = state.rooms.map((room) =>
     room.lastMessage && isPollOf(room.lastMessage, event)
       ? { ...room, lastMessage: { ...room.lastMessage, pollData } }
@@ -95,7 +97,7 @@ export function updatePoll(state: SessionState, event: EventOf<'poll:updated'>):
   );
   return {
     state: { ...state, rooms },
-    effects: [{ kind: 'emitMessageChange', change: { kind: 'poll', messageId, roomId, pollId, pollData } }],
+    effects: [{ kind: 'emitMessageChange', change: event }],
   };
 }
 

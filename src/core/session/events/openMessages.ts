@@ -1,30 +1,35 @@
 import type { Message } from '../../../../protocol/records';
-import { insertMessage } from '../messages/messageOrder';
+import { comparePlaces, insertMessage } from '../messages/messageOrder';
 import type { OpenRoom } from '../sessionState';
 import type { EventOf, SessionEvent } from './sessionEvent';
 
+/** Messages of one room that lie side by side, oldest first: those of the open room, or of a list beside it. */
+export type LoadedMessages = Pick<OpenRoom, 'roomId' | 'messages' | 'hasMore'>;
+
 /**
- * What an event does to the messages of the open room. Doing it twice changes nothing, so that events
+ * What an event does to loaded messages. Doing it twice changes nothing, so that events
  * which came while a page was loading can be repeated on that page.
  */
-export function changeOpenRoom(open: OpenRoom | null, event: SessionEvent, userId: string): OpenRoom | null {
-  const messages = open && changeMessages(open, event, userId);
-  return open && messages && messages !== open.messages ? { ...open, messages } : open;
+export function changeMessages<Loaded extends LoadedMessages>(
+  loaded: Loaded,
+  event: SessionEvent,
+  userId: string,
+): Loaded {
+  const messages = changeList(loaded, event, userId);
+  return messages === loaded.messages ? loaded : { ...loaded, messages };
 }
 
-function changeMessages(open: OpenRoom, event: SessionEvent, userId: string): Message[] {
-  const { messages, roomId } = open;
+function changeList({ messages, roomId, hasMore }: LoadedMessages, event: SessionEvent, userId: string): Message[] {
   switch (event.kind) {
-    case 'message:new':
-      return event.message.roomId === roomId ? insertMessage(messages, event.message) : messages;
-
-    case 'message:updated': {
-      const { message } = event;
-      return patchMessages(messages, message.id, (old) => ({
-        ...message,
-        reactions: message.reactions.length > 0 ? message.reactions : old.reactions,
-      }));
+    case 'message:new': {
+      const [oldest] = messages;
+      // What belongs to an older page comes with that page. Here it would hide the gap behind it.
+      const isOlder = hasMore && oldest !== undefined && comparePlaces(event.message, oldest) < 0;
+      return event.message.roomId === roomId && !isOlder ? insertMessage(messages, event.message) : messages;
     }
+
+    case 'message:updated':
+      return patchMessages(messages, event.message.id, (old) => replaceRecord(old, event.message));
 
     case 'message:deleted':
       return messages.some(({ id }) => id === event.messageId)
@@ -66,6 +71,11 @@ function changeMessages(open: OpenRoom, event: SessionEvent, userId: string): Me
     default:
       return messages;
   }
+}
+
+/** The record of an edited message need not repeat its reactions. */
+export function replaceRecord(old: Message, message: Message): Message {
+  return message.reactions.length > 0 ? message : { ...message, reactions: old.reactions };
 }
 
 export function renameSender(message: Message, sender: EventOf<'user:updated'>): Message {

@@ -1,10 +1,10 @@
 import type { Message, Room } from '../../../../protocol/records';
 import type { LayoutPolicy } from '../layoutPolicy';
 import { comparePlaces } from '../messages/messageOrder';
-import { findRoom, type OpenRoom, type SessionState } from '../sessionState';
+import { findRoom, type SessionState } from '../sessionState';
 import { applyEvent } from './applyEvent';
 import type { JournalEntry } from './journal';
-import { changeOpenRoom } from './openMessages';
+import { changeMessages, type LoadedMessages } from './openMessages';
 import type { SessionEvent } from './sessionEvent';
 
 /** A loaded room list with everything that happened since it was asked for. */
@@ -22,15 +22,19 @@ export function replayOnRooms(
   return fresh.rooms;
 }
 
-/** A loaded page with everything that happened to the room since it was asked for. */
-export function replayOnOpenRoom(open: OpenRoom, since: readonly JournalEntry[], userId: string): OpenRoom {
-  return since.reduce((fresh, { event }) => changeOpenRoom(fresh, event, userId) ?? fresh, open);
+/** A loaded page with everything that happened to its messages since it was asked for. */
+export function replayOnMessages<Loaded extends LoadedMessages>(
+  loaded: Loaded,
+  since: readonly Pick<JournalEntry, 'event'>[],
+  userId: string,
+): Loaded {
+  return since.reduce((fresh, { event }) => changeMessages(fresh, event, userId), loaded);
 }
 
 /** A single loaded message, or undefined when it has been deleted since. */
 export function replayOnMessage(message: Message, since: readonly JournalEntry[], userId: string): Message | undefined {
-  const stretch = { roomId: message.roomId, messages: [message], hasMore: true, loadingOlder: false };
-  return replayOnOpenRoom({ ...stretch, phase: 'ready' }, since, userId).messages.find(({ id }) => id === message.id);
+  const loaded = { roomId: message.roomId, messages: [message], hasMore: true };
+  return replayOnMessages(loaded, since, userId).messages.find(({ id }) => id === message.id);
 }
 
 /** The list may already know of an event: then nothing may be counted a second time. */

@@ -13,7 +13,7 @@ interface PollAnswer {
   roomId?: string;
 }
 
-export type MessageActions = Pick<
+export type MessageOperations = Pick<
   Session,
   'editMessage' | 'deleteMessage' | 'votePoll' | 'closePoll' | 'markMessageListened' | 'startTyping' | 'stopTyping'
 >;
@@ -22,7 +22,10 @@ export type MessageActions = Pick<
  * The server also sends each change to everybody, in order with all other events. An answer that comes after that is out
  * of date: somebody may have read, voted or edited since.
  */
-export function createMessageActions(core: SessionCore, fetchMessage: Session['fetchSingleMessage']): MessageActions {
+export function createMessageOperations(
+  core: SessionCore,
+  fetchMessage: Session['fetchSingleMessage'],
+): MessageOperations {
   const { environment, store, channel, keyring } = core;
   const { apiFetch } = environment.server;
 

@@ -2,7 +2,7 @@ import type { Message, WireMessage } from '../../../../protocol/records';
 import { readRecord, readText } from '../../../../protocol/untrusted';
 import { Failure, isAbortError, ServerRefusal, Unreachable } from '../../failure';
 import { isLooking } from '../events/messageEvents';
-import { replayOnOpenRoom } from '../events/replay';
+import { replayOnMessages } from '../events/replay';
 import type { Session } from '../session';
 import type { SessionCore } from '../sessionContext';
 import { findRoom, type OpenRoom } from '../sessionState';
@@ -66,7 +66,7 @@ export function createOpenRoomActions(core: SessionCore): OpenRoomActions {
     journal.during(async (since) => {
       const page = await load();
       const userId = store.getState().user?.id ?? '';
-      patchOpen(roomId, (open) => replayOnOpenRoom(merge(open, page), since, userId));
+      patchOpen(roomId, (open) => replayOnMessages(merge(open, page), since, userId));
     });
 
   const isWatched = () => {

@@ -6,7 +6,7 @@ import type { OutgoingMessage, Room } from '../../../../protocol/records';
 import { compact, wide } from '../layoutPolicy';
 import type { SessionCore } from '../sessionContext';
 import { makeMessage, makeRoom, makeState, openGroup } from '../testing/testRecords';
-import { createMessageActions } from './messageOperations';
+import { createMessageOperations } from './messageOperations';
 import { type Outbox, OutdatedKey } from './outbox';
 import { createSending } from './sending';
 
@@ -89,6 +89,6 @@ it('seals a text again that had waited for the connection', async () => {
 
 it('seals a changed text for the epoch of its message', async () => {
   const { core, roomKey } = openRestlessGroup();
-  await createMessageActions(core, async () => null).editMessage('group', 'm1', 'Иначе');
+  await createMessageOperations(core, async () => null).editMessage('group', 'm1', 'Иначе');
   expect(roomKey).toHaveBeenCalledWith(expect.anything(), 2);
 });

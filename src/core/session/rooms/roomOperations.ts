@@ -12,7 +12,7 @@ import type { Session } from '../session';
 import type { SessionCore } from '../sessionContext';
 import type { RoomList } from './roomList';
 
-export type RoomActions = Pick<
+export type RoomOperations = Pick<
   Session,
   | 'openDM'
   | 'createRoom'
@@ -38,11 +38,11 @@ interface PinAnswer {
   pinnedAt?: number;
 }
 
-export function createRoomActions(
+export function createRoomOperations(
   core: SessionCore,
   list: RoomList,
   keys: Pick<KeySharing & KeyRotation, 'inviteToRoom' | 'rotateAfterRemoval'>,
-): RoomActions {
+): RoomOperations {
   const { environment, store, keyring } = core;
   const { server } = environment;
   let openingSaved: Promise<Room> | null = null;

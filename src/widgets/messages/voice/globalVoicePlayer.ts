@@ -63,7 +63,7 @@ export class GlobalVoicePlayerController {
     this.leaveSession();
     this.session = session;
     const stopListening = session.onMessageChange((change) => {
-      if (change.kind === 'deleted') this.forget(({ messageId }) => messageId === change.messageId);
+      if (change.kind === 'message:deleted') this.forget(({ messageId }) => messageId === change.messageId);
     });
     const stopOnReconnect = onReconnect(session, () => {
       this.mayHaveMissedDeletions = this.getState().track !== null;

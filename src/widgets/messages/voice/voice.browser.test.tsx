@@ -99,7 +99,7 @@ async function openChat(notes: Partial<Message>[], files: Record<string, string>
     signOut: () => {
       for (const ability of abilities) ability.onEnd?.();
     },
-    deleteMessage: (messageId: string) => onMessageChange({ kind: 'deleted', messageId, roomId: 'room' }),
+    deleteMessage: (messageId: string) => onMessageChange({ kind: 'message:deleted', messageId, roomId: 'room' }),
     deleteWhileOffline: (messageId: string) => {
       samples.session.store.setState({ connected: false });
       deletedOffline.push(messageId);
