@@ -15,7 +15,9 @@ import type { Session } from '../../src/core/session/session';
 import { fetchResolvedMediaMeta } from '../../src/media/links/mediaMeta';
 import { resolveYouTubeViaServer } from '../../src/media/links/youTubeStream';
 import { fetchGifBytes } from '../../src/profile/gif/playback/gifBytes';
+import { type OwnProfile, ownProfileOf } from '../../src/profile/ownProfile';
 import { createDiskClient } from '../../src/settings/cloudDisk/diskClient';
+import { type Administration, administrationOf } from '../../src/settings/developer/administration';
 import { fetchServerUpdateInfo } from '../../src/settings/updates/checks';
 import { createStickerClient, type StickerClient } from '../../src/stickers/client/stickerClient';
 import { createViewer } from '../testing/session/partyViewer';
@@ -69,7 +71,7 @@ test('behind a login page every operation fails as unreachable, and nothing stor
   const stickers = createStickerClient(session, { signedMedia, events: new EventTarget(), whenIdle: (run) => run() });
   const party = createViewer(anna);
 
-  await session.activateDev('code');
+  await administrationOf(session).activateDev('code');
   const { room } = await session.createRoom('Поход', 'text', [boris.id]);
   await anna.opens(room.id);
   await session.sendMedia(room.id, { type: 'file', file: picture, fileName: 'cat.gif' });
@@ -95,6 +97,8 @@ test('behind a login page every operation fails as unreachable, and nothing stor
   expect(before).toMatchObject({ signedUrl, stickers: { packs: [{ stickers: [sticker] }] }, lobby: { rooms: [{}] } });
 
   answerWithLoginPage();
+  const profile = ownProfileOf(session);
+  const administration = administrationOf(session);
   const place = { roomId: room.id, messageId: message.id };
   const friend = boris.state.user as OwnUser;
   const disk = createDiskClient(access);
@@ -131,20 +135,24 @@ test('behind a login page every operation fails as unreachable, and nothing stor
       search: () => session.search('пикник'),
       friendRequest: () => session.friendRequest({ targetUsername: 'vera' }),
       friendRespond: () => session.friendRespond('friendship', 'reject'),
-      updateProfile: () => session.updateProfile({ displayName: 'Вера' }),
-      updateProfileStyle: () => session.updateProfileStyle({ statusText: 'В пути' }),
-      uploadAvatar: () => session.uploadAvatar(picture),
-      uploadBanner: () => session.uploadBanner(picture),
-      removeBanner: () => session.removeBanner(),
-      uploadCustomBg: () => session.uploadCustomBg(picture),
-      removeCustomBg: () => session.removeCustomBg(),
-      uploadGalleryMedia: () => session.uploadGalleryMedia(picture),
-      removeGalleryMedia: () => session.removeGalleryMedia('/uploads/one.gif'),
-      activateDev: () => session.activateDev('code'),
-      getDevUsers: () => session.getDevUsers(),
-      deleteDevUser: () => session.deleteDevUser(boris.id),
-      devResetUserPassword: () => session.devResetUserPassword(boris.id, 'battery staple'),
     } satisfies AllBut<Session, QuietSessionOperation>,
+    profile: {
+      updateProfile: () => profile.updateProfile({ displayName: 'Вера' }),
+      updateProfileStyle: () => profile.updateProfileStyle({ statusText: 'В пути' }),
+      uploadAvatar: () => profile.uploadAvatar(picture),
+      uploadBanner: () => profile.uploadBanner(picture),
+      removeBanner: () => profile.removeBanner(),
+      uploadCustomBg: () => profile.uploadCustomBg(picture),
+      removeCustomBg: () => profile.removeCustomBg(),
+      uploadGalleryMedia: () => profile.uploadGalleryMedia(picture),
+      removeGalleryMedia: () => profile.removeGalleryMedia('/uploads/one.gif'),
+    } satisfies AllBut<OwnProfile, never>,
+    administration: {
+      activateDev: () => administration.activateDev('code'),
+      getDevUsers: () => administration.getDevUsers(),
+      deleteDevUser: () => administration.deleteDevUser(boris.id),
+      devResetUserPassword: () => administration.devResetUserPassword(boris.id, 'battery staple'),
+    } satisfies AllBut<Administration, never>,
     stickers: {
       fetchStickerPacks: () => stickers.fetchStickerPacks(),
       createStickerPack: () => stickers.createStickerPack('Псы'),
@@ -249,5 +257,6 @@ type QuietSessionOperation =
   | 'sendText'
   | 'toggleReaction'
   | 'rotateAfterRemoval'
+  | 'changeOwnRecord'
   | 'canShareRoomKey'
   | 'safetyNumber';
