@@ -2,29 +2,28 @@ import { readdirSync, rmSync } from 'node:fs';
 import type { ServerResponse } from 'node:http';
 import type { Server } from '../base/context';
 import { runGuarded } from '../base/guarded';
+import { OpenCounts } from '../base/openCounts';
 import { uploadFolder } from '../files/files';
 import { findMovedFile, localPath } from './cloudFiles';
 
 /** Removes the local copies of moved files, but not under a reader who may still have to open one. */
 export class LocalCopies {
-  readonly #readers = new Map<string, number>();
+  readonly #readers = new OpenCounts();
   readonly #pendingRemovals = new Set<string>();
 
   constructor(private readonly server: Server) {}
 
   keepFor(response: ServerResponse, name: string): void {
     if (response.closed) return;
-    this.#readers.set(name, (this.#readers.get(name) ?? 0) + 1);
+    const close = this.#readers.open(name);
     response.once('close', () => {
-      const left = (this.#readers.get(name) ?? 1) - 1;
-      if (left > 0) this.#readers.set(name, left);
-      else this.#readers.delete(name);
+      close();
       if (this.#pendingRemovals.delete(name)) this.remove(name);
     });
   }
 
   remove(name: string): void {
-    if (this.#readers.has(name)) this.#pendingRemovals.add(name);
+    if (this.#readers.of(name) > 0) this.#pendingRemovals.add(name);
     else runGuarded('cloud disk', () => rmSync(localPath(this.server, name), { force: true }));
   }
 

@@ -1,6 +1,7 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import { failureText } from '../core/failure';
 import type { AuthRequest, Session } from '../core/session/session';
+import { createLatest } from '../core/tools/latest';
 
 export interface SignInState {
   mode: AuthRequest['mode'];
@@ -68,11 +69,11 @@ export function createSignInForm(session: Session, rules: SignInRules): SignInFo
     serverBusy: false,
   }));
   const set = store.setState;
-  let latestAttempt = 0;
+  const attempts = createLatest();
   let saving: { address: string; done: Promise<boolean> } | null = null;
 
   function setMode(mode: SignInState['mode']): void {
-    latestAttempt++; // what still runs belongs to the other form
+    attempts.cancel(); // what still runs belongs to the other form
     session.clearAuthNotice();
     set({ mode, error: null, busy: false });
   }
@@ -82,10 +83,10 @@ export function createSignInForm(session: Session, rules: SignInRules): SignInFo
     const { mode, username, displayName, password } = store.getState();
     if (!username.trim() || !password) return set({ error: 'Введите @username и пароль' });
 
-    const attempt = ++latestAttempt;
+    const { isLatest } = attempts.begin();
     /** Of several attempts only the newest may write. */
     const report = (fields: Partial<SignInState>) => {
-      if (attempt === latestAttempt) set(fields);
+      if (isLatest()) set(fields);
     };
     set({ error: null, busy: true, status: '' });
     const stopWaiting = rules.patienceMs

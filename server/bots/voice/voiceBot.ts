@@ -9,6 +9,7 @@ import {
 import type { VoiceParticipant } from '../../../protocol/calls';
 import type { Server } from '../../base/context';
 import { runGuarded } from '../../base/guarded';
+import { RecentValues } from '../../base/recentValues';
 import { SILENT, setCallBot } from '../../calls/calls';
 import { memberIds } from '../../people/members';
 import { type DialogueLine, mentions } from '../dialogue';
@@ -41,7 +42,7 @@ export class VoiceBot {
   #pending: DialogueLine[] = [];
   #turn: Turn | undefined;
   #leaveTimer: NodeJS.Timeout | undefined;
-  readonly #clips = new Map<string, Clip>();
+  readonly #clips = new RecentValues<Clip>(MAX_CLIPS);
 
   constructor(
     private readonly server: Server,
@@ -204,7 +205,7 @@ export class VoiceBot {
 
   #keepClip(speechId: string, clip: Clip): void {
     this.#clips.set(speechId, clip);
-    for (const oldId of [...this.#clips.keys()].slice(0, -MAX_CLIPS)) this.#clips.delete(oldId);
+    // A timer, so that a silent bot doesn't hold its last speeches in memory.
     startTimer(CLIP_LIFETIME_MS, () => this.#clips.delete(speechId));
   }
 

@@ -4,6 +4,7 @@ import { isIP, type LookupFunction } from 'node:net';
 import type { Readable } from 'node:stream';
 import { Agent, buildConnector, type Dispatcher, interceptors, request } from 'undici';
 import type { Server, ServerSettings } from '../../base/context';
+import { OpenCounts } from '../../base/openCounts';
 import { badRequest, forbidden, Refusal } from '../../base/refusal';
 import { isPublicAddress } from './addressRule';
 
@@ -41,7 +42,7 @@ export interface OutsideAnswer {
 export class Outbound {
   readonly #agent: Agent;
   readonly #dispatcher: Dispatcher;
-  readonly #openRequests = new Map<string, number>();
+  readonly #openRequests = new OpenCounts();
   readonly #via = `1.1 ${randomUUID()}`;
 
   constructor({ http, settings }: Server) {
@@ -57,7 +58,9 @@ export class Outbound {
   /** Gives the answer whatever its status, after redirects. Throws a refusal when there is none. */
   async get({ userId, url, headers, signal }: OutsideRequest): Promise<OutsideAnswer> {
     if (!isWebAddress(url)) throw badRequest('Нужна ссылка, которая начинается с http:// или https://');
-    const release = this.#reserve(userId);
+    if (this.#openRequests.of(userId) >= MAX_REQUESTS_PER_PERSON)
+      throw new Refusal(429, 'Слишком много загрузок сразу. Попробуйте позже.');
+    const release = this.#openRequests.open(userId);
     try {
       // Not `fetch`: it unpacks a compressed body and leaves the old Content-Length.
       const answer = await request(url, {
@@ -73,17 +76,6 @@ export class Outbound {
       release();
       throw error instanceof Refusal ? error : unreachable();
     }
-  }
-
-  #reserve(userId: string): () => void {
-    const open = this.#openRequests.get(userId) ?? 0;
-    if (open >= MAX_REQUESTS_PER_PERSON) throw new Refusal(429, 'Слишком много загрузок сразу. Попробуйте позже.');
-    this.#openRequests.set(userId, open + 1);
-    return () => {
-      const left = (this.#openRequests.get(userId) ?? 0) - 1;
-      if (left > 0) this.#openRequests.set(userId, left);
-      else this.#openRequests.delete(userId);
-    };
   }
 }
 

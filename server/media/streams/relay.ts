@@ -1,11 +1,11 @@
 import type { OutgoingHttpHeaders } from 'node:http';
 import { pipeline } from 'node:stream/promises';
 import type { FastifyReply } from 'fastify';
+import { RecentValues } from '../../base/recentValues';
 import { Refusal } from '../../base/refusal';
 import { FILE_HEADERS } from '../../files/downloads';
 import { mediaTypeOfStream, TYPE_SAMPLE_BYTES } from '../mediaType';
 import { type Outbound, type OutsideAnswer, type OutsideRequest, readStart, unreachable } from '../outbound/outbound';
-import { RecentValues } from './recentValues';
 
 /** Until the type is known. After that a stream may take as long as it likes. */
 const START_TIMEOUT_MS = 20_000;
@@ -36,7 +36,7 @@ export class Relay {
 
   constructor(outbound: Outbound, now: () => number) {
     this.#outbound = outbound;
-    this.#types = new RecentValues(REMEMBERED_TYPES, TYPE_LIFETIME_MS, now);
+    this.#types = new RecentValues(REMEMBERED_TYPES, { lifetimeMs: TYPE_LIFETIME_MS, now });
   }
 
   /** Throws only while nothing has been sent. */

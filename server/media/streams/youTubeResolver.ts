@@ -4,8 +4,8 @@ import { YOUTUBE_FULL_ID_RE, youTubeWatchUrl } from '../../../protocol/media/lin
 import { MAX_TITLE_LENGTH } from '../../../protocol/media/titles';
 import { readCount, readList, readNumber, readRecord, readText } from '../../../protocol/untrusted';
 import type { Server } from '../../base/context';
+import { RecentValues } from '../../base/recentValues';
 import { Refusal } from '../../base/refusal';
-import { RecentValues } from './recentValues';
 
 const ARGUMENTS = [
   ['--ignore-config', '--no-cache-dir', '--no-playlist', '--no-warnings'],
@@ -64,7 +64,7 @@ export class YouTubeResolver {
 
   constructor({ http, settings, now }: Server) {
     this.#program = settings.ytDlp ?? 'yt-dlp';
-    this.#videos = new RecentValues(REMEMBERED_VIDEOS, ANSWER_LIFETIME_MS, now);
+    this.#videos = new RecentValues(REMEMBERED_VIDEOS, { lifetimeMs: ANSWER_LIFETIME_MS, now });
     http.addHook('onClose', async () => this.#shutdown.abort());
   }
 

@@ -5,6 +5,7 @@ import { ROTATION_OWED_TEXT } from '../../core/session/keys/rotation';
 import { onReconnect } from '../../core/session/onReconnect';
 import type { Session } from '../../core/session/session';
 import { findRoom } from '../../core/session/sessionState';
+import { createLatest } from '../../core/tools/latest';
 import { type Notice, showNotice } from '../../widgets/notices/notices';
 import type { ServiceState } from './botStatus';
 import { cleanPersona } from './persona';
@@ -66,21 +67,21 @@ export function createRoomBots(session: Session, roomId: string): RoomBots {
     busy: [],
     generating: [],
   }));
-  let latestLoad = 0;
+  const loads = createLatest();
   let viewers = 0;
   let stopFollowing: (() => void) | undefined;
   let isDisposed = false;
 
   async function loadRoomBots() {
     if (isDisposed) return;
-    const load = ++latestLoad;
+    const { isLatest } = loads.begin();
     store.setState({ loadError: '' });
     try {
       const { bots, serviceConfigured, maxBotsForUser } = await client.fetchRoomBots();
-      if (load !== latestLoad) return;
+      if (!isLatest()) return;
       store.setState({ bots, maxBotsForUser, service: serviceConfigured ? 'configured' : 'notConfigured' });
     } catch (error) {
-      if (load !== latestLoad || isAbortError(error)) return;
+      if (!isLatest() || isAbortError(error)) return;
       store.setState({ loadError: failureText(error, 'Не удалось загрузить AI-бота группы') });
     }
   }

@@ -3,6 +3,7 @@ import type { Room, RoomMember, User } from '../../../protocol/records';
 import { ROTATION_OWED_TEXT } from '../../core/session/keys/rotation';
 import { onReconnect } from '../../core/session/onReconnect';
 import { findRoom, type Phase } from '../../core/session/sessionState';
+import { createLatest } from '../../core/tools/latest';
 import { isGroupRoom } from '../../rooms/findRooms';
 import type { Notice } from '../../widgets/notices/notices';
 import type { ChatContext } from '../chatContext';
@@ -63,19 +64,19 @@ export function describeKick({ keyRotated }: KickOutcome, successText: string): 
 
 export function createRoomActions({ session }: ChatContext, roomId: string): RoomActions {
   const store = createStore<RoomMembersState>(() => ({ phase: 'loading', members: [] }));
-  let latestRequest = 0;
+  const requests = createLatest();
   /** The server would refuse the member list to somebody who has just left. */
   let isLeaving = false;
 
   const loadRoomMembers = async () => {
     const room = findRoom(session.store.getState(), roomId);
     if (!room || !isGroupRoom(room) || isLeaving) return;
-    const request = ++latestRequest;
+    const { isLatest } = requests.begin();
     try {
       const members = await session.roomMembers(roomId);
-      if (request === latestRequest) store.setState({ phase: 'ready', members });
+      if (isLatest()) store.setState({ phase: 'ready', members });
     } catch {
-      if (request === latestRequest && store.getState().phase !== 'ready') store.setState({ phase: 'failed' });
+      if (isLatest() && store.getState().phase !== 'ready') store.setState({ phase: 'failed' });
     }
   };
 

@@ -1,6 +1,7 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { Message } from '../../../protocol/records';
 import type { FileLease } from '../../core/session/files';
+import { createLatest } from '../../core/tools/latest';
 import { autoDecryptLimit } from '../../core/transfer/mediaTypes';
 import type { ChatContext } from '../chatContext';
 
@@ -20,10 +21,10 @@ export interface StickerOffer {
 export function createStickerOffer(context: ChatContext): StickerOffer {
   const { session } = context;
   const store = createStore<OfferedSticker | null>(() => null);
-  let pending: Message | null = null;
+  const offers = createLatest();
 
   const close = () => {
-    pending = null;
+    offers.cancel();
     store.getState()?.file.release();
     store.setState(null, true);
   };
@@ -32,15 +33,15 @@ export function createStickerOffer(context: ChatContext): StickerOffer {
     store,
     close,
     show: async (message) => {
-      pending = message;
+      const { isLatest } = offers.begin();
       try {
         const file =
           session.openCachedFile(message) ?? (await session.openFile(message, { maxBytes: autoDecryptLimit(message) }));
-        if (pending !== message) return file.release();
+        if (!isLatest()) return file.release();
         close();
         store.setState({ message, file }, true);
       } catch (error) {
-        if (pending === message) context.showFailure(error, 'Не удалось открыть стикер');
+        if (isLatest()) context.showFailure(error, 'Не удалось открыть стикер');
       }
     },
   };

@@ -1,5 +1,5 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
-import { createAbortError } from '../../core/failure';
+import { createMutex } from '../../core/tools/mutex';
 import type { UploadProgress } from '../../core/transfer/transfer';
 import type { ChatContext } from '../chatContext';
 import type { TransferSubject } from '../chatPolicy';
@@ -39,7 +39,7 @@ export interface TransferQueue extends Uploads {
 export function createTransferQueue({ session, getPolicy }: ChatContext, roomId: string): TransferQueue {
   const store = createStore<readonly Transfer[]>(() => []);
   const controllers = new Map<string, AbortController>();
-  const tails = { own: Promise.resolve(), forwarded: Promise.resolve() };
+  const queues = { own: createMutex(), forwarded: createMutex() };
   let count = 0;
 
   return {
@@ -60,28 +60,14 @@ export function createTransferQueue({ session, getPolicy }: ChatContext, roomId:
         subject = { ...subject, ...update };
         store.setState((transfers) => transfers.map((entry) => (entry.id === id ? describe(progress) : entry)), true);
       };
-      let hasStarted = false;
-      const start = () => {
-        if (signal.aborted) throw createAbortError();
-        hasStarted = true;
-        return run(signal, report);
-      };
-      // Once started, only `run` knows the outcome: the last file may have been delivered despite the cancel.
-      const cancelledWhileWaiting = new Promise<never>((_, reject) => {
-        signal.addEventListener('abort', () => !hasStarted && reject(createAbortError()));
-      });
       const remove = () => {
         controllers.delete(id);
         store.setState((transfers) => transfers.filter((entry) => entry.id !== id), true);
       };
 
       store.setState((transfers) => [...transfers, describe(initialProgress(first.fileSize))], true);
-      const work = tails[queue].then(start);
-      tails[queue] = work.then(
-        () => undefined,
-        () => undefined,
-      );
-      return Promise.race([work, cancelledWhileWaiting]).finally(remove);
+      // Once started, only `run` knows the outcome: the last file may have been delivered despite the cancel.
+      return queues[queue](() => run(signal, report), { signal }).finally(remove);
     },
     cancel: (transferId) => controllers.get(transferId)?.abort(),
     end: () => {

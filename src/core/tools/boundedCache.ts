@@ -1,15 +1,17 @@
 export interface CacheBounds<Value> {
-  maxEntries: number;
+  maxEntries?: number;
   /** Bounds the weights of all entries together: bytes, or characters. */
   maxWeight?: number;
   weigh?(value: Value): number;
+  /** What was stored first leaves first, however often it was read or replaced. */
+  isFirstInFirstOut?: boolean;
   /** Called once for each value that leaves the cache, except by `take`. */
   release?(value: Value): void;
 }
 
-/** Keeps what was used last. The newest entry stays in any case, however heavy it is. */
+/** Drops the least recently used entry first. The newest one stays in any case, however heavy it is. */
 export class BoundedCache<Key, Value> {
-  /** The least recently used first. */
+  /** In the order in which they leave. */
   readonly #entries = new Map<Key, Value>();
   readonly #bounds: CacheBounds<Value>;
   #weight = 0;
@@ -22,28 +24,35 @@ export class BoundedCache<Key, Value> {
     return this.#entries.size;
   }
 
+  /** What leaves first comes first. */
+  keys(): Key[] {
+    return [...this.#entries.keys()];
+  }
+
   has(key: Key): boolean {
     return this.#entries.has(key);
   }
 
   get(key: Key): Value | undefined {
     const value = this.#entries.get(key);
-    if (value === undefined) return undefined;
+    if (value === undefined || this.#bounds.isFirstInFirstOut) return value;
     this.#entries.delete(key);
     this.#entries.set(key, value);
     return value;
   }
 
   set(key: Key, value: Value): void {
-    const before = this.take(key);
+    const { isFirstInFirstOut, maxEntries = Infinity, maxWeight = Infinity, release } = this.#bounds;
+    const before = this.#entries.get(key);
+    if (before !== undefined) this.#weight -= this.#weigh(before);
+    if (!isFirstInFirstOut) this.#entries.delete(key);
     this.#entries.set(key, value);
     this.#weight += this.#weigh(value);
-    if (before !== undefined && before !== value) this.#bounds.release?.(before);
+    if (before !== undefined && before !== value) release?.(before);
 
-    const { maxEntries, maxWeight = Number.POSITIVE_INFINITY } = this.#bounds;
     for (const oldest of this.#entries.keys()) {
       if (this.size === 1 || (this.size <= maxEntries && this.#weight <= maxWeight)) break;
-      this.delete(oldest);
+      if (oldest !== key) this.delete(oldest);
     }
   }
 
@@ -62,7 +71,7 @@ export class BoundedCache<Key, Value> {
   }
 
   clear(): void {
-    for (const key of this.#entries.keys()) this.delete(key);
+    for (const key of this.keys()) this.delete(key);
   }
 
   #weigh(value: Value): number {

@@ -12,6 +12,8 @@ export interface Turn {
 /** Only the latest answer counts. */
 export interface Latest {
   begin(): Turn;
+  /** The turn that was begun last, for work that belongs to it and ends with it. */
+  join(): Turn;
   /** Whatever is under way counts no more. */
   cancel(): void;
 }
@@ -19,19 +21,23 @@ export interface Latest {
 export function createLatest(): Latest {
   let begun = 0;
   let answered = 0;
+  const join = (): Turn => {
+    const turn = begun;
+    return {
+      isLatest: () => turn === begun,
+      accept: () => {
+        if (turn < answered) return false;
+        answered = turn;
+        return true;
+      },
+    };
+  };
   return {
     begin: () => {
       begun += 1;
-      const turn = begun;
-      return {
-        isLatest: () => turn === begun,
-        accept: () => {
-          if (turn < answered) return false;
-          answered = turn;
-          return true;
-        },
-      };
+      return join();
     },
+    join,
     cancel: () => {
       begun += 1;
       answered = begun;

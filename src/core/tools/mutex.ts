@@ -21,10 +21,22 @@ export function createMutex(): Mutex {
 }
 
 export function createKeyedMutex<Key>(): KeyedMutex<Key> {
-  /** The last task of each key that has any. */
-  const ends = new Map<Key, Promise<unknown>>();
+  /** Resolves after the last task of each key that has any. */
+  const ends = new Map<Key, Promise<void>>();
 
   return (key, task, { signal } = {}) => {
+    const previous = ends.get(key);
+    let markEnd = () => {};
+    const end = new Promise<void>((resolve) => {
+      markEnd = resolve;
+    });
+    // Before the task begins: it may add the next one itself.
+    ends.set(key, end);
+    const leave = () => {
+      if (ends.get(key) === end) ends.delete(key);
+      markEnd();
+    };
+
     let hasStarted = false;
     const start = async () => {
       if (signal?.aborted) throw createAbortError();
@@ -32,13 +44,8 @@ export function createKeyedMutex<Key>(): KeyedMutex<Key> {
       return task();
     };
     // The first one begins at once, without a turn of the event loop.
-    const result = ends.get(key)?.then(start) ?? start();
-    const end = result
-      .catch(() => undefined)
-      .then(() => {
-        if (ends.get(key) === end) ends.delete(key);
-      });
-    ends.set(key, end);
+    const result = previous?.then(start) ?? start();
+    result.then(leave, leave);
     if (!signal) return result;
 
     const cancelled = new Promise<never>((_, reject) => {

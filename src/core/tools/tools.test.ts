@@ -1,6 +1,7 @@
 import { describe, expect, it, vi } from 'vitest';
 import { isAbortError } from '../failure';
 import { BoundedCache } from './boundedCache';
+import { coalesced } from './coalesced';
 import { createLatest } from './latest';
 import { createKeyedMutex, createMutex } from './mutex';
 import { createRepeater } from './repeat';
@@ -41,6 +42,19 @@ describe('a mutex', () => {
     await slow;
   });
 
+  it('makes a task wait that the running one adds', async () => {
+    const run = createMutex();
+    const log: string[] = [];
+    let inner: Promise<void> | undefined;
+    await run(async () => {
+      inner = run(() => void log.push('inner'));
+      await Promise.resolve();
+      log.push('outer');
+    });
+    await inner;
+    expect(log).toEqual(['outer', 'inner']);
+  });
+
   it('cancels a task at once while it waits, and leaves a running one alone', async () => {
     const run = createMutex();
     const first = held();
@@ -71,6 +85,16 @@ describe('a bounded cache', () => {
     cache.set('c', 'D');
     cache.clear();
     expect(release.mock.calls).toEqual([['B'], ['C'], ['D']]);
+  });
+
+  it('drops what was stored first, if it is told to', () => {
+    const cache = new BoundedCache<string, string>({ maxEntries: 2, isFirstInFirstOut: true });
+    cache.set('a', 'A');
+    cache.set('b', 'B');
+    cache.set('a', 'replaced');
+    expect(cache.get('a')).toBe('replaced');
+    cache.set('c', 'C');
+    expect(cache.keys()).toEqual(['b', 'c']);
   });
 
   it('bounds the weight, but keeps the newest', () => {
@@ -133,6 +157,39 @@ describe('the latest answer', () => {
     requests.cancel();
     expect([third.isLatest(), third.accept()]).toEqual([false, false]);
     expect(requests.begin().accept()).toBe(true);
+  });
+
+  it('lets later work belong to what was begun last', () => {
+    const visits = createLatest();
+    const before = visits.join();
+    visits.begin();
+    const during = visits.join();
+    expect([before.isLatest(), during.isLatest()]).toEqual([false, true]);
+    visits.cancel();
+    expect([during.isLatest(), visits.join().isLatest()]).toEqual([false, true]);
+  });
+});
+
+describe('coalesced work', () => {
+  it('runs once more for all who asked during a run', async () => {
+    const runs = [held(), held()];
+    const work = vi.fn(async () => runs[work.mock.calls.length - 1]?.done);
+    const ask = coalesced(work);
+    const asked = [ask(), ask(), ask()];
+    expect(work).toHaveBeenCalledTimes(1);
+    for (const { finish } of runs) finish();
+    await Promise.all(asked);
+    expect(work).toHaveBeenCalledTimes(2);
+    await ask();
+    expect(work).toHaveBeenCalledTimes(3);
+  });
+
+  it('goes on after a failure', async () => {
+    const work = vi.fn().mockRejectedValueOnce(new Error('broken')).mockResolvedValue(undefined);
+    const ask = coalesced(work);
+    await expect(ask()).rejects.toThrow('broken');
+    await ask();
+    expect(work).toHaveBeenCalledTimes(2);
   });
 });
 

@@ -2,6 +2,7 @@ import { createStore } from 'zustand/vanilla';
 import type { MediaKind } from '../../../protocol/media/links';
 import { MAX_PLAYBACK_RATE, MIN_PLAYBACK_RATE } from '../../../protocol/media/party';
 import { failureText } from '../../core/failure';
+import { clamp } from '../../core/tools/clamp';
 import type { MediaAccess } from '../links/mediaAccess';
 import { fetchResolvedMediaMeta } from '../links/mediaMeta';
 import { createDemoTracks } from './demoAudio';
@@ -12,7 +13,6 @@ import { createOwnedVideo } from './ownedVideo';
 import { Playback, type PlaybackEvents } from './Playback';
 import { chooseQuality, currentSource } from './picture';
 import {
-  clamp,
   EMPTY_QUEUE,
   INITIAL_STATE,
   type MediaPlayerState,

@@ -1,6 +1,7 @@
 import type { StoreApi } from 'zustand/vanilla';
 import { isYouTubeUrl } from '../../../protocol/media/links';
 import { parseServerMediaResource } from '../../core/server/signedMedia';
+import { createLatest } from '../../core/tools/latest';
 import type { MediaAccess } from '../links/mediaAccess';
 import { type AudioGraph, createAudioGraph } from './audioGraph';
 import { currentSource, receivePictureSize } from './picture';
@@ -26,8 +27,8 @@ export interface PlaybackEvents {
 export class Playback {
   graph: AudioGraph | null = null;
   private readonly listening = new AbortController();
-  /** Counts loads, so that a late answer for an earlier one is dropped. */
-  private generation = 0;
+  /** A late answer for an earlier load is dropped. */
+  private readonly loads = createLatest();
   /** Unlike the state's `playing`, it holds through signing and through an error that is being mended. */
   private shouldPlay = false;
   /** The remote playback to follow, also after loading anew. */
@@ -71,11 +72,12 @@ export class Playback {
     if (this.element.error) return this.reload();
     if (!this.hasSource) return;
 
-    const { element, generation } = this;
+    const { element } = this;
+    const { isLatest } = this.loads.join();
     // Sound that the page may not read would come out of the graph as silence.
     if (element.crossOrigin) this.graph ??= createAudioGraph(element, this.store.getState().eqGains);
     const resuming = this.graph?.resume();
-    const isCurrent = () => generation === this.generation && this.shouldPlay;
+    const isCurrent = () => isLatest() && this.shouldPlay;
     try {
       await element.play();
       if ((await resuming) === false && isCurrent()) this.events.onAutoplayBlocked();
@@ -151,7 +153,7 @@ export class Playback {
   }
 
   private load(): void {
-    const generation = ++this.generation;
+    const { isLatest } = this.loads.begin();
     const state = this.store.getState();
     const source = currentSource(state);
     this.isSyncPending = this.remote !== null;
@@ -172,7 +174,7 @@ export class Playback {
     }
     // Signed now, not when the track was added: by now that signature may have expired.
     void this.access.signedMedia.getSignedMediaUrl(source).then((address) => {
-      if (generation === this.generation) this.start(address);
+      if (isLatest()) this.start(address);
     });
   }
 
@@ -285,9 +287,9 @@ export class Playback {
     const error = isYouTubeUrl(linkOf(track)) ? CANNOT_PLAY_YOUTUBE : CANNOT_PLAY;
     this.store.setState({ playing: false, loading: false, error });
     if (!track.usingProxy) return;
-    const { generation } = this;
+    const { isLatest } = this.loads.join();
     const reason = await probeProxyErrorMessage(track.src, this.access);
-    if (reason && generation === this.generation) this.store.setState({ error: reason });
+    if (reason && isLatest()) this.store.setState({ error: reason });
   }
 
   /** A signature can expire in the middle of a film, and the element tells only that something failed. */

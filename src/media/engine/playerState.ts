@@ -98,8 +98,3 @@ export function playsInElement(track: MediaTrack | null | undefined): boolean {
 export function linkOf(track: MediaTrack): string {
   return track.originalSrc || track.src;
 }
-
-/** What is no number counts as the minimum: media elements throw on it. */
-export function clamp(value: number, min: number, max: number): number {
-  return value > min ? Math.min(value, max) : min;
-}

@@ -2,6 +2,7 @@ import { normalizePartyState } from '../../../protocol/media/normalizeParty';
 import type { WatchPartyState } from '../../../protocol/media/party';
 import { readRecord, readText } from '../../../protocol/untrusted';
 import { describeError, Failure } from '../../core/failure';
+import { createLatest } from '../../core/tools/latest';
 import type { PartyMembership } from './partyClient';
 import type { PartyContext } from './partyContext';
 import { NO_PARTY, type PartyState } from './partyState';
@@ -25,23 +26,23 @@ export function createMembership({ session, store, channel, showError }: PartyCo
   const { server, clock } = session.environment;
   const { loadPartyRooms } = partyStatusOf(session);
   /** The last request to open a party wins; signing out cancels it. */
-  let openings = 0;
-  session.registerAbility({ onEnd: () => void openings++ });
+  const openings = createLatest();
+  session.registerAbility({ onEnd: openings.cancel });
 
   /** Whether the party is open now. */
   async function open(path: string, body: object | undefined, texts: typeof FAILURES.join): Promise<boolean> {
-    const opening = ++openings;
+    const { isLatest } = openings.begin();
     store.setState({ notice: null });
     try {
       const answer = await server.apiFetch(path, body, 'POST');
-      if (opening !== openings) return false;
+      if (!isLatest()) return false;
       const state = normalizePartyState(answer);
       if (!state) throw new Failure(readText(readRecord(answer)?.error));
       dropParty();
       store.setState({ ...takePartyState(state, clock.now()), chat: state.party.chat ?? [] });
       return true;
     } catch (error) {
-      if (opening === openings) showError(describeError(error, texts));
+      if (isLatest()) showError(describeError(error, texts));
       return false;
     } finally {
       void loadPartyRooms();
@@ -94,10 +95,10 @@ export function createMembership({ session, store, channel, showError }: PartyCo
     async closeParty() {
       const partyId = dropParty();
       if (!partyId) return;
-      const opening = openings;
+      const { isLatest } = openings.join();
       await server.apiFetch(pathOf(partyId), undefined, 'DELETE').catch((error) => {
         const failed = 'Не удалось закрыть комнату';
-        if (opening === openings) showError(describeError(error, { refused: failed, unreachable: failed }));
+        if (isLatest()) showError(describeError(error, { refused: failed, unreachable: failed }));
       });
       await loadPartyRooms();
     },

@@ -4,6 +4,7 @@ import type { ControlMode, WatchPartyInvite, WatchPartyLobby } from '../../../pr
 import type { Layout } from '../../core/layoutChoice';
 import { perSession } from '../../core/session/perSession';
 import type { Session } from '../../core/session/session';
+import { coalesced } from '../../core/tools/coalesced';
 import { showNotice } from '../../widgets/notices/notices';
 
 export interface ActivePartySummary {
@@ -59,27 +60,15 @@ export const partyStatusOf = perSession(createPartyStatus);
 
 function createPartyStatus(session: Session): PartyStatus {
   const store = createStore<PartyStatusState>(() => ({ ...NOTHING_LOADED, summary: null, handle: null }));
-  let loading: Promise<void> | null = null;
-  let isOutdated = false;
+  const { server } = session.environment;
 
-  /** One request at a time, so that a burst of events costs two and no old answer replaces a newer one. */
-  function loadPartyRooms(): Promise<void> {
-    isOutdated = true;
-    loading ??= loadUntilCurrent();
-    return loading;
-  }
-
-  async function loadUntilCurrent(): Promise<void> {
-    const { server } = session.environment;
-    while (isOutdated) {
-      isOutdated = false;
-      const token = server.getAuthToken();
-      const answer = await (token ? server.apiFetch(PARTY_ROOMS_PATH).catch(() => null) : null);
-      if (!token || token !== server.getAuthToken()) continue;
-      store.setState({ ...(answer && normalizePartyLobby(answer)), lobbyLoading: false });
-    }
-    loading = null;
-  }
+  /** A burst of events costs two requests, and no old answer replaces a newer one. */
+  const loadPartyRooms = coalesced(async () => {
+    const token = server.getAuthToken();
+    const answer = await (token ? server.apiFetch(PARTY_ROOMS_PATH).catch(() => null) : null);
+    if (!token || token !== server.getAuthToken()) return;
+    store.setState({ ...(answer && normalizePartyLobby(answer)), lobbyLoading: false });
+  });
 
   session.registerAbility({
     onChannel(channel) {

@@ -1,8 +1,9 @@
 import { FolderOpen, Link } from 'lucide-react';
-import { type ChangeEvent, type FormEvent, useRef, useState } from 'react';
+import { type FormEvent, useRef, useState } from 'react';
 import { TextField } from '../../widgets/fields/TextField';
 import { Button } from '../../widgets/kit/Button';
 import { classes } from '../../widgets/kit/classes';
+import { FilePicker } from '../../widgets/kit/FilePicker';
 import { Icon } from '../../widgets/kit/Icon';
 import { Spinner } from '../../widgets/kit/Spinner';
 import { useLayoutLock } from '../../widgets/overlays/useLayoutLock';
@@ -24,10 +25,6 @@ export function AddMedia({ engine, compact }: { engine: MediaPlayerEngine; compa
     if (!link.trim()) return;
     engine.addUrl(link.trim());
     setLink('');
-  };
-  const addFiles = ({ target }: ChangeEvent<HTMLInputElement>) => {
-    engine.addFiles(target.files ?? []);
-    target.value = ''; // or the same file couldn't be chosen again
   };
   const addDemoVideo = async () => {
     if (isRecording) return;
@@ -62,7 +59,7 @@ export function AddMedia({ engine, compact }: { engine: MediaPlayerEngine; compa
         <Button icon={FolderOpen} look={isEmpty ? 'primary' : 'raised'} onClick={() => picker.current?.click()}>
           Открыть файлы
         </Button>
-        <input ref={picker} type="file" accept="audio/*,video/*" multiple hidden onChange={addFiles} />
+        <FilePicker ref={picker} accept="audio/*,video/*" multiple onFiles={(files) => engine.addFiles(files)} />
       </form>
       <p className={css.demos}>
         Тест:

@@ -1,6 +1,6 @@
 import { type CSSProperties, type KeyboardEvent, type PointerEvent, type ReactNode, useEffect, useState } from 'react';
+import { clamp } from '../../core/tools/clamp';
 import { formatMediaSec } from '../../widgets/format/times';
-import { clamp } from '../engine/playerState';
 import css from './SeekBar.module.css';
 
 const KEY_STEPS_SEC: Record<string, number> = { ArrowLeft: -5, ArrowRight: 5 };

@@ -2,32 +2,22 @@ import { X } from 'lucide-react';
 import { useState } from 'react';
 import banner from '../../chat/ui/bars/Banner.module.css';
 import { haptic } from '../../core/native/haptic';
+import { flag, storedValue } from '../../core/tools/storedValue';
 import { IconButton } from '../../widgets/kit/IconButton';
 import { useSession } from '../../widgets/session/SessionProvider';
 import css from './GestureHint.module.css';
 
-const HINT_SEEN = 'qel_m_chat_gesture_hint_seen';
-
 /** Explains the gestures until it is dismissed on this device. */
 export function GestureHint() {
   const { storage } = useSession().environment;
-  const [isSeen, setSeen] = useState(() => {
-    try {
-      return storage.getItem(HINT_SEEN) === '1';
-    } catch {
-      return true;
-    }
-  });
+  const seen = storedValue({ storage, key: 'qel_m_chat_gesture_hint_seen', form: flag, otherwise: false });
+  const [isSeen, setSeen] = useState(seen.load);
   if (isSeen) return null;
 
   const hide = () => {
     haptic();
     setSeen(true);
-    try {
-      storage.setItem(HINT_SEEN, '1');
-    } catch {
-      // It will show once more.
-    }
+    seen.save(true);
   };
   return (
     <div className={banner.banner} data-qel-m-gesture-hint="true">

@@ -1,3 +1,4 @@
+import { clamp } from '../../core/tools/clamp';
 /** One finger on one message: a move along the list scrolls it, a move across it answers the message. */
 export interface Swipe {
   startX: number;
@@ -32,7 +33,7 @@ export function moveSwipe(swipe: Swipe, x: number, y: number): Swipe {
 }
 
 function follow(swipe: Swipe, dx: number): Swipe {
-  const offset = Math.min(FARTHEST_PX, Math.max(0, swipe.direction * dx));
+  const offset = clamp(swipe.direction * dx, 0, FARTHEST_PX);
   // A finger that trembles at the edge doesn't change its mind all the time.
   const isReply = offset >= (swipe.isReply ? NO_REPLY_PX : REPLY_PX);
   return { ...swipe, offset, isReply };

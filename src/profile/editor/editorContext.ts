@@ -2,6 +2,7 @@ import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { OwnUser } from '../../../protocol/records';
 import { createAbortError, describeError, type FailureTexts, failureText, isAbortError } from '../../core/failure';
 import type { Session } from '../../core/session/session';
+import { createMutex } from '../../core/tools/mutex';
 import { showNotice } from '../../widgets/notices/notices';
 import type { OwnProfile } from '../ownProfile';
 import type { EditorOperation, ProfileEditorPolicy } from './editorPolicy';
@@ -66,7 +67,7 @@ export function createEditorContext(
     ...readBusyFlags([]),
   }));
   const running: EditorOperation[] = [];
-  let queue: Promise<unknown> = Promise.resolve();
+  const inTurn = createMutex();
   let isShown = false;
   let failureCount = 0;
   let stopRebasing: (() => void) | undefined;
@@ -128,14 +129,11 @@ export function createEditorContext(
       }
     },
     enqueue: (operation, work, cancelWaiting) => {
-      const previous = queue;
-      const turn = new Promise((resolve, reject) => {
-        void previous.then(resolve);
-        cancelWaiting?.addEventListener('abort', () => reject(createAbortError()));
-      });
-      const outcome = context.run(operation, () => turn.then(context.requireUser).then(work));
-      queue = previous.then(() => outcome);
-      return outcome;
+      const start = () => {
+        context.requireUser();
+        return work();
+      };
+      return context.run(operation, () => inTurn(start, { signal: cancelWaiting }));
     },
     follow: () => {
       isShown = true;

@@ -1,4 +1,5 @@
-import { type ChangeEvent, useRef, useState } from 'react';
+import { useRef, useState } from 'react';
+import { FilePicker, type PickedFiles } from '../../widgets/kit/FilePicker';
 import { showFailure } from '../../widgets/notices/notices';
 import { AvatarCropModal } from '../crop/AvatarCropModal';
 import { type PendingCropImage, readFileForCrop } from '../crop/readFileForCrop';
@@ -20,11 +21,8 @@ export function usePicturePickers(editor: ProfileEditor) {
     requestedSlot.current = slot;
     fields.current[purpose]?.click();
   };
-  const receive = (purpose: Purpose, { currentTarget }: ChangeEvent<HTMLInputElement>) => {
-    const files = [...(currentTarget.files ?? [])];
-    currentTarget.value = ''; // so that the same file can be picked again
+  const receive = (purpose: Purpose, files: PickedFiles) => {
     const [file] = files;
-    if (!file) return;
     if (purpose === 'gallery') void editor.addGalleryMediaFiles(files, requestedSlot.current);
     else if (purpose === 'bg') void editor.uploadCustomProfileBackground(file);
     else readFileForCrop(file, purpose === 'banner' ? '16:9' : '1:1').then(setPendingCrop, showUnreadable);
@@ -37,16 +35,14 @@ export function usePicturePickers(editor: ProfileEditor) {
   const pickers = (
     <>
       {PURPOSES.map((purpose) => (
-        <input
+        <FilePicker
           key={purpose}
           ref={(field) => {
             fields.current[purpose] = field;
           }}
-          type="file"
           accept="image/*,.gif"
           multiple={purpose === 'gallery' && editor.policy.uploadsBatches}
-          hidden
-          onChange={(event) => receive(purpose, event)}
+          onFiles={(files) => receive(purpose, files)}
         />
       ))}
       {pendingCrop && (

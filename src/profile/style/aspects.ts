@@ -1,4 +1,5 @@
 import { readText } from '../../../protocol/untrusted';
+import { clamp } from '../../core/tools/clamp';
 
 export const VALID_TILE_ASPECT_REGEX = /^(auto|\d+(\.\d+)?(\s*\/\s*\d+(\.\d+)?)?)$/;
 
@@ -7,7 +8,7 @@ const isPositive = (value: unknown): value is number =>
 
 /** A positive ratio brought within bounds; anything else is none. */
 export function boundRatio(input: unknown, min: number, max: number): number | undefined {
-  return isPositive(input) ? Math.min(Math.max(input, min), max) : undefined;
+  return isPositive(input) ? clamp(input, min, max) : undefined;
 }
 
 /** Width over height from "1.5" or "3 / 2", unbounded. To draw a tile, use `getTileAspectRatio`. */

@@ -1,8 +1,9 @@
 import { Image, Trash2, Upload } from 'lucide-react';
-import { type ChangeEvent, useRef } from 'react';
+import { useRef } from 'react';
 import { Button } from '../../widgets/kit/Button';
 import { Card } from '../../widgets/kit/Card';
 import { ErrorLine } from '../../widgets/kit/ErrorLine';
+import { FilePicker } from '../../widgets/kit/FilePicker';
 import { Icon } from '../../widgets/kit/Icon';
 import { showNotice } from '../../widgets/notices/notices';
 import { ChatBackgroundLayer } from '../chatBackground/ChatBackgroundLayer';
@@ -32,11 +33,6 @@ export function ChatBackgroundControls() {
     setError(null);
     input.current?.click();
   };
-  const take = ({ target }: ChangeEvent<HTMLInputElement>) => {
-    const file = target.files?.[0];
-    target.value = ''; // the same file can be chosen again
-    if (file) void report(uploadFile(file), 'Фон чата обновлён');
-  };
   const clear = () => void report(clearBg(), 'Фон чата сброшен');
 
   return (
@@ -59,12 +55,10 @@ export function ChatBackgroundControls() {
         <p className={css.outgoing}>Супер, сообщения читаются чётко ✨</p>
       </div>
 
-      <input
+      <FilePicker
         ref={input}
-        type="file"
-        hidden
         accept="image/png,image/jpeg,image/webp,image/gif"
-        onChange={take}
+        onFiles={([file]) => void report(uploadFile(file), 'Фон чата обновлён')}
         data-qel-chat-bg-input="true"
       />
       <div className={css.buttons}>

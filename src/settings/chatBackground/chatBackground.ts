@@ -1,10 +1,11 @@
 import { Failure } from '../../core/failure';
+import { createLatest, type Turn } from '../../core/tools/latest';
+import { createMutex } from '../../core/tools/mutex';
 import {
   type ChatBgSettings,
   DEVICE_CHAT_BG_SETTINGS_KEY,
   normalizeChatBgSettings,
-  readStoredSettings,
-  writeStoredSettings,
+  storedChatBgSettings,
 } from './options';
 import { readPictureFile, requireDecodable, validateChatBgFileMeta } from './pictureFile';
 import { DEVICE_CHAT_BG_META_KEY, readPicture, removePicture, storePicture } from './pictureStore';
@@ -17,16 +18,16 @@ export interface ChatBgState {
   settings: ChatBgSettings;
 }
 
-let memoryState: ChatBgState = { chatBgUrl: '', settings: readStoredSettings() };
+let memoryState: ChatBgState = { chatBgUrl: '', settings: storedChatBgSettings.load() };
 
 /** Created here for the picture now shown, so released here. */
 let activeObjectUrl = '';
 
-/** Numbers what people and other pages say about the picture; only the newest changes what is shown. */
-let newest = 0;
+/** What people and other pages say about the picture; only the latest changes what is shown. */
+const statements = createLatest();
 /** The stored picture is not the one on the screen: nothing was read yet, or a newer statement was under way. */
 let storedIsHidden = true;
-let lastTurn: Promise<unknown> = Promise.resolve();
+const inTurn = createMutex();
 let hydration: Promise<void> | null = null;
 
 export function getChatBgState(): ChatBgState {
@@ -37,7 +38,7 @@ export function getChatBgState(): ChatBgState {
 export async function initDeviceChatBg(force = false): Promise<ChatBgState> {
   if (!hydration) window.addEventListener('storage', followOtherPages);
   if (!hydration || force) {
-    const statement = force ? ++newest : newest;
+    const statement = force ? statements.begin() : statements.join();
     hydration = inTurn(() => showStored(statement));
   }
   await hydration;
@@ -46,7 +47,7 @@ export async function initDeviceChatBg(force = false): Promise<ChatBgState> {
 
 function followOtherPages({ key }: StorageEvent): void {
   const everything = key === null;
-  if (everything || key === DEVICE_CHAT_BG_SETTINGS_KEY) publish(memoryState.chatBgUrl, readStoredSettings());
+  if (everything || key === DEVICE_CHAT_BG_SETTINGS_KEY) publish(memoryState.chatBgUrl, storedChatBgSettings.load());
   if (everything || key === DEVICE_CHAT_BG_META_KEY) void initDeviceChatBg(true);
 }
 
@@ -55,19 +56,19 @@ export async function uploadChatBackground(file: File): Promise<{ chatBgUrl: str
   const complaint = validateChatBgFileMeta(file);
   if (complaint) throw new Failure(complaint);
 
-  await inOrder(async (isNewest) => {
+  await inOrder(async (isLatest) => {
     const { blob, name } = await readPictureFile(file);
     await requireDecodable(blob);
     await storePicture({ blob, mime: blob.type, name, updatedAt: Date.now() });
-    if (isNewest()) show(blob);
+    if (isLatest()) show(blob);
   });
   return { chatBgUrl: memoryState.chatBgUrl, chatBgSettings: memoryState.settings };
 }
 
 export async function clearChatBackground(): Promise<void> {
-  await inOrder(async (isNewest) => {
+  await inOrder(async (isLatest) => {
     await removePicture(Date.now());
-    if (isNewest()) show(null);
+    if (isLatest()) show(null);
   });
 }
 
@@ -75,18 +76,17 @@ export async function clearChatBackground(): Promise<void> {
 export async function updateChatBgSettings(change: Partial<ChatBgSettings>): Promise<ChatBgSettings> {
   const settings = normalizeChatBgSettings({ ...memoryState.settings, ...change });
   publish(memoryState.chatBgUrl, settings);
-  writeStoredSettings(settings);
+  if (!storedChatBgSettings.save(settings)) throw new Failure('Не удалось сохранить настройки фона');
   return settings;
 }
 
 /** Statements reach the disk in the order they were made, however long each of them takes. */
-async function inOrder(change: (isNewest: () => boolean) => Promise<void>): Promise<void> {
-  const statement = ++newest;
-  const isNewest = () => statement === newest;
+async function inOrder(change: (isLatest: () => boolean) => Promise<void>): Promise<void> {
+  const statement = statements.begin();
   await inTurn(async () => {
     try {
-      await change(isNewest);
-      storedIsHidden = !isNewest();
+      await change(statement.isLatest);
+      storedIsHidden = !statement.isLatest();
     } catch (error) {
       if (storedIsHidden) await showStored(statement);
       throw error;
@@ -94,15 +94,9 @@ async function inOrder(change: (isNewest: () => boolean) => Promise<void>): Prom
   });
 }
 
-function inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
-  const turn = lastTurn.then(work);
-  lastTurn = turn.catch(() => undefined);
-  return turn;
-}
-
-async function showStored(statement: number): Promise<void> {
+async function showStored(statement: Turn): Promise<void> {
   const picture = await readPicture();
-  storedIsHidden = statement !== newest;
+  storedIsHidden = !statement.isLatest();
   if (!storedIsHidden) show(picture);
 }
 

@@ -1,4 +1,5 @@
 import { browserStorage } from '../../core/native/storage';
+import { json, storedValue } from '../../core/tools/storedValue';
 
 export const DEVICE_CHAT_BG_SETTINGS_KEY = 'qel_device_chat_bg_settings';
 
@@ -28,15 +29,9 @@ export function normalizeChatBgSettings(stored: unknown): ChatBgSettings {
   };
 }
 
-export function readStoredSettings(): ChatBgSettings {
-  try {
-    return normalizeChatBgSettings(JSON.parse(browserStorage.getItem(DEVICE_CHAT_BG_SETTINGS_KEY) ?? 'null'));
-  } catch {
-    return DEFAULT_CHAT_BG_SETTINGS;
-  }
-}
-
-/** May throw. */
-export function writeStoredSettings(settings: ChatBgSettings): void {
-  browserStorage.setItem(DEVICE_CHAT_BG_SETTINGS_KEY, JSON.stringify(settings));
-}
+export const storedChatBgSettings = storedValue({
+  storage: browserStorage,
+  key: DEVICE_CHAT_BG_SETTINGS_KEY,
+  form: json(normalizeChatBgSettings),
+  otherwise: DEFAULT_CHAT_BG_SETTINGS,
+});

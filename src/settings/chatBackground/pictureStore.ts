@@ -1,6 +1,7 @@
 import { type DBSchema, openDB } from 'idb';
 import { Failure } from '../../core/failure';
 import { browserStorage } from '../../core/native/storage';
+import { json, plainText, storedValue } from '../../core/tools/storedValue';
 
 const IDB_NAME = 'qel_device_appearance_db';
 const IDB_VERSION = 1;
@@ -27,6 +28,24 @@ export interface ChatBgMeta {
   updatedAt: number;
   mime?: string;
 }
+
+const storedDecision = storedValue<ChatBgMeta | null>({
+  storage: browserStorage,
+  key: DEVICE_CHAT_BG_META_KEY,
+  form: json((stored) => {
+    const meta = stored as ChatBgMeta | null;
+    return typeof meta?.updatedAt === 'number' ? meta : null;
+  }),
+  otherwise: null,
+});
+
+/** A small picture as a data URL, for when the database refuses it. */
+const storedFallback = storedValue({
+  storage: browserStorage,
+  key: DEVICE_CHAT_BG_FALLBACK_KEY,
+  form: plainText,
+  otherwise: '',
+});
 
 interface AppearanceDb extends DBSchema {
   [IDB_STORE]: { key: string; value: StoredChatBackground };
@@ -64,7 +83,7 @@ async function idbWriteChatBg(record: StoredChatBackground | null): Promise<void
 /** The picture to show: bytes, a data URL from the small store, or nothing. */
 export async function readPicture(): Promise<Blob | string | null> {
   const record = await idbReadChatBg().catch(() => null);
-  return choosePicture(record, browserStorage.getItem(DEVICE_CHAT_BG_FALLBACK_KEY), readMeta());
+  return choosePicture(record, storedFallback.load(), storedDecision.load());
 }
 
 export function choosePicture(
@@ -91,24 +110,17 @@ export async function storePicture(picture: StoredChatBackground): Promise<void>
   } catch {
     return storeSmallPicture(picture, decision);
   }
-  attempt(() => browserStorage.removeItem(DEVICE_CHAT_BG_FALLBACK_KEY));
-  attempt(() => writeMeta(decision));
+  storedFallback.remove();
+  storedDecision.save(decision);
 }
 
 async function storeSmallPicture({ blob }: StoredChatBackground, decision: ChatBgMeta): Promise<void> {
-  const earlier = browserStorage.getItem(DEVICE_CHAT_BG_FALLBACK_KEY);
-  try {
-    if (blob.size > DEVICE_CHAT_BG_FALLBACK_MAX_BYTES) throw new Error('Too large for the small store');
-    browserStorage.setItem(DEVICE_CHAT_BG_FALLBACK_KEY, await blobToDataUrl(blob));
-    writeMeta(decision);
-  } catch {
-    attempt(() =>
-      earlier === null
-        ? browserStorage.removeItem(DEVICE_CHAT_BG_FALLBACK_KEY)
-        : browserStorage.setItem(DEVICE_CHAT_BG_FALLBACK_KEY, earlier),
-    );
-    throw new Failure('Картинка не сохранилась: на устройстве не хватает места или браузер не разрешает хранить файлы');
-  }
+  const earlier = storedFallback.load();
+  const isSmall = blob.size <= DEVICE_CHAT_BG_FALLBACK_MAX_BYTES;
+  if (isSmall && storedFallback.save(await blobToDataUrl(blob)) && storedDecision.save(decision)) return;
+  if (earlier) storedFallback.save(earlier);
+  else storedFallback.remove();
+  throw new Failure('Картинка не сохранилась: на устройстве не хватает места или браузер не разрешает хранить файлы');
 }
 
 /** Fails when the picture would be back after a restart. */
@@ -117,31 +129,9 @@ export async function removePicture(updatedAt: number): Promise<void> {
     () => true,
     () => false,
   );
-  attempt(() => browserStorage.removeItem(DEVICE_CHAT_BG_FALLBACK_KEY));
-  const decided = attempt(() => writeMeta({ hasImage: false, updatedAt }));
-  if (!removed && !decided) throw new Failure('Не удалось сбросить фон чата');
-}
-
-function readMeta(): ChatBgMeta | null {
-  try {
-    const meta: unknown = JSON.parse(browserStorage.getItem(DEVICE_CHAT_BG_META_KEY) ?? 'null');
-    return typeof (meta as ChatBgMeta | null)?.updatedAt === 'number' ? (meta as ChatBgMeta) : null;
-  } catch {
-    return null;
-  }
-}
-
-function writeMeta(meta: ChatBgMeta): void {
-  browserStorage.setItem(DEVICE_CHAT_BG_META_KEY, JSON.stringify(meta));
-}
-
-function attempt(change: () => void): boolean {
-  try {
-    change();
-    return true;
-  } catch {
-    return false;
-  }
+  storedFallback.remove();
+  const isDecided = storedDecision.save({ hasImage: false, updatedAt });
+  if (!removed && !isDecided) throw new Failure('Не удалось сбросить фон чата');
 }
 
 function blobToDataUrl(blob: Blob): Promise<string> {

@@ -1,11 +1,17 @@
 import { browserStorage } from '../../core/native/storage';
+import { flag, storedValue } from '../../core/tools/storedValue';
 
 export const READABLE_FONT_STORAGE_KEY = 'qel_readable_font';
 export const READABLE_FONT_CHANGE_EVENT = 'qel-readable-font-change';
 
-export function getReadableFontPreference(): boolean {
-  return ['1', 'true'].includes(browserStorage.getItem(READABLE_FONT_STORAGE_KEY) ?? '');
-}
+const stored = storedValue({
+  storage: browserStorage,
+  key: READABLE_FONT_STORAGE_KEY,
+  form: { ...flag, read: (text) => text === '1' || text === 'true' },
+  otherwise: false,
+});
+
+export const getReadableFontPreference = stored.load;
 
 /** The themes' stylesheets leave out their ornaments while the page has this mark. */
 export function applyReadableFontAttribute(readable: boolean): void {
@@ -17,10 +23,7 @@ export function applyReadableFontAttribute(readable: boolean): void {
 export function setReadableFontPreference(choice: unknown): void {
   const readable = Boolean(choice);
   applyReadableFontAttribute(readable);
-  try {
-    browserStorage.setItem(READABLE_FONT_STORAGE_KEY, readable ? '1' : '0');
+  if (stored.save(readable)) {
     window.dispatchEvent(new CustomEvent(READABLE_FONT_CHANGE_EVENT, { detail: readable }));
-  } catch {
-    // The choice lasts until the page closes.
   }
 }

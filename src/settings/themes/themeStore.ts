@@ -1,5 +1,7 @@
 import { nativeSetSystemBarColors } from '../../core/native/shellWindow';
 import { browserStorage } from '../../core/native/storage';
+import { createLatest } from '../../core/tools/latest';
+import { oneOf, storedValue } from '../../core/tools/storedValue';
 import { APP_THEMES, type AppThemeId, type AppThemePreset } from './appThemes';
 import { isLightHexColor } from './lightHexColor';
 import { applyReadableFontAttribute, getReadableFontPreference } from './readableFont';
@@ -20,19 +22,24 @@ export function getThemePreset(id: unknown): Preset {
   return THEME_BY_ID.get(id) ?? APP_THEMES[0];
 }
 
-export function getSavedAppTheme(): AppThemeId {
-  return getThemePreset(browserStorage.getItem(APP_THEME_STORAGE_KEY)).id;
-}
+const savedTheme = storedValue<AppThemeId>({
+  storage: browserStorage,
+  key: APP_THEME_STORAGE_KEY,
+  form: oneOf(APP_THEMES.map(({ id }) => id)),
+  otherwise: APP_THEMES[0].id,
+});
 
-/** The theme chosen last; an earlier one whose file was slower must not cover it. */
-let chosen: AppThemeId | undefined;
+export const getSavedAppTheme = savedTheme.load;
+
+/** An earlier theme whose file was slower must not cover the one chosen last. */
+const choices = createLatest();
 
 /** Puts a theme on the page without storing it: at once, or as soon as its styles are there. */
 export function applyThemeAttributes(id: unknown): void {
   const preset = getThemePreset(id);
-  chosen = preset.id;
+  const { isLatest } = choices.begin();
   if (hasThemeStyles(preset.id)) mark(preset);
-  else void loadThemeStyles(preset.id).then(() => chosen === preset.id && mark(preset));
+  else void loadThemeStyles(preset.id).then(() => isLatest() && mark(preset));
 }
 
 function mark({ id, pool, themeColor }: Preset): void {
@@ -48,12 +55,7 @@ function mark({ id, pool, themeColor }: Preset): void {
 export function applyAppTheme(id: unknown): void {
   const theme = getThemePreset(id).id;
   applyThemeAttributes(theme);
-  try {
-    browserStorage.setItem(APP_THEME_STORAGE_KEY, theme);
-    window.dispatchEvent(new CustomEvent(THEME_CHANGE_EVENT, { detail: theme }));
-  } catch {
-    // The choice lasts until the page closes.
-  }
+  if (savedTheme.save(theme)) window.dispatchEvent(new CustomEvent(THEME_CHANGE_EVENT, { detail: theme }));
 }
 
 /**

@@ -10,6 +10,7 @@ import {
   onNativeApkProgress,
 } from '../../core/native/appUpdates';
 import { shellErrorText } from '../../core/native/shell';
+import { createLatest, type Turn } from '../../core/tools/latest';
 import { getInstalledClientInfo } from './installedClient';
 import { CANCELLED_PROGRESS, isDownloadBusy, normalizeProgress, startingProgress } from './progress';
 import { DOWNLOAD_FAILED } from './updatePolicy';
@@ -20,17 +21,16 @@ export function createAndroidUpdates(context: UpdaterContext) {
   const { server, getState, change, showToast } = context;
   /** The package is here, and the user has yet to allow its installation. */
   let awaitsPermission = false;
-  /** Rises with each download and cancellation: the shell answers a cancelled download with a failure. */
-  let downloadId = 0;
+  /** The shell answers a cancelled download with a failure, which no longer counts. */
+  const downloads = createLatest();
 
   /** The shell knows which package it holds. */
   const rereadClient = async () => change({ installedInfo: await getInstalledClientInfo() });
 
-  function begin(downloader: 'shell' | 'bundle', size?: number): number {
+  function begin(downloader: 'shell' | 'bundle', size?: number): Turn {
     awaitsPermission = false;
     change({ downloader, downloadProgress: startingProgress(size) });
-    downloadId += 1;
-    return downloadId;
+    return downloads.begin();
   }
 
   async function applyBundle(): Promise<void> {
@@ -56,18 +56,18 @@ export function createAndroidUpdates(context: UpdaterContext) {
     const { updateInfo, downloadProgress } = getState();
     if (isDownloadBusy(downloadProgress)) return;
     const { url, size, sha256, signature } = getReleaseFile(updateInfo, 'apk');
-    const id = begin('shell', size);
+    const { isLatest } = begin('shell', size);
     try {
       const answer = await nativeDownloadAndInstallApk(server.resolveUrl(url), sha256, signature);
-      if (id === downloadId) showInstallStatus(answer);
+      if (isLatest()) showInstallStatus(answer);
       await rereadClient();
     } catch (error) {
-      if (id === downloadId) context.failDownload(shellErrorText(error, DOWNLOAD_FAILED));
+      if (isLatest()) context.failDownload(shellErrorText(error, DOWNLOAD_FAILED));
     }
   }
 
   async function cancel(): Promise<void> {
-    downloadId += 1;
+    downloads.cancel();
     await nativeCancelApkDownload();
     change({ downloadProgress: CANCELLED_PROGRESS });
   }

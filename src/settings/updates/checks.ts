@@ -1,6 +1,7 @@
 import { type AppUpdateInfo, normalizeRelease } from '../../../protocol/release';
 import { Failure, failureText } from '../../core/failure';
 import { fetchAnswer } from '../../core/server/fetchAnswer';
+import { createLatest } from '../../core/tools/latest';
 import { getInstalledClientInfo, type InstalledClientInfo } from './installedClient';
 import { INITIAL_PROGRESS, isDownloadComplete } from './progress';
 import { NO_UPDATE_SERVER, type UpdatePolicy } from './updatePolicy';
@@ -21,8 +22,8 @@ export async function fetchServerUpdateInfo(server: UpdaterEnvironment['server']
 export function createChecks(context: UpdaterContext) {
   const { clock, getPolicy, getState, change } = context;
   let lastCheckTime = Number.NEGATIVE_INFINITY;
-  /** Rises whenever the schedule ends; a background check from before that stores nothing. */
-  let scheduleId = 0;
+  /** A background check stores nothing once its schedule has ended. */
+  const schedules = createLatest();
   let visibleChecks = 0;
   let isExplaining = false;
 
@@ -58,10 +59,10 @@ export function createChecks(context: UpdaterContext) {
   }
 
   async function checkSilently(): Promise<void> {
-    const startedIn = scheduleId;
+    const { isLatest } = schedules.join();
     noteTime('start');
     // Nobody asked for it, and the next check will try again.
-    await check(() => startedIn === scheduleId).catch(() => undefined);
+    await check(isLatest).catch(() => undefined);
   }
 
   async function checkByHand(): Promise<boolean> {
@@ -109,7 +110,7 @@ export function createChecks(context: UpdaterContext) {
       void checkSilently();
     });
     return () => {
-      scheduleId += 1;
+      schedules.cancel();
       cancelFirst();
       cancelNext();
     };

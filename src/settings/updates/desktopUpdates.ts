@@ -1,6 +1,7 @@
 import type { ReleaseFile } from '../../../protocol/release';
 import { getDesktopBridge } from '../../core/native/desktopBridge';
 import { callShell, queryShell, shellErrorText } from '../../core/native/shell';
+import { createLatest } from '../../core/tools/latest';
 import { CANCELLED_PROGRESS, isDownloadBusy, normalizeProgress, startingProgress } from './progress';
 import { DOWNLOAD_FAILED } from './updatePolicy';
 import type { UpdaterContext } from './updaterContext';
@@ -11,8 +12,7 @@ const INSTALLER_FAILED = 'Не удалось запустить установ�
 /** The installer and the portable program, which the desktop shell downloads, verifies and starts. */
 export function createDesktopUpdates(context: UpdaterContext) {
   const { server, getState, change } = context;
-  /** Rises with each download and cancellation: the answer to an earlier download no longer counts. */
-  let downloadId = 0;
+  const downloads = createLatest();
 
   async function download({ url, sha256, signature }: ReleaseFile, fileName: string): Promise<void> {
     // The shell would start the program unchecked.
@@ -20,8 +20,7 @@ export function createDesktopUpdates(context: UpdaterContext) {
     const bridge = getDesktopBridge();
     if (!bridge?.downloadUpdate) return context.failDownload(DOWNLOAD_FAILED);
 
-    downloadId += 1;
-    const id = downloadId;
+    const { isLatest } = downloads.begin();
     change({ downloader: 'shell', downloadProgress: startingProgress() });
     try {
       const request = { url: server.resolveUrl(url), fileName, expectedSha256: sha256, expectedSignature: signature };
@@ -29,14 +28,14 @@ export function createDesktopUpdates(context: UpdaterContext) {
       // Success and cancellation arrive as progress events.
       if (!answer?.ok && !answer?.cancelled && answer?.error) throw new Error(answer.error);
     } catch (error) {
-      if (id === downloadId) context.failDownload(shellErrorText(error, DOWNLOAD_FAILED));
+      if (isLatest()) context.failDownload(shellErrorText(error, DOWNLOAD_FAILED));
     }
   }
 
   async function cancel(): Promise<void> {
     try {
       await getDesktopBridge()?.cancelUpdateDownload?.();
-      downloadId += 1;
+      downloads.cancel();
       change({ downloadProgress: CANCELLED_PROGRESS });
     } catch {
       context.showFailure('Не удалось отменить загрузку');

@@ -1,18 +1,22 @@
-/** In the tab's own storage: the version whose prompt was put off last. */
-export const UPDATE_PROMPT_DISMISS_STORAGE_KEY = 'qel_update_prompt_dismissed_v';
+import { plainText, storedValue } from '../../core/tools/storedValue';
+
+/** The version whose prompt was put off last. The tab remembers it, also past a reload. */
+const dismissedVersion = storedValue({
+  // Where the browser forbids this storage, even its name throws.
+  storage: {
+    getItem: (name) => sessionStorage.getItem(name),
+    setItem: (name, text) => sessionStorage.setItem(name, text),
+    removeItem: (name) => sessionStorage.removeItem(name),
+  },
+  key: 'qel_update_prompt_dismissed_v',
+  form: plainText,
+  otherwise: '',
+});
 
 export function isUpdatePromptDismissed(version: string): boolean {
-  try {
-    return sessionStorage.getItem(UPDATE_PROMPT_DISMISS_STORAGE_KEY) === version;
-  } catch {
-    return false;
-  }
+  return dismissedVersion.load() === version;
 }
 
 export function markUpdatePromptDismissed(version: string): void {
-  try {
-    sessionStorage.setItem(UPDATE_PROMPT_DISMISS_STORAGE_KEY, version);
-  } catch {
-    // The updater remembers it too, until the page is reloaded.
-  }
+  dismissedVersion.save(version);
 }

@@ -2,7 +2,10 @@ import { createStore } from 'zustand/vanilla';
 import { DEFAULT_STICKER_LIMITS, type StickerLimits, type StickerPack } from '../../../protocol/stickers';
 import { createAbortError } from '../../core/failure';
 import type { ServerAccess } from '../../core/server/serverAccess';
+import { BoundedCache } from '../../core/tools/boundedCache';
 import type { PackChange } from './packChanges';
+
+const MAX_BLOB_CACHE = 200;
 
 export interface StickerState {
   /** Own and subscribed packs; null until they are loaded. */
@@ -19,8 +22,8 @@ export interface PackListRequest {
 /** What is kept for one sign-in. It is replaced as a whole, so a late answer can't reach the next account's. */
 export interface AccountCache {
   readonly token: string;
-  /** By absolute address, oldest first. */
-  readonly stickerBlobCache: Map<string, Blob>;
+  /** By absolute address. */
+  readonly stickerBlobCache: BoundedCache<string, Blob>;
   /** Oldest first. A request leaves when it ends, or when a newer one has been answered. */
   packsInflight: PackListRequest[];
 }
@@ -31,7 +34,7 @@ export function createStickerCache(server: ServerAccess) {
   const store = createStore<StickerState>(() => ({ packs: null, limits: DEFAULT_STICKER_LIMITS }));
   const emptyCache = (): AccountCache => ({
     token: server.getAuthToken(),
-    stickerBlobCache: new Map(),
+    stickerBlobCache: new BoundedCache({ maxEntries: MAX_BLOB_CACHE, isFirstInFirstOut: true }),
     packsInflight: [],
   });
   let account = emptyCache();

@@ -8,7 +8,6 @@ import { getStickerExtFromMime, getStickerMimeOfFile } from './formats';
 import type { StickerCache } from './stickerCache';
 import { type StickerUrls, withPackId } from './stickerUrls';
 
-const MAX_BLOB_CACHE = 200;
 const PREFETCH_COUNT = 16;
 
 interface StickerFilesContext {
@@ -21,10 +20,7 @@ interface StickerFilesContext {
 /** The bytes of stickers, for sending and editing. */
 export function createStickerFiles({ server, cache, urls, whenIdle }: StickerFilesContext) {
   function rememberFile(imageUrl: string, file: Blob): void {
-    const { stickerBlobCache } = cache.current();
-    stickerBlobCache.set(server.resolveUrl(imageUrl), file);
-    const [oldest = ''] = stickerBlobCache.keys();
-    if (stickerBlobCache.size > MAX_BLOB_CACHE) stickerBlobCache.delete(oldest);
+    cache.current().stickerBlobCache.set(server.resolveUrl(imageUrl), file);
   }
 
   async function getStickerBlob(imageUrl: string, packId?: string): Promise<Blob> {

@@ -1,6 +1,7 @@
 import { CircleDashed, Redo2, RotateCcw, Scissors, Sparkles, Undo2, X } from 'lucide-react';
 import { useEffect, useId, useRef, useState } from 'react';
 import { useStore } from 'zustand';
+import { canRedo, canUndo } from '../../core/tools/undoHistory';
 import { Button } from '../../widgets/kit/Button';
 import { classes } from '../../widgets/kit/classes';
 import { ErrorLine } from '../../widgets/kit/ErrorLine';
@@ -13,7 +14,6 @@ import { useLayoutLock } from '../../widgets/overlays/useLayoutLock';
 import { Overlay } from '../../widgets/panels/Overlay';
 import { SheetItem } from '../../widgets/panels/SheetItem';
 import { useHeldFocus } from '../../widgets/panels/useHeldFocus';
-import { canRedo, canUndo } from '../pixels/history';
 import { type BgEditor, createBgEditor, type SaveSticker } from './bgEditor';
 import { Stage } from './Stage';
 import css from './StickerBgEditorModal.module.css';

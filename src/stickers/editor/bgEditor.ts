@@ -1,8 +1,9 @@
 import { createStore } from 'zustand/vanilla';
 import { failureText } from '../../core/failure';
+import { createLatest } from '../../core/tools/latest';
+import { canRedo, canUndo, pushStep, redo, startHistory, type UndoHistory, undo } from '../../core/tools/undoHistory';
 import { applyBrushSegment, type BrushOptions } from '../pixels/brush';
 import type { Pixels } from '../pixels/grid';
-import { canRedo, canUndo, type PixelHistory, pushHistory, redo, startHistory, undo } from '../pixels/history';
 import { hasTransparentPixel, isAlreadyCutOut, keptShare } from '../pixels/transparency';
 import { magicWandEraseAtPoint, type WandOptions } from '../pixels/wand';
 import { runAutoBackgroundRemoval } from '../preparation/autoCut';
@@ -21,7 +22,7 @@ export interface Point {
 
 export interface BgEditorState {
   /** Null until the picture is loaded. The source never changes. */
-  picture: { source: ImageData; history: PixelHistory } | null;
+  picture: { source: ImageData; history: UndoHistory<Pixels> } | null;
   /** The stroke being painted; it enters the history when it ends. */
   stroke: { pixels: Pixels; last: Point; brush: BrushOptions } | null;
   /** While a task runs, nothing else may change the picture. Only the model takes long enough to be shown. */
@@ -45,8 +46,8 @@ export const toImageData = (pixels: Pixels, { width, height }: ImageData) =>
 /** The picture under the editor's tools, and its history. Points are in pixels of the picture. */
 export function createBgEditor() {
   const store = createStore(() => INITIAL);
-  /** Grows when a picture is closed, so that its late results are dropped. */
-  let generation = 0;
+  /** The late results of a picture that was closed are dropped. */
+  const pictures = createLatest();
 
   const report = (status: string) => store.setState({ status, failed: false });
   const currentOf = ({ source, history }: Picture) => toImageData(history.current, source);
@@ -57,7 +58,7 @@ export function createBgEditor() {
   }
 
   function push(picture: Picture, { pixels, status }: Step): void {
-    store.setState({ picture: { ...picture, history: pushHistory(picture.history, pixels) }, stroke: null });
+    store.setState({ picture: { ...picture, history: pushStep(picture.history, pixels) }, stroke: null });
     report(status);
   }
 
@@ -66,8 +67,7 @@ export function createBgEditor() {
     fallback: string,
     work: (isOpen: () => boolean) => Promise<void>,
   ): Promise<void> {
-    const started = generation;
-    const isOpen = () => started === generation;
+    const { isLatest: isOpen } = pictures.join();
     store.setState({ task });
     try {
       await work(isOpen);
@@ -125,7 +125,7 @@ export function createBgEditor() {
       }),
 
     close(): void {
-      generation++;
+      pictures.cancel();
       store.setState(INITIAL);
     },
 

@@ -1,3 +1,5 @@
+import { createMutex } from '../../core/tools/mutex';
+
 type Request<Input> = { id: number; input: Input };
 type Reply<Output, Progress> = { id: number } & ({ output: Output } | { progress: Progress } | { error: string });
 
@@ -67,10 +69,9 @@ export function answerCalls<Input, Output, Progress = never>(
   answer: (input: Input, report: (progress: Progress) => void) => Output | Promise<Output>,
 ): void {
   const send = (reply: Reply<Output, Progress>) => self.postMessage(reply);
-  let queue = Promise.resolve();
+  const inTurn = createMutex();
   self.onmessage = ({ data: { id, input } }: MessageEvent<Request<Input>>) => {
-    queue = queue
-      .then(() => answer(input, (progress) => send({ id, progress })))
+    inTurn(() => answer(input, (progress) => send({ id, progress })))
       .then((output) => send({ id, output }))
       .catch((error) => send({ id, error: String(error) }));
   };

@@ -1,5 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import type { StickerPack } from '../../../protocol/stickers';
+import { createLatest } from '../../core/tools/latest';
 import type { StudioFrame } from './studioFrame';
 
 const DEBOUNCE_MS = 220;
@@ -18,7 +19,7 @@ export function createDiscovery(frame: StudioFrame) {
   const { client } = frame;
   const store = createStore<DiscoveryState>(() => ({ query: '', results: [], searching: false, busyId: null }));
   let timer: ReturnType<typeof setTimeout> | undefined;
-  let latestSearch = 0;
+  const searches = createLatest();
 
   /** A private pack is in no search, but whoever has its code may see it. */
   async function findPacks(query: string): Promise<StickerPack[]> {
@@ -30,14 +31,14 @@ export function createDiscovery(frame: StudioFrame) {
 
   /** Leaves the cards on the screen meanwhile. Only the newest search counts. */
   async function refresh(): Promise<void> {
-    const search = ++latestSearch;
+    const { isLatest } = searches.begin();
     try {
       const results = await findPacks(store.getState().query.trim());
-      if (search === latestSearch) store.setState({ results });
+      if (isLatest()) store.setState({ results });
     } catch (error) {
-      if (search === latestSearch) frame.showFailure(error, 'Не удалось выполнить поиск паков');
+      if (isLatest()) frame.showFailure(error, 'Не удалось выполнить поиск паков');
     }
-    if (search === latestSearch) store.setState({ searching: false });
+    if (isLatest()) store.setState({ searching: false });
   }
 
   function searchDiscoverPacks(): Promise<void> {
@@ -76,7 +77,7 @@ export function createDiscovery(frame: StudioFrame) {
     const unsubscribe = client.onStickersUpdated(() => void refresh());
     return () => {
       clearTimeout(timer);
-      latestSearch += 1;
+      searches.cancel();
       unsubscribe();
     };
   }

@@ -1,3 +1,4 @@
+import { clamp } from '../../core/tools/clamp';
 import css from './ProgressBar.module.css';
 
 interface ProgressBarProps {
@@ -6,7 +7,7 @@ interface ProgressBarProps {
 }
 
 export function ProgressBar({ percent, label }: ProgressBarProps) {
-  const value = Math.round(Math.min(100, Math.max(0, percent)));
+  const value = Math.round(clamp(percent, 0, 100));
   return (
     <div
       className={css.track}

@@ -1,6 +1,7 @@
 import { ChevronLeft, ChevronRight } from 'lucide-react';
 import { type MouseEvent, useRef, useState } from 'react';
 import type { FileLease } from '../../core/session/files';
+import { clamp } from '../../core/tools/clamp';
 import { excerpt } from '../../core/tools/excerpt';
 import { LongText } from '../format/LongText';
 import { classes } from '../kit/classes';
@@ -42,7 +43,7 @@ interface MediaLightboxProps {
 
 /** One picture of a list over the whole screen. The caller holds the list and the index. */
 export function MediaLightbox({ items, index, ...actions }: MediaLightboxProps) {
-  const position = Math.min(Math.max(index, 0), items.length - 1);
+  const position = clamp(index, 0, items.length - 1);
   const item = items[position];
   return item ? <OpenLightbox item={item} position={position} count={items.length} {...actions} /> : null;
 }

@@ -1,3 +1,4 @@
+import { clamp } from '../../core/tools/clamp';
 export const MIN_ZOOM = 1;
 export const MAX_ZOOM = 4;
 export const ZOOM_STEP = 0.5;
@@ -18,7 +19,7 @@ export const WHOLE_PICTURE: ZoomView = { zoom: MIN_ZOOM, pan: { x: 0, y: 0 } };
 export const isZoomed = ({ zoom }: ZoomView) => zoom > MIN_ZOOM;
 
 export function zoomTo(view: ZoomView, wanted: number): ZoomView {
-  const zoom = Math.min(Math.max(Math.round(wanted * 10) / 10, MIN_ZOOM), MAX_ZOOM);
+  const zoom = clamp(Math.round(wanted * 10) / 10, MIN_ZOOM, MAX_ZOOM);
   return zoom === MIN_ZOOM ? WHOLE_PICTURE : { ...view, zoom };
 }
 

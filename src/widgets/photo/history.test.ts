@@ -20,7 +20,7 @@ describe('the history of a photo', () => {
   it('makes no step of what changes nothing', () => {
     const history = edited(60);
     const back = settle({ ...history, live: { ...brightness(60), crop: { x: 0, y: 0, w: 1, h: 1 } } });
-    expect(back.steps).toHaveLength(2);
+    expect(back.past).toHaveLength(1);
     expect(back.live).toBeNull();
   });
 
@@ -38,7 +38,7 @@ describe('the history of a photo', () => {
   it('goes back 25 steps at most', () => {
     let history = edited(...Array.from({ length: 25 }, (_, index) => 101 + index));
     while (canUndo(history)) history = undo(history);
-    expect(history.steps).toHaveLength(25);
+    expect(history.future).toHaveLength(24);
     expect(shown(history)).toBe(101);
   });
 });

@@ -1,5 +1,6 @@
 import { type PointerEvent, type RefObject, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
+import { clamp } from '../../core/tools/clamp';
 import { dragCrop, findGrip, type Grip } from './crop';
 import type { PhotoEditSnapshot, Point, Stroke } from './snapshot';
 import { pinchView, type TwoFingers, type View, WHOLE_VIEW } from './view';
@@ -124,7 +125,7 @@ function appendPoints(points: readonly Point[], added: Point[]): readonly Point[
 }
 
 function clampToPicture({ x, y }: Point): Point {
-  return { x: Math.min(Math.max(x, 0), 1), y: Math.min(Math.max(y, 0), 1) };
+  return { x: clamp(x, 0, 1), y: clamp(y, 0, 1) };
 }
 
 function fromMiddle(event: PointerEvent<HTMLElement>): Point {

@@ -1,3 +1,4 @@
+import { clamp } from '../../core/tools/clamp';
 import type { Size } from './crop';
 import type { Point } from './snapshot';
 
@@ -17,12 +18,12 @@ const distance = ([a, b]: TwoFingers) => Math.max(1, Math.hypot(a.x - b.x, a.y -
 
 /** What was between the fingers stays between them. Places are counted from the middle of the stage. */
 export function pinchView(view: View, from: TwoFingers, to: TwoFingers, stage: Size): View {
-  const scale = Math.min(Math.max((view.scale * distance(to)) / distance(from), 1), MAX_SCALE);
+  const scale = clamp((view.scale * distance(to)) / distance(from), 1, MAX_SCALE);
   const growth = scale / view.scale;
   const [start, end] = [middle(from), middle(to)];
   const keepInside = (shift: number, side: number) => {
     const most = ((scale - 1) * side) / 2;
-    return Math.min(Math.max(shift, -most), most);
+    return clamp(shift, -most, most);
   };
   return {
     scale,

@@ -1,6 +1,6 @@
 import { type CapturedBlock, CaptureGraph } from './captureGraph';
 import { PhraseRecogniser } from './phraseRecogniser';
-import { clampSensitivity, getSavedVadSensitivity } from './sensitivity';
+import { clampSensitivity, storedSensitivity } from './sensitivity';
 import { isWorthSending, UtteranceBuffer } from './utteranceBuffer';
 import {
   beginManually,
@@ -53,7 +53,7 @@ export class VoiceBotListener {
   #capture: { graph: CaptureGraph; buffer: UtteranceBuffer } | null = null;
   #recogniser: PhraseRecogniser | null = null;
   #detection: Detection = initialDetection;
-  #sensitivity = getSavedVadSensitivity();
+  #sensitivity = storedSensitivity().load();
   #bargeIn = true;
   #lastMeterEmitAt = Number.NEGATIVE_INFINITY;
 

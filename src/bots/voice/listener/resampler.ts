@@ -1,3 +1,5 @@
+import { clamp } from '../../../core/tools/clamp';
+
 export const TARGET_SAMPLE_RATE = 16_000;
 
 /**
@@ -45,6 +47,6 @@ function average(samples: Float32Array, from: number, to: number): number {
 }
 
 function toPcm16(sample: number): number {
-  const clamped = Math.min(1, Math.max(-1, sample));
+  const clamped = clamp(sample, -1, 1);
   return Math.round(clamped * (clamped < 0 ? 32_768 : 32_767));
 }

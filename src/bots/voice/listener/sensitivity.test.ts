@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
-import { getSavedVadSensitivity } from './sensitivity';
+import { createMemoryStorage } from '../../../core/native/testing/memoryStorage';
+import { storedSensitivity } from './sensitivity';
 
 it.each([
   [null, 55],
@@ -8,5 +9,5 @@ it.each([
   ['9', 10],
   ['96', 95],
 ])('a stored %j gives %i', (stored, sensitivity) => {
-  expect(getSavedVadSensitivity({ getItem: () => stored })).toBe(sensitivity);
+  expect(storedSensitivity({ ...createMemoryStorage(), getItem: () => stored }).load()).toBe(sensitivity);
 });

@@ -1,3 +1,4 @@
+import { clamp } from '../../../core/tools/clamp';
 import { VAD_SENSITIVITY } from './sensitivity';
 
 /** The silence that ends a phrase: shorter pauses belong to it. */
@@ -79,7 +80,7 @@ export function findThresholds(sensitivity: number, noiseFloor: number) {
     /** Lower than the start, so that the quiet end of a word still counts. */
     hold: Math.max(noiseFloor + 2.5, 0.68 * start),
     /** Higher than what the loudspeaker leaks into the microphone. */
-    bargeIn: Math.min(82, Math.max(26, 1.9 * start)),
+    bargeIn: clamp(1.9 * start, 26, 82),
     /** Anything quieter is the room. */
     noise: noiseFloor + 0.8 * margin,
   };
@@ -138,5 +139,5 @@ function raiseFloor(floor: number, { lowestLevel }: Recording): number {
 
 function adaptFloor(floor: number, level: number): number {
   const { min, max, adaptation } = NOISE_FLOOR;
-  return Math.min(max, Math.max(min, floor + adaptation * (level - floor)));
+  return clamp(floor + adaptation * (level - floor), min, max);
 }

@@ -1,3 +1,5 @@
+import { clamp } from '../../../core/tools/clamp';
+
 const SPEECH_BAND_HZ = { from: 300, to: 3400 };
 
 /**
@@ -11,7 +13,7 @@ export function measureVoiceLevel(samples: Float32Array, spectrum: Uint8Array, s
 
   const { average, share } = measureSpeechBand(spectrum, sampleRate);
   // Even noise has about 0.11 of its spectrum in the band.
-  const bandScore = Math.min(1, Math.max(0, (share - 0.11) / 0.34));
+  const bandScore = clamp((share - 0.11) / 0.34, 0, 1);
   const bandLevel = Math.min(100, (average / 145) * 100);
   return Math.min(100, rms * 5 * (0.45 + 0.55 * bandScore) + bandLevel * 0.45 * bandScore);
 }

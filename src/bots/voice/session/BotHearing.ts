@@ -1,6 +1,7 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { TextStorage } from '../../../core/platform';
-import { clampSensitivity, getSavedVadSensitivity, VAD_SENS_STORAGE_KEY } from '../listener/sensitivity';
+import type { StoredValue } from '../../../core/tools/storedValue';
+import { clampSensitivity, storedSensitivity } from '../listener/sensitivity';
 import type { VoiceBotListener, VoiceBotListenerOptions } from '../listener/VoiceBotListener';
 import type { ListeningEngine } from './botState';
 
@@ -16,16 +17,16 @@ export class BotHearing {
   readonly meter = createStore(() => ({ micLevel: 0, isSpeaking: false }));
   readonly vadSensitivity: StoreApi<number>;
   readonly #listener: Listener;
-  readonly #storage: TextStorage;
+  readonly #storedSensitivity: StoredValue<number>;
   readonly #callbacks: HearingCallbacks;
   #engine: ListeningEngine = 'idle';
   #stream: MediaStream | null = null;
 
   constructor(listener: Listener, storage: TextStorage, callbacks: HearingCallbacks) {
     this.#listener = listener;
-    this.#storage = storage;
+    this.#storedSensitivity = storedSensitivity(storage);
     this.#callbacks = callbacks;
-    this.vadSensitivity = createStore(() => getSavedVadSensitivity(storage));
+    this.vadSensitivity = createStore(() => this.#storedSensitivity.load());
   }
 
   /** Restarts only for another engine, so a phrase under way survives every other change of the call. */
@@ -55,10 +56,6 @@ export class BotHearing {
     const vadSensitivity = clampSensitivity(value || Number.NaN);
     this.vadSensitivity.setState(vadSensitivity, true);
     this.#listener.updateConfig({ vadSensitivity });
-    try {
-      this.#storage.setItem(VAD_SENS_STORAGE_KEY, String(vadSensitivity));
-    } catch {
-      // Then it holds until the page closes.
-    }
+    this.#storedSensitivity.save(vadSensitivity);
   }
 }

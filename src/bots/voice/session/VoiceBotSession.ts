@@ -14,6 +14,7 @@ import type { VoiceEngineState } from '../../../calls/session/callState';
 import { failureText, isAbortError, ServerRefusal, Unreachable } from '../../../core/failure';
 import type { EventChannel } from '../../../core/session/environment';
 import type { Session } from '../../../core/session/session';
+import { createLatest, type Latest, type Turn } from '../../../core/tools/latest';
 import type { Preferences } from '../../../core/tools/preferences';
 import type { ChosenDevices } from '../../../devices/chosenDevices';
 import type { VoiceBotUtterance } from '../listener/VoiceBotListener';
@@ -45,10 +46,10 @@ export interface VoiceBotParts {
 /** One stay in a room. Answers that arrive after its end are dropped. */
 interface Visit {
   roomId: string;
-  /** Numbers requests and state events in their order. An answer is as old as its request. */
-  sequence: number;
-  /** The number of the request or event that brought the state. */
-  stateSequence: number;
+  /** Requests and state events in their order. An answer is as old as its request. */
+  states: Latest;
+  /** The request or event that brought the shown state. */
+  source?: Turn;
   /** Why the bot didn't hear this person. The next phrase that arrives takes it away. */
   hearingError?: string;
 }
@@ -173,7 +174,7 @@ export class VoiceBotSession {
 
   #openChannel(channel: EventChannel): () => void {
     const onState = (payload: unknown) => {
-      if (this.#visit) this.#accept(this.#visit, normalizeVoiceBotState(payload), ++this.#visit.sequence);
+      if (this.#visit) this.#accept(this.#visit, normalizeVoiceBotState(payload), this.#visit.states.begin());
     };
     const onSpeech = (payload: unknown) => this.receiveSpeech(payload);
     const onStop = (payload: unknown) => {
@@ -206,7 +207,7 @@ export class VoiceBotSession {
   }
 
   #enter(roomId: string | null): void {
-    this.#visit = roomId ? { roomId, sequence: 0, stateSequence: 0 } : null;
+    this.#visit = roomId ? { roomId, states: createLatest() } : null;
     this.#lastSpeechId = '';
     this.#parts.player.stop(true);
     this.store.setState({ ...withoutRoom, roomId, loading: roomId !== null });
@@ -232,14 +233,14 @@ export class VoiceBotSession {
   }
 
   async #load(visit: Visit): Promise<void> {
-    const { stateSequence } = visit;
+    const { source } = visit;
     try {
       await this.#requestState(visit, (roomId) => this.#api.fetchVoiceBotState(roomId));
     } catch (error) {
       // Without a fresh state, a bot in the call would not hear this person, or one that has left would be sent phrases.
       if (error instanceof Unreachable || (error instanceof ServerRefusal && error.status >= 500)) {
         this.#session.environment.clock.after(RELOAD_AFTER_MS, () => {
-          if (this.#visit === visit && visit.stateSequence === stateSequence) void this.#load(visit);
+          if (this.#visit === visit && visit.source === source) void this.#load(visit);
         });
       }
     }
@@ -248,13 +249,13 @@ export class VoiceBotSession {
 
   /** A state that arrived by event meanwhile wins: the server sends one after every change. */
   async #requestState(visit: Visit, request: (roomId: string) => Promise<VoiceBotState | null>): Promise<void> {
-    const sequence = ++visit.sequence;
-    this.#accept(visit, await request(visit.roomId), sequence);
+    const turn = visit.states.begin();
+    this.#accept(visit, await request(visit.roomId), turn);
   }
 
-  #accept(visit: Visit, state: VoiceBotState | null, sequence: number): void {
-    if (this.#visit !== visit || state?.roomId !== visit.roomId || sequence < visit.stateSequence) return;
-    visit.stateSequence = sequence;
+  #accept(visit: Visit, state: VoiceBotState | null, turn: Turn): void {
+    if (this.#visit !== visit || state?.roomId !== visit.roomId || !turn.accept()) return;
+    visit.source = turn;
     const before = this.store.getState().state;
     // Every status brings a fresh copy of the settings: only different ones replace what is being typed.
     if (before && !shallow(before.config, state.config)) this.editDraft(state.roomId, { settings: undefined });

@@ -1,5 +1,6 @@
 import type { VoiceBotSpeech } from '../../../../protocol/bots/voiceBot';
 import { CallContext } from '../../../calls/manager/sound/callContext';
+import { clamp } from '../../../core/tools/clamp';
 import { Clip, type ClipOutput } from './clip';
 import { type ClipServer, fetchClip } from './fetchClip';
 import { speakWithBrowserTts } from './synthesiser';
@@ -47,7 +48,7 @@ export class VoiceBotAudioPlayer {
   setOptions({ deafened, volume, sinkId }: SpeechPlayerOptions): void {
     this.#output = {
       deafened,
-      volume: Number.isFinite(volume) ? Math.min(MAX_VOLUME, Math.max(0, volume)) : 1,
+      volume: Number.isFinite(volume) ? clamp(volume, 0, MAX_VOLUME) : 1,
       sinkId: sinkId || 'default',
     };
     this.#playing?.clip?.setOutput(this.#output);

@@ -1,24 +1,14 @@
 import { type ReactNode, useRef } from 'react';
 import { haptic } from '../../../core/native/haptic';
+import { FilePicker, type PickedFiles } from '../../../widgets/kit/FilePicker';
 
 /** A hidden file input for the room's picture, and the function that opens it. */
 export function useAvatarPicker(upload: (picture: File) => unknown): [picker: ReactNode, open: () => void] {
   const input = useRef<HTMLInputElement>(null);
-  const picker = (
-    <input
-      ref={input}
-      type="file"
-      accept="image/*,.gif"
-      hidden
-      onChange={({ currentTarget }) => {
-        const [picture] = currentTarget.files ?? [];
-        // The same picture can be chosen again.
-        currentTarget.value = '';
-        if (!picture) return;
-        haptic();
-        upload(picture);
-      }}
-    />
-  );
+  const take = ([picture]: PickedFiles) => {
+    haptic();
+    upload(picture);
+  };
+  const picker = <FilePicker ref={input} accept="image/*,.gif" onFiles={take} />;
   return [picker, () => input.current?.click()];
 }

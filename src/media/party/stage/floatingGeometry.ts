@@ -1,4 +1,4 @@
-import { clamp } from '../../engine/playerState';
+import { clamp } from '../../../core/tools/clamp';
 
 export interface Point {
   x: number;

@@ -1,5 +1,6 @@
 import { type PointerEvent as PressEvent, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { browserStorage } from '../../../core/native/storage';
+import { plainText, storedValue } from '../../../core/tools/storedValue';
 import {
   clampPipCorner,
   clampPipWidth,
@@ -11,7 +12,12 @@ import {
   resizedPipWidth,
 } from './floatingGeometry';
 
-const PIP_WIDTH_STORAGE_KEY = 'qel_wp_pip_width';
+const storedWidth = storedValue({
+  storage: browserStorage,
+  key: 'qel_wp_pip_width',
+  form: plainText,
+  otherwise: '',
+});
 const AT_REST: Point = { x: 0, y: 0 };
 
 export type FloatingWindow = ReturnType<typeof useFloatingWindow>;
@@ -27,21 +33,11 @@ function offsetAfter(moved: Point, rect: DOMRect, offset: Point): Point {
   return { x: Math.round(offset.x + corner.x - rect.x), y: Math.round(offset.y + corner.y - rect.y) };
 }
 
-function storeWidth(width: number): void {
-  try {
-    browserStorage.setItem(PIP_WIDTH_STORAGE_KEY, String(width));
-  } catch {
-    // The window begins at its default width next time.
-  }
-}
-
 /** Size and place of the floating player. The width is remembered; the place ends with the floating. */
 export function useFloatingWindow(isFloating: boolean) {
   const ref = useRef<HTMLDivElement>(null);
   const [viewport, setViewport] = useState(innerWidth);
-  const [pipWidth, setPipWidth] = useState(() =>
-    readInitialPipWidth(browserStorage.getItem(PIP_WIDTH_STORAGE_KEY), innerWidth),
-  );
+  const [pipWidth, setPipWidth] = useState(() => readInitialPipWidth(storedWidth.load(), innerWidth));
   const [offset, setOffset] = useState(AT_REST);
   const [gesture, setGesture] = useState<{ pointerId: number; start: Point; follow(moved: Point): void } | null>(null);
   const width = clampPipWidth(pipWidth, viewport);
@@ -70,7 +66,7 @@ export function useFloatingWindow(isFloating: boolean) {
   }, [isFloating]);
 
   useEffect(() => {
-    if (isFloating) storeWidth(width);
+    if (isFloating) storedWidth.save(String(width));
   }, [isFloating, width]);
 
   useEffect(() => {

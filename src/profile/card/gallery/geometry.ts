@@ -1,3 +1,4 @@
+import { clamp } from '../../../core/tools/clamp';
 import { classes } from '../../../widgets/kit/classes';
 import type { GalleryGapId, GalleryLayoutId, TileSpanId } from '../../presets/gallery';
 import { type GalleryBlock, getGalleryBlockAspectRatio } from '../../style/blocks';
@@ -81,7 +82,7 @@ export function getBlockTileClass({ presetId, cols }: GalleryBlock, index: numbe
 
 /** Widths in proportion to the blocks' shapes, so that blocks side by side come out equally high. */
 export function getBlockRowColumns(row: readonly GalleryBlock[], tileAspects: readonly string[]): string {
-  const weights = row.map((block) => Math.min(Math.max(getGalleryBlockAspectRatio(block, tileAspects), 0.25), 4));
+  const weights = row.map((block) => clamp(getGalleryBlockAspectRatio(block, tileAspects), 0.25, 4));
   // Fractions that add up to less than 1 would leave a part of the row empty.
   const scale = weights.reduce((sum, weight) => sum + weight) < 1 ? 4 : 1;
   return weights.map((weight) => `minmax(0, ${Number((weight * scale).toFixed(4))}fr)`).join(' ');

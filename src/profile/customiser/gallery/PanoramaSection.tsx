@@ -1,5 +1,6 @@
 import { Scissors } from 'lucide-react';
 import type { Ref } from 'react';
+import { FilePicker } from '../../../widgets/kit/FilePicker';
 import { getNextAutoPanoramaStartSlot } from '../../gallery/freeSlots';
 import { PROFILE_GALLERY_MAX } from '../../presets/gallery';
 import { PANORAMA_CUT_PRESETS, type PanoramaCutPreset } from '../../presets/panoramaCuts';
@@ -40,12 +41,10 @@ export function PanoramaSection({ ref, ...props }: GalleryTabProps & { ref: Ref<
         горизонтальной — ниже.
       </Note>
       <StartLine board={board} />
-      <input
+      <FilePicker
         ref={panorama.fileInput}
-        type="file"
         accept="image/*,.gif"
-        hidden
-        onChange={panorama.onPanoramaFilePicked}
+        onFiles={([file]) => void panorama.onPanoramaFilePicked(file)}
       />
       {board.panoramaError && <ErrorBanner data-qel-panorama-error="true" text={board.panoramaError} />}
       <div className={css.cuts}>

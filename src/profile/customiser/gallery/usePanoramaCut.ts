@@ -1,4 +1,4 @@
-import { type ChangeEvent, useEffect, useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { failureText } from '../../../core/failure';
 import { showNotice } from '../../../widgets/notices/notices';
 import { canFitPanoramaAtSlot } from '../../gallery/freeSlots';
@@ -43,13 +43,10 @@ export function usePanoramaCut(board: SlotBoardState, props: ProfileCustomizerPa
     fileInput.current?.click();
   }
 
-  async function onPanoramaFilePicked({ target }: ChangeEvent<HTMLInputElement>) {
-    const file = target.files?.[0];
-    // Or the same file, picked again, would raise no event.
-    target.value = '';
+  async function onPanoramaFilePicked(file: File) {
     const request = pending.current;
     pending.current = null;
-    if (!file || !request) return;
+    if (!request) return;
 
     setSlicing(true);
     board.setPanoramaError('');

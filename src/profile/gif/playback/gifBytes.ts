@@ -1,13 +1,14 @@
 import { MAX_PICTURE_BYTES } from '../../../../protocol/limits';
 import { Unreachable } from '../../../core/failure';
+import { BoundedCache } from '../../../core/tools/boundedCache';
 import { fetchFile } from '../../../core/transfer/fetchFile';
 import { MIN_GIF_BYTES } from '../parseGif';
 
 export const MAX_CACHE_ENTRIES = 36;
 export const MAX_CACHE_ENTRY_BYTES = 18 * 1024 * 1024;
 
-/** The least recently used first. Lives as long as the page, so a profile that is opened again plays at once. */
-const gifByteCache = new Map<string, Uint8Array>();
+/** Lives as long as the page, so a profile that is opened again plays at once. */
+const gifByteCache = new BoundedCache<string, Uint8Array>({ maxEntries: MAX_CACHE_ENTRIES });
 const inFlightGifFetches = new Map<string, Promise<Uint8Array | null>>();
 
 export function isGifUrl(url: string | null | undefined): boolean {
@@ -17,10 +18,7 @@ export function isGifUrl(url: string | null | undefined): boolean {
 /** Null when the download fails; the next call tries again. The bytes are shared and must not be changed. */
 export async function fetchGifBytes(url: string): Promise<Uint8Array | null> {
   const cached = gifByteCache.get(url);
-  if (cached) {
-    cacheGifBytes(url, cached);
-    return cached;
-  }
+  if (cached) return cached;
   const pending = inFlightGifFetches.get(url) ?? download(url).finally(() => inFlightGifFetches.delete(url));
   inFlightGifFetches.set(url, pending);
   return pending;
@@ -36,17 +34,9 @@ async function download(url: string): Promise<Uint8Array | null> {
     });
     const bytes = new Uint8Array(await file.arrayBuffer());
     if (bytes.length < MIN_GIF_BYTES) return null;
-    cacheGifBytes(url, bytes);
+    if (bytes.length <= MAX_CACHE_ENTRY_BYTES) gifByteCache.set(url, bytes);
     return bytes;
   } catch {
     return null;
   }
-}
-
-function cacheGifBytes(url: string, bytes: Uint8Array): void {
-  if (bytes.length > MAX_CACHE_ENTRY_BYTES) return;
-  gifByteCache.delete(url);
-  gifByteCache.set(url, bytes);
-  const [oldest] = gifByteCache.keys();
-  if (oldest !== undefined && gifByteCache.size > MAX_CACHE_ENTRIES) gifByteCache.delete(oldest);
 }

@@ -1,5 +1,6 @@
-import { useCallback, useEffect, useRef, useState } from 'react';
+import { useCallback, useEffect, useState } from 'react';
 import { failureText, Unreachable } from '../../../core/failure';
+import { createLatest } from '../../../core/tools/latest';
 
 export interface PanelMessage {
   kind: 'ok' | 'error';
@@ -27,30 +28,30 @@ export function useServicePanel<Status, Action extends string>(
   const [loading, setLoading] = useState(true);
   const [action, setAction] = useState<Action | null>(null);
   const [message, setMessage] = useState<PanelMessage | null>(null);
-  /** Rises with every load and save. A load that one of them has overtaken would bring old settings back. */
-  const revision = useRef(0);
+  /** A load that another one or a save has overtaken would bring old settings back. */
+  const [loads] = useState(createLatest);
 
   const reload = useCallback(
     async (load = loadStatus): Promise<void> => {
-      const started = ++revision.current;
+      const { isLatest } = loads.begin();
       try {
         const loaded = await load();
-        if (started !== revision.current) return;
+        if (!isLatest()) return;
         setStatus(loaded);
         fillForm(loaded);
         setMessage((shown) => (shown?.isLoadFailure ? null : shown));
       } catch (error) {
-        if (started !== revision.current) return;
+        if (!isLatest()) return;
         setMessage({ ...failureMessage(error), isLoadFailure: true });
       }
       setLoading(false);
     },
-    [loadStatus, fillForm],
+    [loadStatus, fillForm, loads],
   );
   useEffect(() => void reload(), [reload]);
 
   function takeSavedStatus(saved: Status): void {
-    revision.current += 1;
+    loads.cancel();
     setStatus(saved);
   }
 

@@ -1,3 +1,4 @@
+import { clamp } from '../../../core/tools/clamp';
 import css from './ProgressRing.module.css';
 
 interface ProgressRingProps {
@@ -12,7 +13,7 @@ interface ProgressRingProps {
 
 export function ProgressRing({ size, radius, width, part, warns }: ProgressRingProps) {
   const circle = { cx: size / 2, cy: size / 2, r: radius };
-  const done = Math.min(1, Math.max(0, part));
+  const done = clamp(part, 0, 1);
   return (
     <svg viewBox={`0 0 ${size} ${size}`} className={css.ring} strokeWidth={width} aria-hidden="true">
       <circle {...circle} />

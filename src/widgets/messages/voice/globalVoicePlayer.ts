@@ -3,6 +3,7 @@ import { createStore } from 'zustand/vanilla';
 import type { FileLease } from '../../../core/session/files';
 import { onReconnect } from '../../../core/session/onReconnect';
 import type { Session } from '../../../core/session/session';
+import { createLatest } from '../../../core/tools/latest';
 import { onMediaEvent } from './mediaEvents';
 import { Playback } from './playback';
 import { createVoiceQueues, type VoiceNoteTrack } from './voiceQueue';
@@ -42,8 +43,8 @@ export class GlobalVoicePlayerController {
   private leaveSource = () => {};
   /** The file of the shown note. */
   private file: { trackId: string; lease: Promise<FileLease> } | null = null;
-  /** Counts what the own player was asked to play: a file that comes after the next request is not played. */
-  private requests = 0;
+  /** What the own player was asked to play: a file that comes after the next request is not played. */
+  private readonly requests = createLatest();
   /** The connection was lost since the player last stopped, so its notes may have been deleted without an event. */
   private mayHaveMissedDeletions = false;
   private session: Session | null = null;
@@ -92,7 +93,7 @@ export class GlobalVoicePlayerController {
     this.store.setState({ track });
     void this.openFile(track);
     if (this.source === playback) return;
-    this.requests += 1;
+    this.requests.cancel();
     this.own.pause();
     this.follow(playback);
   }
@@ -119,7 +120,7 @@ export class GlobalVoicePlayerController {
 
   stop(): void {
     const { source } = this;
-    this.requests += 1;
+    this.requests.cancel();
     this.follow(null);
     this.store.setState(SILENCE);
     this.mayHaveMissedDeletions = false;
@@ -165,13 +166,12 @@ export class GlobalVoicePlayerController {
   private async playOwn(from: number, manner: 'starts' | 'goes on' | 'rests'): Promise<void> {
     const { track } = this.getState();
     if (!track) return;
-    this.requests += 1;
-    const request = this.requests;
+    const { isLatest } = this.requests.begin();
     this.follow(null);
     this.store.setState({ playing: manner !== 'rests', currentTime: from, earpieceMode: false, failed: false });
 
     const file = await this.openFile(track);
-    if (request !== this.requests) return;
+    if (!isLatest()) return;
     if (!file) return this.store.setState({ playing: false, failed: true });
     this.ownElement ??= this.createOwnElement();
     this.ownElement.src = file.url;
@@ -183,7 +183,7 @@ export class GlobalVoicePlayerController {
   }
 
   private cancelPending(): void {
-    this.requests += 1;
+    this.requests.cancel();
     this.store.setState({ playing: false });
   }
 

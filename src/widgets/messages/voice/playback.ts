@@ -1,4 +1,5 @@
 import { createStore } from 'zustand/vanilla';
+import { createLatest } from '../../../core/tools/latest';
 import { applySavedAudioOutput, onOutputChange } from '../../../devices/audioOutput';
 import type { Earpiece, OpenEarpiece } from './earpiece';
 import { announceMedia, onMediaEvent } from './mediaEvents';
@@ -62,7 +63,7 @@ export class Playback {
   readonly store = createStore<PlaybackState>(() => ({ place: 'paused', time: 0, length: 0, failed: false }));
   private element: HTMLMediaElement | null = null;
   private earpiece: Earpiece | null = null;
-  private earRequest = 0;
+  private readonly earRequests = createLatest();
   private isHeardPending = false;
   private options: PlaybackOptions = {};
 
@@ -209,9 +210,8 @@ export class Playback {
     const { element, earpiece } = this;
     if (!element || !earpiece) return;
     // Meanwhile the phone may be taken away, and even come back.
-    this.earRequest += 1;
-    const request = this.earRequest;
-    const isWanted = () => this.earRequest === request && this.store.getState().place === 'to-ear';
+    const { isLatest } = this.earRequests.begin();
+    const isWanted = () => isLatest() && this.store.getState().place === 'to-ear';
     const rate = playbackRate.getState();
     const started = await earpiece.play({ url: element.src, seconds: element.currentTime, rate, isWanted });
     if (started) this.reportHeard();

@@ -1,4 +1,5 @@
 import { type KeyboardEvent, type PointerEvent, type SyntheticEvent, useRef } from 'react';
+import { clamp } from '../../../core/tools/clamp';
 import { describeProgress } from './mediaTime';
 
 interface SeekBarOptions {
@@ -20,7 +21,7 @@ export function useSeekBar({ label, time, length, onSeek, onGrab, onRelease }: S
   const seekTo = ({ currentTarget, clientX }: PointerEvent<HTMLElement>) => {
     const { left, width } = currentTarget.getBoundingClientRect();
     const part = (clientX - left) / Math.max(1, width);
-    if (length > 0) onSeek(Math.min(1, Math.max(0, part)) * length);
+    if (length > 0) onSeek(clamp(part, 0, 1) * length);
   };
   const release = (event: PointerEvent<HTMLElement>) => {
     event.stopPropagation();
@@ -55,7 +56,7 @@ export function useSeekBar({ label, time, length, onSeek, onGrab, onRelease }: S
       const step = KEY_STEPS[event.key];
       if (!step || length <= 0) return;
       event.preventDefault();
-      onSeek(Math.min(length, Math.max(0, time + (step * length) / 20)));
+      onSeek(clamp(time + (step * length) / 20, 0, length));
     },
     // The row below would take a drag for a swipe.
     onTouchStart: stay,

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { BoundedCache } from '../../../core/tools/boundedCache';
 import { getDeterministicBars, measureBars } from './waveform';
 
 interface Waveform {
@@ -7,12 +8,11 @@ interface Waveform {
   duration: number;
 }
 
-const MAX_KEPT = 200;
 /** Enough for the outline of a voice, at a sixth of the memory. */
 const SAMPLE_RATE = 8000;
 
-/** By address, the oldest first. Who asks while a note is being measured gets the same answer. */
-const measured = new Map<string, Promise<Waveform | null>>();
+/** By address. Who asks while a note is being measured gets the same answer. */
+const measured = new BoundedCache<string, Promise<Waveform | null>>({ maxEntries: 200, isFirstInFirstOut: true });
 
 /** The note's own bars once somebody listens to it, until then bars that belong to `seed`. */
 export function useWaveform(url: string, seed: string, isWanted: boolean): Waveform {
@@ -41,8 +41,6 @@ function extractWaveformFromBlobUrl(url: string): Promise<Waveform | null> {
     measured.delete(url);
     return null;
   });
-  const [oldest] = measured.keys();
-  if (oldest !== undefined && measured.size >= MAX_KEPT) measured.delete(oldest);
   measured.set(url, measuring);
   return measuring;
 }

@@ -1,6 +1,7 @@
 import type { Message } from '../../../../protocol/records';
 import type { FileLease } from '../../../core/session/files';
 import type { Session } from '../../../core/session/session';
+import { BoundedCache } from '../../../core/tools/boundedCache';
 import { autoDecryptLimit } from '../../../core/transfer/mediaTypes';
 
 /** A note as the bar at the top knows it. */
@@ -52,18 +53,13 @@ export function describeSpeaker({ senderDisplayName, senderUsername }: Message, 
   return senderDisplayName || senderUsername || (isOwn ? 'Вы' : 'Голосовое');
 }
 
-const MAX_CONTEXTS = 10;
-
 /** What plays next, for each list that a note was started in. */
 export function createVoiceQueues() {
-  const queues = new Map<string, VoiceNoteTrack[]>();
+  const queues = new BoundedCache<string, VoiceNoteTrack[]>({ maxEntries: 10, isFirstInFirstOut: true });
 
   return {
     set(context: string, tracks: VoiceNoteTrack[]): void {
-      if (!context) return;
-      const [oldest] = queues.keys();
-      if (oldest !== undefined && queues.size >= MAX_CONTEXTS && !queues.has(context)) queues.delete(oldest);
-      queues.set(context, [...tracks]);
+      if (context) queues.set(context, [...tracks]);
     },
     /** By message: a note that came from a chat has another id there. */
     after({ playbackContext, messageId }: VoiceNoteTrack): VoiceNoteTrack | null {
@@ -72,9 +68,9 @@ export function createVoiceQueues() {
       return place < 0 ? null : (queue[place + 1] ?? null);
     },
     remove(isGone: (track: VoiceNoteTrack) => boolean): void {
-      for (const [context, tracks] of queues) {
-        const rest = tracks.filter((track) => !isGone(track));
-        queues.set(context, rest);
+      for (const context of queues.keys()) {
+        const rest = queues.get(context)?.filter((track) => !isGone(track));
+        queues.set(context, rest ?? []);
       }
     },
     clear: () => queues.clear(),

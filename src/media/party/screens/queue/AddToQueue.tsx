@@ -1,8 +1,9 @@
 import { Link, Music, Plus, Upload } from 'lucide-react';
-import { type ChangeEvent, type FormEvent, useRef } from 'react';
+import { type FormEvent, useRef } from 'react';
 import { TextField } from '../../../../widgets/fields/TextField';
 import { OneLine } from '../../../../widgets/format/OneLine';
 import { Button } from '../../../../widgets/kit/Button';
+import { FilePicker } from '../../../../widgets/kit/FilePicker';
 import { Icon } from '../../../../widgets/kit/Icon';
 import { ProgressBar } from '../../../../widgets/kit/ProgressBar';
 import { GhostButton } from '../../../ui/GhostButton';
@@ -21,10 +22,6 @@ export function AddToQueue({ compact }: { compact: boolean }) {
     void watchParty.addLinkToPartyQueue();
   };
   const pickFiles = () => picker.current?.click();
-  const upload = ({ target }: ChangeEvent<HTMLInputElement>) => {
-    void watchParty.uploadFilesToParty([...(target.files ?? [])]);
-    target.value = ''; // or the same file couldn't be chosen again
-  };
 
   return (
     <>
@@ -69,7 +66,7 @@ export function AddToQueue({ compact }: { compact: boolean }) {
             </GhostButton>
           </>
         )}
-        <input ref={picker} type="file" accept="audio/*,video/*" multiple hidden onChange={upload} />
+        <FilePicker ref={picker} accept="audio/*,video/*" multiple onFiles={watchParty.uploadFilesToParty} />
       </form>
       <UploadProgress />
     </>
