@@ -101,7 +101,7 @@ async function serve(settings: ServerSettings): Promise<RunningServer> {
   const vault = new Vault(settings.dataFolder);
   const database = new Database(join(settings.dataFolder, 'qel.db'));
   const http = createHttp(settings, database);
-  const events = new Events(http.server, database);
+  const events = new Events(http.server, database, settings.maxUnsentBytes);
   const server: Server = {
     settings,
     database,

@@ -11,9 +11,9 @@ const MAX_UNSENT = 32 * 1024 * 1024;
 const BINARY_PACKET = /^[56]/;
 
 /** Cuts connections that cost more than they may. For most of it nobody has to sign in. */
-export function limitConnection(connection: Connection): void {
+export function limitConnection(connection: Connection, maxUnsent = MAX_UNSENT): void {
   cutOnCostlyPacket(connection);
-  cutWhenNobodyReads(connection);
+  cutWhenNobodyReads(connection, maxUnsent);
 }
 
 function cutOnCostlyPacket(connection: Connection): void {
@@ -27,13 +27,13 @@ function cutOnCostlyPacket(connection: Connection): void {
 }
 
 /** A device may answer pings and read nothing else: whatever it is sent then stays in this process. */
-function cutWhenNobodyReads(connection: Connection): void {
+function cutWhenNobodyReads(connection: Connection, maxUnsent: number): void {
   let waiting = 0;
   let onItsWay = 0;
   connection.on('packetCreate', ({ data }: { data?: unknown }) => {
     if (connection.transport.writable) onItsWay = 0;
     waiting += typeof data === 'string' ? data.length : 0;
-    if (waiting + onItsWay > MAX_UNSENT) cut(connection);
+    if (waiting + onItsWay > maxUnsent) cut(connection);
   });
   // The transport takes the next packets only when the ones before them have left.
   connection.on('flush', () => {

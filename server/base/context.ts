@@ -37,6 +37,8 @@ export interface ServerSettings {
   precompress?: boolean;
   /** Work that one password check takes, as scrypt's N: a power of two. */
   passwordCost?: number;
+  /** What may wait for one device that doesn't read it. */
+  maxUnsentBytes?: number;
   /** How long a request may stop in the middle before its connection is dropped. */
   maxSilenceMs?: number;
   /** Hosts that are fetched for users although they aren't on the public internet. */

@@ -50,7 +50,7 @@ it('cuts a connection that announces binary parts, instead of keeping what comes
 });
 
 it('cuts a device that stopped reading, before it fills the memory', async () => {
-  const server = await startTestServer();
+  const server = await startTestServer({ maxUnsentBytes: 1_000_000 });
   const [anna, deaf] = [await register(server, 'anna'), await signIn(server, 'anna')];
   onTestFinished(async () => {
     for (const device of [anna, deaf]) device.leave();
@@ -64,7 +64,7 @@ it('cuts a device that stopped reading, before it fills the memory', async () =>
 
   const signal = { type: 'offer', sdp: 'x'.repeat(250_000) };
   let isCut = false;
-  for (let sent = 0; sent < 300 && !isCut; sent += 1) {
+  for (let sent = 0; sent < 60 && !isCut; sent += 1) {
     await anna.emit('voice:signal', { to, signal });
     isCut = (await anna.eventNames()).includes('voice:peer-left');
   }

@@ -23,7 +23,7 @@ export class Events {
   readonly #sockets: SocketServer<EventsFromClient, EventsToClient, DefaultEventsMap, SocketData>;
   readonly #database: Database;
 
-  constructor(http: HttpServer, database: Database) {
+  constructor(http: HttpServer, database: Database, maxUnsent?: number) {
     this.#database = database;
     this.#sockets = new SocketServer(http, {
       serveClient: false,
@@ -34,7 +34,7 @@ export class Events {
       pingInterval: 5000,
       pingTimeout: 8000,
     });
-    this.#sockets.engine.on('connection', limitConnection);
+    this.#sockets.engine.on('connection', (connection: ClientSocket['conn']) => limitConnection(connection, maxUnsent));
     this.#sockets.use((socket, next) => {
       try {
         const caller = findCaller(database, socket.handshake.auth.token);
