@@ -7,7 +7,7 @@ import { createRoot } from 'react-dom/client';
 import { chooseLayout } from './core/layoutChoice';
 import { readLayoutFacts } from './core/native/layoutFacts';
 import { browserStorage } from './core/native/storage';
-import { readStoredUser } from './core/session/account/storedUser';
+import { storedUser } from './core/session/account/storedUser';
 import { installServerUrlFetchInterceptor, setErrorSink } from './core/session/browserEnvironment';
 import { browserSession } from './core/session/browserSession';
 import { layouts, loadSignedIn } from './layouts';
@@ -23,7 +23,7 @@ clearNoticeOnUserChange(browserSession.store);
 /** Nothing is drawn before all of it can be: no other theme and no empty screen flashes up. */
 async function open(): Promise<void> {
   const layout = chooseLayout(readLayoutFacts(false));
-  const wasSignedIn = readStoredUser(browserStorage) !== null;
+  const wasSignedIn = storedUser(browserStorage).load() !== null;
   const isLoaded = await Promise.all([showSavedTheme(), wasSignedIn && loadSignedIn(layout)]).then(
     () => true,
     () => false,

@@ -8,6 +8,7 @@ import {
 import { generateUserEcdhKeyPair } from '../../protocol/crypto/keyPair';
 import { encryptString } from '../../protocol/crypto/texts';
 import { type PreparedAccount, startTestServer, type TestServer } from '../../server/testing/testServer';
+import { createInterceptor, type Interceptor } from '../testing/session/interceptor';
 import { befriend, Person, register } from '../testing/session/person';
 
 const OLD = 'correct horse';
@@ -27,8 +28,8 @@ async function arrive(...usernames: string[]): Promise<Person[]> {
   return arrived;
 }
 
-async function signIn(username: string, password: string): Promise<Person> {
-  const person = await Person.arrive(server.url, 'login', username, { password });
+async function signIn(username: string, password: string, transport?: Interceptor): Promise<Person> {
+  const person = await Person.arrive(server.url, 'login', username, { password, transport });
   people.push(person);
   return person;
 }
@@ -56,6 +57,7 @@ test('a new password opens direct chats, and groups whose key has changed', asyn
   await anna.session.sendText(room.id, 'Два');
 
   await boris.session.changePassword(OLD, NEW);
+  await expect(signIn('boris', OLD)).rejects.toThrow('Неверный логин или пароль');
   for (const device of [boris, await signIn('boris', NEW)]) {
     await device.opens(room.id);
     await device.sees('Раз', 'Два');
@@ -81,6 +83,16 @@ test('somebody who was away while the key changed twice reads everything, on a n
   await anna.session.sendText(room.id, 'Три');
 
   for (const device of [await boris.reload(), await boris.signInElsewhere()]) {
+    people.push(device);
+    await device.opens(room.id);
+    await device.sees('Раз', 'Два', 'Три');
+  }
+
+  // His own copy and history lie on the server now, in place of what was put aside for him.
+  const waiting = `SELECT 1 FROM earlierCodes WHERE userId = ?1
+    UNION ALL SELECT 1 FROM members WHERE userId = ?1 AND invitedEncryptedCode <> ''`;
+  await expect.poll(() => server.rows(waiting, boris.id)).toEqual([]);
+  for (const device of [await boris.signInElsewhere(), await anna.signInElsewhere()]) {
     people.push(device);
     await device.opens(room.id);
     await device.sees('Раз', 'Два', 'Три');
@@ -113,12 +125,14 @@ test('an account of an older client reads its old rooms, before and after its ke
     rooms: [{ name: 'Архив', members, messages: [{ from: 'anna', text }] }],
   });
 
-  const anna = await signIn('anna', OLD);
+  const transport = createInterceptor();
+  const anna = await signIn('anna', OLD, transport);
   await anna.until('the new keys', ({ user }) => user?.kdfVersion === 4);
-  for (const device of [anna, await signIn('anna', OLD)]) {
+  for (const device of [anna, await signIn('anna', OLD, transport)]) {
     await device.opens((await device.findsRoom('Архив')).id);
     await device.sees('Давно');
   }
+  expect(transport.sentTo('/upgrade-kdf')).toHaveLength(1);
 });
 
 test('a new password keeps the past of a group whose newest key has not arrived yet', async () => {

@@ -1,5 +1,6 @@
 import type { Message, Room } from '../../../protocol/records';
 import { createSession } from '../../../src/core/session/createSession';
+import type { Environment } from '../../../src/core/session/environment';
 import { compact, type LayoutPolicy } from '../../../src/core/session/layoutPolicy';
 import type { Session } from '../../../src/core/session/session';
 import type { SessionState } from '../../../src/core/session/sessionState';
@@ -52,13 +53,26 @@ export class Person {
     return Person.arrive(this.serverUrl, 'login', this.username, { password: this.password, ...options });
   }
 
-  /** Closes the page and opens it again. */
-  async reload(): Promise<Person> {
-    this.session.dispose();
-    const session = createSession(this.device.environment, this.session.getPolicy());
+  /** Another page of the same browser. It may live in a slightly different environment. */
+  async openPage(changes: Partial<Environment> = {}): Promise<Person> {
+    const session = createSession({ ...this.device.environment, ...changes }, this.session.getPolicy());
     const person = new Person(this.serverUrl, this.username, this.device, session, this.password);
     await session.start();
     return person;
+  }
+
+  /** Closes the page and opens it again. */
+  reload(): Promise<Person> {
+    this.session.dispose();
+    return this.openPage();
+  }
+
+  /** Loses the connection, and gets it back. */
+  async reconnect(): Promise<void> {
+    this.device.goOffline();
+    await this.until('the break', ({ connected }) => !connected);
+    this.device.comeBack();
+    await this.isReady();
   }
 
   close(): void {

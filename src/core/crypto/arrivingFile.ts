@@ -98,6 +98,7 @@ class ArrivingFile {
   private form: Form = 'unknown';
   private announcedBytes = 0;
   private frames = 0;
+  /** No mutex: after a damaged frame, nothing more may be kept. */
   private lastFrame: Promise<void> = Promise.resolve();
 
   constructor(private readonly roomKey: CryptoKey | null) {}

@@ -33,6 +33,7 @@ export async function createDiskFile(): Promise<DiskFile | null> {
 }
 
 function assembleDiskFile(port: MessagePort, file: FileSystemFileHandle, removeEntry: () => Promise<void>): DiskFile {
+  /** No mutex: after a failed write, those behind it must fail too. */
   let lastWrite: Promise<void> = Promise.resolve();
 
   async function send(bytes: ArrayBuffer | null) {

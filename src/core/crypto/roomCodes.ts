@@ -1,38 +1,39 @@
 import { decryptString, encryptString } from '../../../protocol/crypto/texts';
 import { readRecord, readText } from '../../../protocol/untrusted';
-import type { QuietStorage } from './quietStorage';
+import type { TextStorage } from '../platform';
+import { plainText, storedValue } from '../tools/storedValue';
 
 /** Room secrets by room id. */
 export type RoomCodeMap = Record<string, string>;
 
-const ENC_ROOM_CODES_STORAGE = 'qel_room_codes_enc';
-/** Older clients left them in plain text. */
-const LEGACY_ROOM_CODES_STORAGE = 'qel_room_codes';
+/** The room secrets on this device. */
+export function createRoomCodeStore(storage: TextStorage) {
+  const encrypted = storedValue({ storage, key: 'qel_room_codes_enc', form: plainText, otherwise: '' });
+  /** Older clients left them in plain text. */
+  const legacy = storedValue({ storage, key: 'qel_room_codes', form: plainText, otherwise: '' });
 
-export async function loadEncryptedRoomCodes(storage: QuietStorage, masterKey: CryptoKey | null): Promise<RoomCodeMap> {
-  const sealed = masterKey ? storage.getItem(ENC_ROOM_CODES_STORAGE) : null;
-  const codes = parseRoomCodeMap(await decryptString(masterKey, sealed));
-  const plain = storage.getItem(LEGACY_ROOM_CODES_STORAGE);
-  if (plain === null) return codes;
+  async function loadEncryptedRoomCodes(masterKey: CryptoKey | null): Promise<RoomCodeMap> {
+    const codes = parseRoomCodeMap(await decryptString(masterKey, masterKey && encrypted.load()));
+    const plain = legacy.load();
+    if (!plain) return codes;
 
-  const merged = { ...parseRoomCodeMap(plain), ...codes };
-  await saveEncryptedRoomCodes(storage, masterKey, merged);
-  return merged;
-}
+    const merged = { ...parseRoomCodeMap(plain), ...codes };
+    await saveEncryptedRoomCodes(masterKey, merged);
+    return merged;
+  }
 
-export async function saveEncryptedRoomCodes(
-  storage: QuietStorage,
-  masterKey: CryptoKey | null,
-  codes: RoomCodeMap,
-): Promise<void> {
-  if (!masterKey) return;
-  storage.setItem(ENC_ROOM_CODES_STORAGE, await encryptString(masterKey, JSON.stringify(codes)));
-  storage.removeItem(LEGACY_ROOM_CODES_STORAGE);
-}
+  async function saveEncryptedRoomCodes(masterKey: CryptoKey | null, codes: RoomCodeMap): Promise<void> {
+    if (!masterKey) return;
+    encrypted.save(await encryptString(masterKey, JSON.stringify(codes)));
+    legacy.remove();
+  }
 
-export function forgetRoomCodes(storage: QuietStorage): void {
-  storage.removeItem(ENC_ROOM_CODES_STORAGE);
-  storage.removeItem(LEGACY_ROOM_CODES_STORAGE);
+  function forgetRoomCodes(): void {
+    encrypted.remove();
+    legacy.remove();
+  }
+
+  return { loadEncryptedRoomCodes, saveEncryptedRoomCodes, forgetRoomCodes };
 }
 
 function parseRoomCodeMap(json: string): RoomCodeMap {

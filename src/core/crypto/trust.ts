@@ -1,7 +1,7 @@
 import { computePublicKeyFingerprint } from '../../../protocol/crypto/keyPair';
 import { readNumber, readRecord, readText } from '../../../protocol/untrusted';
 import type { TextStorage } from '../platform';
-import { quietStorage } from './quietStorage';
+import { storedValue, type TextForm } from '../tools/storedValue';
 
 export interface TofuEntry {
   fingerprint: string;
@@ -20,35 +20,23 @@ export interface TrustStore {
   acceptNewPeerKey(peerId: string, publicKeyJwk: string): Promise<void>;
 }
 
-const TOFU_PEER_KEYS_STORAGE = 'qel_tofu_peer_keys_v1';
+type TofuEntries = ReadonlyMap<string, TofuEntry>;
 
 export function createTrustStore(storage: TextStorage, now: () => number = Date.now): TrustStore {
-  const texts = quietStorage(storage);
-
-  function readTofuStore(): Map<string, TofuEntry> {
-    const entries = new Map<string, TofuEntry>();
-    for (const [peerId, value] of Object.entries(readRecord(texts.getItem(TOFU_PEER_KEYS_STORAGE)) ?? {})) {
-      const entry = readRecord(value);
-      const fingerprint = readText(entry?.fingerprint);
-      if (!entry || !fingerprint) continue;
-      entries.set(peerId, {
-        fingerprint,
-        firstSeenAt: readNumber(entry.firstSeenAt) || now(),
-        lastVerifiedAt: readNumber(entry.lastVerifiedAt) || now(),
-      });
-    }
-    return entries;
-  }
+  const form: TextForm<TofuEntries> = {
+    read: (text) => readEntries(text, now()),
+    write: (entries) => JSON.stringify(Object.fromEntries(entries)),
+  };
+  const stored = storedValue({ storage, key: 'qel_tofu_peer_keys_v1', form, otherwise: new Map() });
 
   function remember(peerId: string, entry: TofuEntry): void {
-    const entries = readTofuStore().set(peerId, entry);
-    texts.setItem(TOFU_PEER_KEYS_STORAGE, JSON.stringify(Object.fromEntries(entries)));
+    stored.save(new Map(stored.load()).set(peerId, entry));
   }
 
   return {
     async verifyOrTrustPeerKey(peerId, publicKeyJwk) {
       const fingerprint = await computePublicKeyFingerprint(publicKeyJwk);
-      const previous = readTofuStore().get(peerId);
+      const previous = stored.load().get(peerId);
       if (previous && previous.fingerprint !== fingerprint) {
         return { status: 'changed', fingerprint, previousFingerprint: previous.fingerprint };
       }
@@ -63,4 +51,19 @@ export function createTrustStore(storage: TextStorage, now: () => number = Date.
       if (peerId && fingerprint) remember(peerId, { fingerprint, firstSeenAt: now(), lastVerifiedAt: now() });
     },
   };
+}
+
+function readEntries(text: string, now: number): TofuEntries {
+  const entries = new Map<string, TofuEntry>();
+  for (const [peerId, value] of Object.entries(readRecord(text) ?? {})) {
+    const entry = readRecord(value);
+    const fingerprint = readText(entry?.fingerprint);
+    if (!entry || !fingerprint) continue;
+    entries.set(peerId, {
+      fingerprint,
+      firstSeenAt: readNumber(entry.firstSeenAt) || now,
+      lastVerifiedAt: readNumber(entry.lastVerifiedAt) || now,
+    });
+  }
+  return entries;
 }

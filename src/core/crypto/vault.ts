@@ -1,10 +1,13 @@
 import { fromBase64, toBase64 } from '../../../protocol/crypto/encoding';
 import { subtle } from '../../../protocol/crypto/platform';
 import type { TextStorage } from '../platform';
+import { createLatest } from '../tools/latest';
+import { createListeners } from '../tools/listeners';
+import { createMutex } from '../tools/mutex';
+import { flag, plainText, storedValue } from '../tools/storedValue';
 import { clearDesktopSecureStorage, type DesktopApi, readDesktopMasterKey } from './desktopStorage';
 import { createDatabaseKeyStore, createMemoryKeyStore, type KeyStore } from './keyStore';
-import { quietStorage } from './quietStorage';
-import { forgetRoomCodes, loadEncryptedRoomCodes, saveEncryptedRoomCodes } from './roomCodes';
+import { createRoomCodeStore } from './roomCodes';
 
 /** Where the master key and the room secrets rest between starts. Nothing here raises. */
 export interface KeyVault {
@@ -45,9 +48,6 @@ interface VaultPlaces {
   desktopApi?: DesktopApi;
 }
 
-const HAS_VAULT_KEY_STORAGE = 'qel_has_vault_key';
-/** Older clients left the key's bytes here. */
-const LEGACY_MASTER_KEY_STORAGE = 'qel_master_key';
 const CHANNEL_NAME = 'qel_key_vault_v1';
 
 /** The vault of a browser: its pages share the keys and are notified of new ones. */
@@ -67,32 +67,29 @@ interface VaultParts {
 }
 
 export function assembleVault({ storage, keys, isLasting, desktopApi, channel }: VaultParts): KeyVault {
-  const texts = quietStorage(storage);
-  const listeners = new Set<() => void>();
+  const roomCodes = createRoomCodeStore(storage);
+  const hasKey = storedValue({ storage, key: 'qel_has_vault_key', form: flag, otherwise: false });
+  /** Older clients left the key's bytes here. */
+  const legacyKey = storedValue({ storage, key: 'qel_master_key', form: plainText, otherwise: '' });
+  const replacements = createListeners<void>();
   /** Also serves when the browser refuses to store anything. */
   let masterKey: CryptoKey | null = null;
-  /** Counts changes of `masterKey`, so that a slow read doesn't bring back an old one. */
-  let changes = 0;
-  let lastTask: Promise<unknown> = Promise.resolve();
-
+  const reads = createLatest();
   /** One after the other: what a new sign-in stores must not fall to the clearing of the last logout. */
-  function enqueue<Result>(task: () => Promise<Result>): Promise<Result> {
-    const running = lastTask.then(task);
-    lastTask = running.catch(() => {});
-    return running;
-  }
+  const enqueue = createMutex();
 
   function remember(key: CryptoKey | null): void {
     masterKey = key;
-    changes += 1;
+    // A slow read must not bring back an old one.
+    reads.cancel();
   }
 
   async function store(key: CryptoKey): Promise<void> {
-    texts.removeItem(LEGACY_MASTER_KEY_STORAGE);
+    legacyKey.remove();
     const stored = (await succeeds(keys.write({ master: key, pending: null }))) && isLasting;
     // An older key may still lie there: without the hint, the next start asks for the password.
-    if (!stored) return texts.removeItem(HAS_VAULT_KEY_STORAGE);
-    texts.setItem(HAS_VAULT_KEY_STORAGE, '1');
+    if (!stored) return hasKey.remove();
+    hasKey.save(true);
     channel?.postMessage('key replaced');
   }
 
@@ -113,9 +110,9 @@ export function assembleVault({ storage, keys, isLasting, desktopApi, channel }:
     const stored = await keys.read().catch(() => null);
     let key = stored?.master ?? null;
     if (key?.extractable) key = await adopt(exportKey(key));
-    else if (key) texts.setItem(HAS_VAULT_KEY_STORAGE, '1');
-    key ??= await adopt(texts.getItem(LEGACY_MASTER_KEY_STORAGE) ?? '');
-    texts.removeItem(LEGACY_MASTER_KEY_STORAGE);
+    else if (key) hasKey.save(true);
+    key ??= await adopt(legacyKey.load());
+    legacyKey.remove();
     key ??= await adopt(readDesktopMasterKey(desktopApi));
     if (key) return { state: 'found', key };
     return { state: stored ? 'empty' : 'unreadable' };
@@ -123,23 +120,23 @@ export function assembleVault({ storage, keys, isLasting, desktopApi, channel }:
 
   async function loadMasterKeyFromVault(): Promise<VaultContent> {
     if (masterKey) return { state: 'found', key: masterKey };
-    const before = changes;
+    const read = reads.begin();
     const content = await enqueue(lookUp);
     // Signed out or replaced meanwhile: what was read is out of date.
-    if (changes !== before) return loadMasterKeyFromVault();
+    if (!read.accept()) return loadMasterKeyFromVault();
     if (content.state === 'found') remember(content.key);
     return content;
   }
 
   function forgetTexts(): void {
-    texts.removeItem(HAS_VAULT_KEY_STORAGE);
-    texts.removeItem(LEGACY_MASTER_KEY_STORAGE);
-    forgetRoomCodes(texts);
+    hasKey.remove();
+    legacyKey.remove();
+    roomCodes.forgetRoomCodes();
   }
 
   channel?.addEventListener('message', () => {
     remember(null);
-    for (const listener of listeners) listener();
+    replacements.emit();
   });
 
   return {
@@ -150,8 +147,7 @@ export function assembleVault({ storage, keys, isLasting, desktopApi, channel }:
 
     loadMasterKeyFromVault,
 
-    hasVaultKeyHint: () =>
-      texts.getItem(HAS_VAULT_KEY_STORAGE) === '1' || texts.getItem(LEGACY_MASTER_KEY_STORAGE) !== null,
+    hasVaultKeyHint: () => hasKey.load() || legacyKey.load() !== '',
 
     savePendingKey: (key, kdfSalt) =>
       enqueue(async () => (await succeeds(keys.write({ pending: { key, kdfSalt } }))) && isLasting),
@@ -165,10 +161,10 @@ export function assembleVault({ storage, keys, isLasting, desktopApi, channel }:
         const stored = await keys.read().catch(() => null);
         if (!stored?.pending || stored.pending.kdfSalt !== kdfSalt) return null;
         const { key } = stored.pending;
-        const codes = await loadEncryptedRoomCodes(texts, stored.master).catch(() => null);
+        const codes = await roomCodes.loadEncryptedRoomCodes(stored.master).catch(() => null);
         remember(key);
         await store(key);
-        if (codes) await saveEncryptedRoomCodes(texts, key, codes).catch(() => {});
+        if (codes) await roomCodes.saveEncryptedRoomCodes(key, codes).catch(() => {});
         return key;
       }),
 
@@ -183,13 +179,10 @@ export function assembleVault({ storage, keys, isLasting, desktopApi, channel }:
       });
     },
 
-    loadRoomCodes: (key) => enqueue(() => loadEncryptedRoomCodes(texts, key)).catch(() => ({})),
-    saveRoomCodes: (key, codes) => enqueue(() => saveEncryptedRoomCodes(texts, key, codes)).catch(() => {}),
+    loadRoomCodes: (key) => enqueue(() => roomCodes.loadEncryptedRoomCodes(key)).catch(() => ({})),
+    saveRoomCodes: (key, codes) => enqueue(() => roomCodes.saveEncryptedRoomCodes(key, codes)).catch(() => {}),
 
-    onKeyReplaced(listener) {
-      listeners.add(listener);
-      return () => listeners.delete(listener);
-    },
+    onKeyReplaced: replacements.add,
   };
 }
 

@@ -1,3 +1,5 @@
+import { createMutex } from '../tools/mutex';
+import { storedValue } from '../tools/storedValue';
 import {
   ensureAndroidPermission,
   requestAndroidPermission,
@@ -22,12 +24,18 @@ export interface NotificationRequest {
 
 type ClickCallback = (roomId: string, details: { type?: string }) => void;
 
-const DESKTOP_SWITCH = 'qel_desktop_notif';
+const desktopSwitch = storedValue({
+  storage: browserStorage,
+  key: 'qel_desktop_notif',
+  form: { read: (text) => text === 'true', write: String },
+  otherwise: true,
+});
 
 let onNotificationClickCallback: ClickCallback | null = null;
 let isListening = false;
 let hasAsked = false;
-let lastPageNotification = Promise.resolve();
+/** A notification replaces the one of its room, so an older one must not come late with its icon. */
+const inOrder = createMutex();
 
 /** Listens for clicks and asks for the permission, once. Later calls only replace the callback. */
 export async function initNotifications(onClick?: ClickCallback): Promise<void> {
@@ -85,11 +93,9 @@ export async function showPushNotification(request: NotificationRequest): Promis
     if (await showInDesktopShell({ title, body, type, roomId, silent: isHeard })) return;
   }
   if (pagePermission() !== 'granted') return;
-  // In order: a notification replaces the one of its room, so an older one must not come late with its icon.
-  lastPageNotification = Promise.all([chooseNotificationIcon(request.avatarUrl), lastPageNotification]).then(([icon]) =>
-    showPageNotification(request, icon),
-  );
-  await lastPageNotification;
+  // The icons load side by side.
+  const icon = chooseNotificationIcon(request.avatarUrl);
+  await inOrder(async () => showPageNotification(request, await icon));
 }
 
 async function showInDesktopShell(notification: DesktopNotification): Promise<boolean> {
@@ -147,15 +153,11 @@ function askAtFirstGesture(): void {
 }
 
 export function isDesktopNotifEnabled(): boolean {
-  return (browserStorage.getItem(DESKTOP_SWITCH) ?? 'true') === 'true';
+  return desktopSwitch.load();
 }
 
 export function setDesktopNotifEnabled(isEnabled: boolean): void {
-  try {
-    browserStorage.setItem(DESKTOP_SWITCH, String(isEnabled));
-  } catch {
-    // It stays as it was.
-  }
+  desktopSwitch.save(isEnabled);
 }
 
 /** Narrow windows count as phones, also on a desktop. */

@@ -1,5 +1,6 @@
 import { readText } from '../../../protocol/untrusted';
 import type { Clock } from '../platform';
+import { BoundedCache } from '../tools/boundedCache';
 import { fetchAnswer } from './fetchAnswer';
 import type { ServerAccess } from './serverAccess';
 
@@ -35,7 +36,7 @@ const DEFAULT_LIFE_SEC = 120;
 const PLACEHOLDER_ORIGIN = 'https://page.invalid';
 
 export function createSignedMedia(server: ServerAccess, clock: Pick<Clock, 'now'>, pageOrigin = ''): SignedMedia {
-  const signedUrlCache = new Map<string, SignedUrl>();
+  const signedUrlCache = new BoundedCache<string, SignedUrl>({ maxEntries: MAX_SIGNED_CACHE_ENTRIES });
   const inflightRequests = new Map<string, Promise<string>>();
   let lastCachedAuthToken = '';
 
@@ -106,7 +107,7 @@ export function createSignedMedia(server: ServerAccess, clock: Pick<Clock, 'now'
     query.set('mt', mt);
     const signed = { url: server.resolveUrl(`${pathname}?${query}`), exp: readExpiry(answer.record?.exp) };
     // Somebody else may have signed in meanwhile: the signature is not theirs.
-    if (token === lastCachedAuthToken) setCachedEntry(cleanRelative, signed);
+    if (token === lastCachedAuthToken) signedUrlCache.set(cleanRelative, signed);
     return signed.url;
   }
 
@@ -114,12 +115,6 @@ export function createSignedMedia(server: ServerAccess, clock: Pick<Clock, 'now'
     const value = Number(exp ?? 0);
     const seconds = value > 1e12 ? Math.floor(value / 1000) : value;
     return Number.isFinite(seconds) && seconds > 0 ? seconds : nowInSeconds() + DEFAULT_LIFE_SEC;
-  }
-
-  function setCachedEntry(key: string, entry: SignedUrl): void {
-    const oldest = signedUrlCache.keys().next();
-    if (signedUrlCache.size >= MAX_SIGNED_CACHE_ENTRIES && !oldest.done) signedUrlCache.delete(oldest.value);
-    signedUrlCache.set(key, entry);
   }
 
   return { getSignedMediaUrl, getCachedSignedMediaUrl, clearSignedMediaCache };

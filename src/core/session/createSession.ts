@@ -4,10 +4,11 @@ import type { OwnUser } from '../../../protocol/records';
 import { normalizeOwnUser } from '../../../protocol/user';
 import { createTrustStore } from '../crypto/trust';
 import { createListeners } from '../tools/listeners';
+import { createKeyedMutex } from '../tools/mutex';
 import { createAbilities } from './abilities';
 import { createAccount } from './account/account';
 import { changeOwnRecord } from './account/ownRecord';
-import { writeStoredUser } from './account/storedUser';
+import { storedUser } from './account/storedUser';
 import { createChannel } from './channel';
 import { createConnectionLife } from './connection';
 import { createDraftStore } from './drafts';
@@ -16,7 +17,6 @@ import { applyEvent } from './events/applyEvent';
 import { createEffects } from './events/effects';
 import { createJournal } from './events/journal';
 import { createEventReader } from './events/reader';
-import { createRoomQueue } from './events/roomQueue';
 import type { SessionEvent } from './events/sessionEvent';
 import { createFileStore } from './files';
 import { createKeyring } from './keys/keyring';
@@ -68,7 +68,7 @@ export function createSession(environment: Environment, firstPolicy: LayoutPolic
     keyring: createKeyring(environment, { onRoomsOutdated: () => void rooms.reloadRooms() }),
     channel,
     journal: createJournal(),
-    eventQueue: createRoomQueue(),
+    inRoomOrder: createKeyedMutex(),
     getPolicy: () => policy,
     setSessionUser,
     mergeSessionUser: (patch) => {
@@ -132,7 +132,7 @@ export function createSession(environment: Environment, firstPolicy: LayoutPolic
     const before = store.getState().user;
     store.setState({ user });
     core.keyring.setUser(user);
-    writeStoredUser(storage, user);
+    storedUser(storage).save(user);
     if (!user) channel.close();
     else abilities.userChanged(user);
     if (!user || user.id === before?.id) return;

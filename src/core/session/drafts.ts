@@ -1,6 +1,8 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { Message } from '../../../protocol/records';
+import { readRecord, readText, type UntrustedRecord } from '../../../protocol/untrusted';
 import type { TextStorage } from '../platform';
+import { type StoredValue, storedValue, type TextForm } from '../tools/storedValue';
 
 /** The quoted message as a draft keeps it. */
 export type DraftReply = Pick<
@@ -38,7 +40,7 @@ export interface DraftStore {
 }
 
 /** By room: a plain text, or text and reply. Both forms lie in people's browsers, and both are read everywhere. */
-type DraftMap = Record<string, unknown>;
+type DraftMap = UntrustedRecord;
 
 export interface DraftStoreOptions {
   storage: TextStorage;
@@ -48,12 +50,13 @@ export interface DraftStoreOptions {
 
 export function createDraftStore({ storage, draftKeepsReply }: DraftStoreOptions): DraftStore {
   const store = createStore<Record<string, MessageDraft>>(() => ({}));
-  let owner: string | null = null;
+  /** Of the signed-in person. */
+  let stored: StoredValue<DraftMap> | null = null;
 
   function loadDrafts(userId: string | null): void {
-    owner = userId;
+    stored = userId ? storedValue({ storage, key: `qel_drafts_${userId}`, form: draftMap, otherwise: {} }) : null;
     const drafts: Record<string, MessageDraft> = {};
-    for (const [roomId, entry] of Object.entries(userId ? readDraftsMap(storage, userId) : {})) {
+    for (const [roomId, entry] of Object.entries(stored?.load() ?? {})) {
       const draft = readDraft(entry);
       if (isWorthKeeping(draft)) drafts[roomId] = draft;
     }
@@ -61,11 +64,11 @@ export function createDraftStore({ storage, draftKeepsReply }: DraftStoreOptions
   }
 
   function setDraft(roomId: string, text: string, replyTo: Message | DraftReply | null): void {
-    if (!owner) return;
+    if (!stored) return;
     const draft: MessageDraft = { text, replyTo: replyTo && slimReply(replyTo) };
     const { [roomId]: _, ...others } = store.getState();
     store.setState(isWorthKeeping(draft) ? { ...others, [roomId]: draft } : others, true);
-    writeRoomDraft(storage, owner, roomId, draftKeepsReply() ? draft : text);
+    saveDraft(stored, roomId, draftKeepsReply() ? draft : text);
   }
 
   function giveBack(roomId: string, text: string, replyTo: Message | DraftReply | null = null): void {
@@ -74,45 +77,28 @@ export function createDraftStore({ storage, draftKeepsReply }: DraftStoreOptions
   }
 
   function eraseDrafts(): void {
-    if (owner) writeDraftsMap(storage, owner, {});
+    stored?.remove();
     loadDrafts(null);
   }
 
   return { store, loadDrafts, setDraft, giveBack, eraseDrafts };
 }
 
-function readDraftsMap(storage: TextStorage, userId: string): DraftMap {
-  try {
-    const map: unknown = JSON.parse(storage.getItem(keyOf(userId)) ?? '{}');
-    return isRecord(map) ? map : {};
-  } catch {
-    return {};
-  }
-}
+const draftMap: TextForm<DraftMap> = {
+  read: (text) => readRecord(text) ?? {},
+  write: (map) => (Object.keys(map).length > 0 ? JSON.stringify(map) : null),
+};
 
 /** Changes one room only: another tab may have written the others since. */
-function writeRoomDraft(storage: TextStorage, userId: string, roomId: string, entry: MessageDraft | string): void {
-  const { [roomId]: _, ...map } = readDraftsMap(storage, userId);
-  if (isWorthKeeping(readDraft(entry))) map[roomId] = entry;
-  writeDraftsMap(storage, userId, map);
-}
-
-function writeDraftsMap(storage: TextStorage, userId: string, map: DraftMap): void {
-  try {
-    if (Object.keys(map).length > 0) storage.setItem(keyOf(userId), JSON.stringify(map));
-    else storage.removeItem(keyOf(userId));
-  } catch {
-    // The text still stands in the composer.
-  }
+function saveDraft(drafts: StoredValue<DraftMap>, roomId: string, entry: MessageDraft | string): void {
+  const { [roomId]: _, ...others } = drafts.load();
+  drafts.save(isWorthKeeping(readDraft(entry)) ? { ...others, [roomId]: entry } : others);
 }
 
 function readDraft(entry: unknown): MessageDraft {
   if (typeof entry === 'string') return { text: entry, replyTo: null };
-  const { text, replyTo } = isRecord(entry) ? entry : {};
-  return {
-    text: typeof text === 'string' ? text : '',
-    replyTo: isRecord(replyTo) ? (replyTo as DraftReply) : null,
-  };
+  const draft = readRecord(entry);
+  return { text: readText(draft?.text), replyTo: readRecord(draft?.replyTo) as DraftReply | null };
 }
 
 function isWorthKeeping({ text, replyTo }: MessageDraft): boolean {
@@ -136,12 +122,4 @@ function slimReply(message: Message | DraftReply): DraftReply {
     duration: message.duration || 0,
     createdAt: message.createdAt,
   };
-}
-
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value);
-}
-
-function keyOf(userId: string): string {
-  return `qel_drafts_${userId}`;
 }

@@ -1,9 +1,14 @@
-import { beforeEach, describe, expect, it } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import { deriveGroupRoomKey } from '../../../protocol/crypto/derive';
+import { decryptString, encryptString } from '../../../protocol/crypto/texts';
 import type { Message } from '../../../protocol/records';
 import { createAbortError, Failure } from '../failure';
 import type { DownloadRequest } from '../transfer/transfer';
-import { createFileStore, type FileStore } from './files';
-import type { SessionContext } from './sessionContext';
+import { createSession } from './createSession';
+import { compact } from './layoutPolicy';
+import type { Session } from './session';
+import { createQuietPlace } from './testing/quietPlace';
+import { anna, makeMessage, makeRoom } from './testing/testRecords';
 
 interface Running extends DownloadRequest {
   finish(text: string): void;
@@ -13,52 +18,43 @@ interface Running extends DownloadRequest {
 let downloads: Running[];
 let revoked: string[];
 let sizeOfFiles: number;
-let files: FileStore;
+let session: Session;
 
-beforeEach(() => {
+beforeEach(async () => {
   downloads = [];
   revoked = [];
   sizeOfFiles = 7;
   let made = 0;
-  files = createFileStore({
-    store: { getState: () => ({ rooms: [{ id: 'room', keyEpoch: 3 }] }) },
-    keyring: { roomKey: async (_: unknown, keyEpoch: number) => ({ key: `key of epoch ${keyEpoch}` }) },
-    environment: {
-      server: { resolveUrl: (path: string) => `https://server${path}` },
-      objectUrls: { create: () => `blob:${++made}`, revoke: (url: string) => revoked.push(url) },
-      transfer: {
-        downloadAndDecryptFile: (request: DownloadRequest) =>
-          new Promise<Blob>((resolve, fail) => {
-            const cancel = () => fail(new Failure('Загрузка отменена'));
-            request.signal?.addEventListener('abort', cancel);
-            const finish = (text: string) => {
-              request.signal?.removeEventListener('abort', cancel);
-              resolve(Object.defineProperty(new Blob([text]), 'size', { value: sizeOfFiles }));
-            };
-            downloads.push({ ...request, finish, fail });
-          }),
-      },
-    },
-  } as unknown as SessionContext);
+  const place = await createQuietPlace(anna);
+  await place.knowSecrets({ 'group:2': 'an earlier secret', 'group:3': 'the newest secret' });
+  place.answers.set('/api/rooms', () => ({ rooms: [makeRoom('group', { keyEpoch: 3 })] }));
+  place.environment.objectUrls = { create: () => `blob:${++made}`, revoke: (url) => revoked.push(url) };
+  place.environment.transfer.downloadAndDecryptFile = (request) =>
+    new Promise<Blob>((resolve, fail) => {
+      const cancel = () => fail(new Failure('Загрузка отменена'));
+      request.signal?.addEventListener('abort', cancel);
+      const finish = (text: string) => {
+        request.signal?.removeEventListener('abort', cancel);
+        resolve(Object.defineProperty(new Blob([text]), 'size', { value: sizeOfFiles }));
+      };
+      downloads.push({ ...request, finish, fail });
+    });
+  session = createSession(place.environment, compact);
+  await session.start();
+  await expect.poll(() => session.store.getState().roomsPhase).toBe('ready');
 });
+afterEach(() => session.dispose());
 
 const message = (fields: Partial<Message> = {}) =>
-  ({
-    roomId: 'room',
-    keyEpoch: 2,
-    type: 'file',
-    fileUrl: '/uploads/a',
-    fileName: 'a.png',
-    fileMime: '',
-    ...fields,
-  }) as Message;
+  makeMessage('m1', { keyEpoch: 2, type: 'file', fileUrl: '/uploads/a', fileName: 'a.png', ...fields });
 
-/** Until the download has begun. */
-const begun = () => new Promise((resolve) => setTimeout(resolve));
+/** Until this many downloads have begun. */
+const begun = (count: number) => expect.poll(() => downloads, { interval: 1 }).toHaveLength(count);
 
 async function open(fields: Partial<Message> = {}) {
-  const opening = files.openFile(message(fields));
-  await begun();
+  const before = downloads.length;
+  const opening = session.openFile(message(fields));
+  await begun(before + 1);
   downloads.at(-1)?.finish('content');
   return opening;
 }
@@ -66,10 +62,13 @@ async function open(fields: Partial<Message> = {}) {
 describe('a file of a message', () => {
   it('is downloaded once for everybody who wants it, with the key of its own epoch', async () => {
     const seen: number[][] = [[], []];
-    const opening = seen.map((values) => files.openFile(message(), { onProgress: (percent) => values.push(percent) }));
-    await begun();
-    expect(downloads).toHaveLength(1);
-    expect(downloads[0]).toMatchObject({ url: '/uploads/a', roomKey: 'key of epoch 2', mimeType: 'image/png' });
+    const opening = seen.map((values) =>
+      session.openFile(message(), { onProgress: (percent) => values.push(percent) }),
+    );
+    await begun(1);
+    expect(downloads[0]).toMatchObject({ url: '/uploads/a', mimeType: 'image/png' });
+    const sealed = await encryptString(await deriveGroupRoomKey('an earlier secret'), 'a frame');
+    expect(await decryptString(downloads[0]?.roomKey ?? null, sealed)).toBe('a frame');
     downloads[0]?.onProgress?.(40);
     downloads[0]?.finish('content');
     const [one, other] = await Promise.all(opening);
@@ -78,8 +77,8 @@ describe('a file of a message', () => {
   });
 
   it('is tried again after a failure', async () => {
-    const opening = files.openFile(message());
-    await begun();
+    const opening = session.openFile(message());
+    await begun(1);
     downloads[0]?.fail(new Failure('Файл повреждён или загружен не полностью'));
     await expect(opening).rejects.toThrow('Файл повреждён');
     expect((await open()).url).toBe('blob:1');
@@ -107,15 +106,15 @@ describe('a file of a message', () => {
   });
 
   it('loads within its limit until somebody asks for it', async () => {
-    void files.openFile(message(), { maxBytes: 100 });
-    await begun();
+    void session.openFile(message(), { maxBytes: 100 });
+    await begun(1);
     expect(downloads[0]?.getMaxBytes?.()).toBe(100);
-    void files.openFile(message());
+    void session.openFile(message());
     expect(downloads[0]?.getMaxBytes?.()).toBe(Number.POSITIVE_INFINITY);
   });
 
   it('is used as it is when it never was encrypted', async () => {
-    expect(files.openCachedFile(message({ fileUrl: '/media/film.mp4' }))?.url).toBe('https://server/media/film.mp4');
+    expect(session.openCachedFile(message({ fileUrl: '/media/film.mp4' }))?.url).toBe('http://server/media/film.mp4');
   });
 });
 
@@ -125,12 +124,12 @@ describe('the addresses of opened files', () => {
     for (let index = 0; index < 81; index += 1) (await open({ fileUrl: `/uploads/${index}` })).release();
     expect(revoked).toEqual(['blob:2']);
 
-    files.openCachedFile(message({ fileUrl: '/uploads/1' }))?.release();
+    session.openCachedFile(message({ fileUrl: '/uploads/1' }))?.release();
     held.release();
     held.release();
     // The one that was looked at again stays; the next oldest goes.
     expect(revoked).toEqual(['blob:2', 'blob:4']);
-    expect(files.openCachedFile(message({ fileUrl: '/uploads/held' }))?.url).toBe('blob:1');
+    expect(session.openCachedFile(message({ fileUrl: '/uploads/held' }))?.url).toBe('blob:1');
   });
 
   it('make room when the files are large, but the newest one stays', async () => {
@@ -144,14 +143,14 @@ describe('the addresses of opened files', () => {
   it('all end with the session, and so do running downloads', async () => {
     await open();
     const outcomes = ['/uploads/b', '/uploads/c'].map((fileUrl) =>
-      files.openFile(message({ fileUrl })).catch((error) => error.message),
+      session.openFile(message({ fileUrl })).catch((error) => error.message),
     );
-    await begun();
+    await begun(3);
     // One has all its bytes at that very moment.
     downloads.at(-1)?.finish('content');
-    files.reset();
+    session.logout();
     expect(await Promise.all(outcomes)).toEqual(['Загрузка отменена', createAbortError().message]);
     expect(revoked).toEqual(['blob:1']);
-    expect(files.openCachedFile(message())).toBeNull();
+    expect(session.openCachedFile(message())).toBeNull();
   });
 });

@@ -2,6 +2,7 @@ import type { Message } from '../../../protocol/records';
 import { createSvgAddress, isSvgPicture, MAX_SVG_ADDRESS_BYTES } from '../crypto/fileTypes';
 import { releaseDecryptedFile } from '../crypto/openedFile';
 import { createAbortError } from '../failure';
+import { BoundedCache } from '../tools/boundedCache';
 import { inferMediaMime } from '../transfer/mediaTypes';
 import { missingKeyFailure } from './messages/sealing';
 import type { SessionContext } from './sessionContext';
@@ -43,7 +44,7 @@ interface OpenedFile {
 }
 
 interface Download {
-  file: Promise<OpenedFile>;
+  done: Promise<void>;
   /** Everybody who waits for it. The highest of their limits counts. */
   callers: OpenFileOptions[];
 }
@@ -51,42 +52,31 @@ interface Download {
 export function createFileStore(context: SessionContext): FileStore {
   const { keyring, store, environment } = context;
   const { objectUrls, server, transfer } = environment;
-  /** By server path, the least recently used first. */
-  const files = new Map<string, OpenedFile>();
+  /** By server path, like the free ones and the downloads. */
+  const leased = new Map<string, OpenedFile>();
+  const free = new BoundedCache<string, OpenedFile>({
+    maxEntries: MAX_FREE_FILES,
+    maxWeight: MAX_FREE_BYTES,
+    weigh: ({ blob }) => blob.size,
+    release: revoke,
+  });
   const downloads = new Map<string, Download>();
   let session = new AbortController();
 
   function lease(path: string, file: OpenedFile): FileLease {
     file.leases += 1;
-    markUsed(path, file);
+    leased.set(path, file);
     let isHeld = true;
     const release = () => {
       if (!isHeld) return;
       isHeld = false;
       file.leases -= 1;
-      if (files.get(path) !== file) return;
-      markUsed(path, file);
-      dropFreeFiles();
+      // After a sign-out, another file may lie there.
+      if (file.leases > 0 || leased.get(path) !== file) return;
+      leased.delete(path);
+      free.set(path, file);
     };
     return { url: file.url, blob: file.blob, release };
-  }
-
-  function markUsed(path: string, file: OpenedFile) {
-    files.delete(path);
-    files.set(path, file);
-  }
-
-  function dropFreeFiles() {
-    const free = [...files].filter(([, { leases }]) => leases === 0);
-    let left = free.length;
-    let bytes = free.reduce((sum, [, { blob }]) => sum + blob.size, 0);
-    for (const [path, file] of free) {
-      if (left <= MAX_FREE_FILES && (bytes <= MAX_FREE_BYTES || left === 1)) break;
-      left -= 1;
-      bytes -= file.blob.size;
-      files.delete(path);
-      revoke(file);
-    }
   }
 
   function revoke({ url, blob }: OpenedFile) {
@@ -115,22 +105,18 @@ export function createFileStore(context: SessionContext): FileStore {
       releaseDecryptedFile(blob);
       throw createAbortError();
     }
-    return { url: picture || objectUrls.create(blob), blob, leases: 0 };
+    // The callers take their leases at once.
+    leased.set(message.fileUrl, { url: picture || objectUrls.create(blob), blob, leases: 0 });
   }
 
   function startDownload(message: Message): Download {
     const path = message.fileUrl;
     const callers: OpenFileOptions[] = [];
     const { signal } = session;
-    const file = download(message, signal, callers)
-      .then((opened) => {
-        files.set(path, opened);
-        return opened;
-      })
-      .finally(() => {
-        if (!signal.aborted) downloads.delete(path);
-      });
-    const started = { file, callers };
+    const done = download(message, signal, callers).finally(() => {
+      if (!signal.aborted) downloads.delete(path);
+    });
+    const started = { done, callers };
     downloads.set(path, started);
     return started;
   }
@@ -141,20 +127,20 @@ export function createFileStore(context: SessionContext): FileStore {
       options.onProgress?.(100);
       return opened;
     }
-    const path = message.fileUrl;
-    const { file, callers } = downloads.get(path) ?? startDownload(message);
+    const { done, callers } = downloads.get(message.fileUrl) ?? startDownload(message);
     callers.push(options);
-    const downloaded = await file;
+    await done;
+    const downloaded = openCachedFile(message);
     // Signed out in this very moment.
-    if (files.get(path) !== downloaded) throw createAbortError();
-    return lease(path, downloaded);
+    if (!downloaded) throw createAbortError();
+    return downloaded;
   }
 
   function openCachedFile(message: Message): FileLease | null {
     const path = message.fileUrl;
     // Anything else was never encrypted.
     if (!path.startsWith('/uploads/')) return { url: server.resolveUrl(path), release: () => undefined };
-    const file = files.get(path);
+    const file = leased.get(path) ?? free.take(path);
     return file ? lease(path, file) : null;
   }
 
@@ -162,8 +148,9 @@ export function createFileStore(context: SessionContext): FileStore {
     session.abort();
     session = new AbortController();
     downloads.clear();
-    for (const file of files.values()) revoke(file);
-    files.clear();
+    for (const file of leased.values()) revoke(file);
+    leased.clear();
+    free.clear();
   }
 
   return { openFile, openCachedFile, reset };

@@ -1,3 +1,4 @@
+import { createLatest } from '../tools/latest';
 import type { Account } from './account/account';
 import type { Session } from './session';
 import type { SessionCore } from './sessionContext';
@@ -9,7 +10,7 @@ export function createServerChange(core: SessionCore, account: Account): Pick<Se
   const { store, environment, channel } = core;
   const { server } = environment;
   const signIns = new Set<Promise<void>>();
-  let latestChange = 0;
+  const changes = createLatest();
 
   function signOut(): void {
     const notice = store.getState().user ? SIGN_IN_AGAIN : undefined;
@@ -28,11 +29,11 @@ export function createServerChange(core: SessionCore, account: Account): Pick<Se
     },
 
     async changeServer(text) {
-      const change = ++latestChange;
+      const change = changes.begin();
       const address = await server.checkServerUrl(text);
       // A running sign-in is about to get a token, and uses it at whatever address is stored then.
       while (signIns.size > 0) await Promise.allSettled(signIns);
-      if (change !== latestChange) return 'unchanged';
+      if (!change.isLatest()) return 'unchanged';
 
       const before = server.getServerUrl();
       const isOtherOrigin = originOf(address) !== originOf(before);

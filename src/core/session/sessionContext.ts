@@ -1,9 +1,9 @@
 import type { StoreApi } from 'zustand/vanilla';
 import type { OwnUser, Room, WireRoom } from '../../../protocol/records';
+import type { KeyedMutex } from '../tools/mutex';
 import type { Channel } from './channel';
 import type { Environment } from './environment';
 import type { Journal } from './events/journal';
-import type { RoomQueue } from './events/roomQueue';
 import type { SessionEvent } from './events/sessionEvent';
 import type { Keyring } from './keys/keyring';
 import type { LayoutPolicy } from './layoutPolicy';
@@ -35,8 +35,8 @@ export interface SessionContext {
 export interface SessionCore extends SessionContext {
   readonly channel: Channel;
   readonly journal: Journal;
-  /** Runs the events of each room in order. */
-  readonly eventQueue: RoomQueue;
+  /** Runs what the events of a room do one after the other, and those of different rooms side by side. */
+  readonly inRoomOrder: KeyedMutex<string>;
   /** Lets an event change the state, and does what follows from it. */
   apply(event: SessionEvent): Promise<void>;
 }

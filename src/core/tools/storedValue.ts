@@ -4,7 +4,8 @@ import type { TextStorage } from '../platform';
 export interface TextForm<Value> {
   /** Undefined, or an error, when the text means nothing: then the default counts. */
   read(text: string): Value | undefined;
-  write(value: Value): string;
+  /** Null for a value that needs no place: then nothing stays in the storage. */
+  write(value: Value): string | null;
 }
 
 export interface StoredValue<Value> {
@@ -32,7 +33,12 @@ export function storedValue<Value>({ storage, key, form, otherwise }: Place<Valu
         return otherwise;
       }
     },
-    save: (value) => attempt(() => storage.setItem(key, form.write(value))),
+    save: (value) =>
+      attempt(() => {
+        const text = form.write(value);
+        if (text === null) storage.removeItem(key);
+        else storage.setItem(key, text);
+      }),
     remove: () => void attempt(() => storage.removeItem(key)),
   };
 }
@@ -61,4 +67,10 @@ export function oneOf<const Value extends string | number>(values: readonly Valu
 /** `read` gets whatever lies there: an older version wrote it, or a person. */
 export function json<Value>(read: (stored: unknown) => Value | undefined): TextForm<Value> {
   return { read: (text) => read(JSON.parse(text)), write: (value) => JSON.stringify(value) };
+}
+
+/** Without the entries that mean nothing. */
+export function listOf<Entry>(isEntry: (stored: unknown) => stored is Entry): TextForm<Entry[]> {
+  const { read } = json((stored) => (Array.isArray(stored) ? stored.filter(isEntry) : undefined));
+  return { read, write: (list) => (list.length > 0 ? JSON.stringify(list) : null) };
 }

@@ -5,7 +5,7 @@ import { coalesced } from './coalesced';
 import { createLatest } from './latest';
 import { createKeyedMutex, createMutex } from './mutex';
 import { createRepeater } from './repeat';
-import { flag, json, oneOf, storedValue } from './storedValue';
+import { flag, json, listOf, oneOf, storedValue } from './storedValue';
 
 function held() {
   let finish = () => {};
@@ -135,6 +135,15 @@ describe('a stored value', () => {
     expect(storedValue({ ...place('{'), form, otherwise: [] }).load()).toEqual([]);
     expect(storedValue({ ...place('{}'), form, otherwise: [] }).load()).toEqual([]);
     expect(storedValue({ ...place('[1]'), form, otherwise: [] }).load()).toEqual([1]);
+  });
+
+  it('keeps the entries of a list that mean something, and nothing of an empty list', () => {
+    const isText = (stored: unknown) => typeof stored === 'string';
+    const { texts, ...stored } = place('["a", 5, null]');
+    const list = storedValue({ ...stored, form: listOf(isText), otherwise: [] });
+    expect(list.load()).toEqual(['a']);
+    expect(list.save([])).toBe(true);
+    expect([texts.size, list.load()]).toEqual([0, []]);
   });
 
   it('survives a storage that refuses', () => {

@@ -1,11 +1,12 @@
 import { createAbortError, namingStatus } from '../../failure';
 import type { TextStorage } from '../../platform';
+import { createLatest } from '../../tools/latest';
 import type { AuthRequest } from '../session';
 import type { SessionContext } from '../sessionContext';
 import { createKeyCheck } from './keyCheck';
 import { createMasterKeyChange } from './masterKeyChange';
 import { signIn } from './signIn';
-import { readStoredUser, writeStoredUser } from './storedUser';
+import { storedUser } from './storedUser';
 import { endToken } from './tokenRequests';
 
 /** What the rest of the session does when somebody signs out. Nothing here may wait. */
@@ -35,20 +36,21 @@ const UNCERTAIN_KEY_TEXT =
 export function createAccount(context: SessionContext, steps: SignOutSteps): Account {
   const { keyring, store, environment } = context;
   const { server, shell, storage, vault } = environment;
+  const stored = storedUser(storage);
   const keyCheck = createKeyCheck(context, {
-    readStoredUser: () => readStoredUser(storage),
+    readStoredUser: stored.load,
     onKeyLost: askForPassword,
     onKeyUncertain: () => leave({ notice: UNCERTAIN_KEY_TEXT, keepDrafts: true }),
   });
   const masterKeyChange = createMasterKeyChange(context, keyCheck);
   /** Only the newest sign-in may store anything; signing out ends them all. */
-  let latestAttempt = 0;
+  const attempts = createLatest();
   /** That of this page's session. Another page may have signed in since and stored its own. */
   let sessionToken = '';
   const stopFollowing = vault.onKeyReplaced(() => void followOtherPage());
 
   async function restore() {
-    const user = readStoredUser(storage);
+    const user = stored.load();
     const token = server.getAuthToken();
     if (!user || !token || store.getState().user) return;
     if (!vault.hasVaultKeyHint()) return askForPassword();
@@ -67,11 +69,10 @@ export function createAccount(context: SessionContext, steps: SignOutSteps): Acc
   }
 
   async function auth(request: AuthRequest) {
-    latestAttempt += 1;
-    const attempt = latestAttempt;
+    const attempt = attempts.begin();
     store.setState({ authNotice: null });
     const { user, token, masterKey } = await signIn(server, context.getPolicy(), request);
-    if (attempt !== latestAttempt) {
+    if (!attempt.isLatest()) {
       endToken(server, token);
       throw createAbortError();
     }
@@ -90,11 +91,11 @@ export function createAccount(context: SessionContext, steps: SignOutSteps): Acc
   }
 
   function leave({ notice, keepDrafts }: { notice?: string; keepDrafts: boolean }) {
-    latestAttempt += 1;
+    attempts.cancel();
     const token = server.getAuthToken();
     // What lies on the device belongs to another page's newer session: only this page forgets.
     const isReplaced = Boolean(sessionToken && token && token !== sessionToken);
-    const storedUser = isReplaced ? readStoredUser(storage) : null;
+    const newerUser = isReplaced ? stored.load() : null;
     sessionToken = '';
 
     const clearDevice = [
@@ -111,7 +112,7 @@ export function createAccount(context: SessionContext, steps: SignOutSteps): Acc
       () => keyring.reset(),
       () => steps.forget({ keepDrafts: keepDrafts || isReplaced }),
       () => context.setSessionUser(null),
-      () => storedUser && writeStoredUser(storage, storedUser),
+      () => newerUser && stored.save(newerUser),
       () => store.setState({ authNotice: notice ?? null }),
     ]);
     if (isReplaced) void restore();
@@ -131,7 +132,7 @@ export function createAccount(context: SessionContext, steps: SignOutSteps): Acc
     changePassword: (oldPassword, newPassword) =>
       namingStatus(masterKeyChange.changePassword(oldPassword, newPassword), 'Не удалось сменить пароль'),
     dispose() {
-      latestAttempt += 1;
+      attempts.cancel();
       stopFollowing();
       keyCheck.dispose();
     },

@@ -1,6 +1,7 @@
 import type { OwnUser } from '../../../../protocol/records';
 import { normalizeOwnUser } from '../../../../protocol/user';
 import { Unreachable } from '../../failure';
+import { createLatest } from '../../tools/latest';
 import type { SessionContext } from '../sessionContext';
 import { canOpenPrivateKey, fetchOwnUser, hasOwnKeys } from './ownRecord';
 
@@ -40,7 +41,7 @@ interface KeyCheckParts {
 export function createKeyCheck(context: SessionContext, parts: KeyCheckParts): KeyCheck {
   const { keyring, store, environment } = context;
   const { clock, server, vault } = environment;
-  let latest = 0;
+  const checks = createLatest();
   let isDisposed = false;
   let stopWaiting: (() => void) | undefined;
   /** For browsers whose vault can't store anything. */
@@ -63,8 +64,8 @@ export function createKeyCheck(context: SessionContext, parts: KeyCheckParts): K
 
   async function confirm(delay = 0) {
     stopLooking();
-    const run = latest;
-    const isCurrent = () => run === latest && !isDisposed;
+    const check = checks.begin();
+    const isCurrent = () => check.isLatest() && !isDisposed;
     if (delay > 0 && isCurrent()) await wait(delay);
     await look(isCurrent);
     if (!(await isChangeOpen()) || !isCurrent()) return;
@@ -131,7 +132,7 @@ export function createKeyCheck(context: SessionContext, parts: KeyCheckParts): K
   }
 
   function stopLooking() {
-    latest += 1;
+    checks.cancel();
     stopWaiting?.();
     stopWaiting = undefined;
   }

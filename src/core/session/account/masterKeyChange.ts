@@ -128,7 +128,7 @@ export function createMasterKeyChange(context: SessionContext, keyCheck: KeyChec
     const codes = rooms
       .filter(({ type }) => type !== 'dm')
       .map(async (room) => {
-        keyring.noteRoom(room);
+        keyring.importRoom(room);
         const { current, earlier } = await keyring.roomSecrets(room);
         return {
           roomId: room.id,

@@ -1,24 +1,17 @@
 import type { OwnUser } from '../../../../protocol/records';
 import { normalizeOwnUser } from '../../../../protocol/user';
 import type { TextStorage } from '../../platform';
+import { type StoredValue, storedValue, type TextForm } from '../../tools/storedValue';
 
-const USER_KEY = 'qel_user';
+const form: TextForm<OwnUser | null> = {
+  read: (text) => {
+    const user = normalizeOwnUser(text);
+    return user.id ? user : null;
+  },
+  write: (user) => user && JSON.stringify(user),
+};
 
 /** The person who was signed in on this device, as the last page left the record. */
-export function readStoredUser(storage: TextStorage): OwnUser | null {
-  try {
-    const user = normalizeOwnUser(storage.getItem(USER_KEY));
-    return user.id ? user : null;
-  } catch {
-    return null;
-  }
-}
-
-export function writeStoredUser(storage: TextStorage, user: OwnUser | null): void {
-  try {
-    if (user) storage.setItem(USER_KEY, JSON.stringify(user));
-    else storage.removeItem(USER_KEY);
-  } catch {
-    // The next start asks for the password.
-  }
+export function storedUser(storage: TextStorage): StoredValue<OwnUser | null> {
+  return storedValue({ storage, key: 'qel_user', form, otherwise: null });
 }

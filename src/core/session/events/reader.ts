@@ -149,7 +149,7 @@ export function createEventReader(core: SessionCore, { rooms, outbox, reactions 
       };
       const roomId =
         roomOf(payload) || (name === 'poll:updated' && findPollMessage(store.getState(), payload ?? {})?.roomId);
-      const done = roomId ? core.eventQueue.run(roomId, task) : task();
+      const done = roomId ? core.inRoomOrder(roomId, task) : task();
       done.catch((error) => console.warn(`The event ${name} could not be read:`, error));
     },
     forget: () => recent.clear(),

@@ -1,473 +1,307 @@
-import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it } from 'vitest';
 import { deriveGroupRoomKey } from '../../../../protocol/crypto/derive';
 import { deriveDmSharedKey, generateUserEcdhKeyPair } from '../../../../protocol/crypto/keyPair';
-import { generateGroupRoomSecret } from '../../../../protocol/crypto/secrets';
-import { encryptString, openSealed } from '../../../../protocol/crypto/texts';
-import type { OwnUser, PollData, User, WireMessage, WireRoom } from '../../../../protocol/records';
-import { Failure, ServerRefusal } from '../../failure';
-import { createAccountServer } from '../testing/accountServer';
-import { type AccountServer, type Device, openDevice } from '../testing/device';
-import { openWrap } from './wraps';
+import { decryptString, encryptString, openSealed } from '../../../../protocol/crypto/texts';
+import type { OwnUser } from '../../../../protocol/records';
+import { normalizeOwnUser } from '../../../../protocol/user';
+import { createSession } from '../createSession';
+import { compact } from '../layoutPolicy';
+import type { Session } from '../session';
+import { createQuietPlace, quietMasterKey } from '../testing/quietPlace';
+import { makeMessage, makeRoom } from '../testing/testRecords';
 
 const LOCKED = '🔒 [Зашифрованное сообщение]';
+const NO_KEY = 'Не найден ключ шифрования';
+const SECRET = 'the secret of the group';
 
-let server: AccountServer;
-beforeEach(() => {
-  server = createAccountServer();
+async function makePerson(id: string, masterKey = deriveGroupRoomKey(`master key of ${id}`)) {
+  return {
+    masterKey: await masterKey,
+    user: normalizeOwnUser({ id, ...(await generateUserEcdhKeyPair(await masterKey)) }),
+  };
+}
+type Person = Awaited<ReturnType<typeof makePerson>>;
+
+/** The key that the two people share, from the side of the first. */
+async function sharedKey(own: Person, other: OwnUser, context: string) {
+  const key = await deriveDmSharedKey(own.masterKey, own.user.encryptedPrivateKey, other.publicKeyJwk, context);
+  if (!key) throw new Error('The two have no key');
+  return key;
+}
+
+let place: Awaited<ReturnType<typeof createQuietPlace>>;
+let session: Session;
+let anna: Person;
+let boris: Person;
+
+beforeEach(async () => {
+  [anna, boris] = await Promise.all([makePerson('anna', quietMasterKey), makePerson('boris')]);
+  place = await createQuietPlace(anna.user);
+  session = createSession(place.environment, compact);
+});
+afterEach(() => session.dispose());
+
+/** Signs Anna in, and gives her these rooms. */
+async function start(...rooms: object[]) {
+  serve(...rooms);
+  await session.start();
+  place.connect();
+  await listed();
+}
+
+function serve(...rooms: object[]) {
+  const records = rooms.map((room) => ({ ...makeRoom('group'), ...room }));
+  place.answers.set('/api/rooms', () => ({ rooms: records }));
+}
+
+async function reload(...rooms: object[]) {
+  const before = place.countRequests('/api/rooms');
+  serve(...rooms);
+  session.refresh();
+  await expect.poll(() => place.countRequests('/api/rooms')).toBeGreaterThan(before);
+  await listed();
+}
+
+async function listed() {
+  await expect.poll(() => session.store.getState().roomsPhase).toBe('ready');
+  await place.settle();
+}
+
+/** What Anna's device makes of a text, as it travels. */
+async function write(roomId = 'group'): Promise<string> {
+  await session.sendText(roomId, 'привет');
+  return place.sentMessages().at(-1)?.text ?? '';
+}
+
+async function expectSecret(secret: string, roomId = 'group') {
+  expect(await decryptString(await deriveGroupRoomKey(secret), await write(roomId))).toBe('привет');
+}
+
+/** A message of Boris, as Anna's device shows it. */
+async function read(text: string, fields = {}) {
+  const roomId = session.store.getState().rooms[0]?.id ?? '';
+  place.answers.set(`/api/rooms/${encodeURIComponent(roomId)}/messages`, () => ({
+    messages: [makeMessage('m1', { roomId, text, ...fields })],
+  }));
+  const { messages } = await session.loadMessages(roomId);
+  return messages[0];
+}
+
+const saves = () => place.sentTo('/api/rooms/group/save-encrypted-code');
+const invitation = async (roomId = 'group', secret = SECRET) => ({
+  invitedEncryptedCode: await encryptString(await sharedKey(boris, anna.user, `invite:${roomId}`), secret),
+  inviterPublicKeyJwk: boris.user.publicKeyJwk,
 });
 
-/** Signs in without the slow derivation from a password. */
-async function arrive(name: string): Promise<Device> {
-  const device = openDevice(server);
-  const masterKey = await deriveGroupRoomKey(`master key of ${name}`);
-  const account = server.accounts.get(name) ?? {
-    verifier: '',
-    user: { id: name, kdfSalt: '', ...(await generateUserEcdhKeyPair(masterKey)) } as OwnUser,
-  };
-  server.accounts.set(name, account);
-  device.context.environment.server.setAuthToken(server.openToken(name));
-  device.context.setSessionUser(account.user);
-  device.keyring.setMasterKey(masterKey);
-  return device;
-}
-
-async function arriveAndLoad(name: string): Promise<Device> {
-  const device = await arrive(name);
-  await device.context.reloadRooms();
-  return device;
-}
-
-function arriveAll<Names extends string[]>(...names: Names) {
-  return Promise.all(names.map(arrive)) as Promise<{ [Index in keyof Names]: Device }>;
-}
-
-async function openGroup(owner: Device, ...others: Device[]): Promise<string> {
-  const copy = await owner.keyring.withMasterKey((key) => encryptString(key, generateGroupRoomSecret()));
-  const roomId = server.createGroup(owner.userId, copy);
-  await owner.context.reloadRooms();
-  for (const other of others) await invite(owner, roomId, other);
-  return roomId;
-}
-
-async function invite(host: Device, roomId: string, guest: Device) {
-  await host.sharing.inviteToRoom(roomId, guest.store.getState().user as User);
-  await guest.context.reloadRooms();
-}
-
-function remove(owner: Device, roomId: string, member: Device) {
-  return owner.rotation.rotateAfterRemoval(roomId, async () =>
-    server.groups.get(roomId)?.members.delete(member.userId),
-  );
-}
-
-/** Puts an answer of the test's own in place of the server's, until the returned function runs. */
-function answerInstead(device: Device, ending: string, answer: () => Promise<object>): () => void {
-  const { server: access } = device.context.environment;
-  const { apiFetch } = access;
-  access.apiFetch = ((path, ...rest) =>
-    path.endsWith(ending) ? answer() : apiFetch(path, ...rest)) as typeof apiFetch;
-  return () => {
-    access.apiFetch = apiFetch;
-  };
-}
-
-const memberOf = (roomId: string, userId: string) => server.groups.get(roomId)?.members.get(userId);
-
-/** Own copies are stored in the background. */
-async function copyStored(roomId: string, userId: string) {
-  await vi.waitFor(() => expect(memberOf(roomId, userId)?.encryptedCode).toBeTruthy(), { interval: 1 });
-}
-
-const savesOf = (userId: string) => server.requestsTo('/save-encrypted-code').filter((save) => save.userId === userId);
-
-describe('a group whose key changes', () => {
-  it('stays readable for those who remain, and closed to who was removed', async () => {
-    const [anna, boris, clara] = await arriveAll('anna', 'boris', 'clara');
-    const roomId = await openGroup(anna, boris, clara);
-    const before = await boris.write(roomId, 'раньше');
-
-    expect(await remove(anna, roomId, clara)).toBe(true);
-    const after = await anna.write(roomId, 'теперь');
-    expect(after.keyEpoch).toBe(2);
-    expect(await Promise.all([anna.read(before), anna.read(after)])).toEqual(['раньше', 'теперь']);
-    expect(await clara.read(after)).toBe(LOCKED);
-
-    await boris.context.reloadRooms();
-    expect(await Promise.all([boris.read(before), boris.read(after)])).toEqual(['раньше', 'теперь']);
-    expect((await boris.write(roomId, 'ответ')).keyEpoch).toBe(2);
+describe('a group whose key has changed', () => {
+  beforeEach(async () => {
+    await place.knowSecrets({ 'group:1': SECRET, 'group:2': 'the next secret' });
+    await start({ keyEpoch: 2 });
   });
 
-  it('loses nothing for somebody who was away during several changes, on any device', async () => {
-    const [anna, boris, clara, dora] = await arriveAll('anna', 'boris', 'clara', 'dora');
-    const roomId = await openGroup(anna, boris, clara, dora);
-    const messages = [await anna.write(roomId, 'раз')];
-    await remove(anna, roomId, clara);
-    messages.push(await anna.write(roomId, 'два'));
-    await remove(anna, roomId, dora);
-    messages.push(await anna.write(roomId, 'три'));
-    const texts = ['раз', 'два', 'три'];
-
-    const newDevice = await arriveAndLoad('boris');
-    expect(await Promise.all(messages.map(newDevice.read, newDevice))).toEqual(texts);
-
-    // Its own copy and history lie on the server now, in place of what was put aside.
-    await copyStored(roomId, 'boris');
-    expect(memberOf(roomId, 'boris')).toMatchObject({ invitedEncryptedCode: undefined, earlierCodes: [] });
-    for (const laterDevice of [await arriveAndLoad('boris'), await arriveAndLoad('anna')]) {
-      expect(await Promise.all(messages.map(laterDevice.read, laterDevice))).toEqual(texts);
-    }
+  it('shows what older clients wrote without naming an epoch', async () => {
+    const text = await encryptString(await deriveGroupRoomKey(SECRET), 'давно');
+    expect(await read(text, { keyEpoch: undefined })).toMatchObject({ text: 'давно', keyEpoch: 1 });
   });
 
-  it('gives a member who was left out no key to write with, until another member shares it', async () => {
-    const [anna, boris, clara] = await arriveAll('anna', 'boris', 'clara');
-    const roomId = await openGroup(anna, boris, clara);
-    const before = await anna.write(roomId, 'раньше');
-    const account = server.accounts.get('boris')?.user as OwnUser;
-    const { publicKeyJwk } = account;
-    account.publicKeyJwk = '';
-    await remove(anna, roomId, clara);
-    account.publicKeyJwk = publicKeyJwk;
-
-    await boris.context.reloadRooms();
-    expect(await boris.read(before)).toBe('раньше');
-    await expect(boris.write(roomId, 'тайна')).rejects.toThrow('no key');
-
-    await anna.sharing.shareRoomKeys();
-    await boris.context.reloadRooms();
-    expect(await boris.read(await anna.write(roomId, 'новое'))).toBe('новое');
-    await copyStored(roomId, 'boris');
-    expect(await (await arriveAndLoad('boris')).read(before)).toBe('раньше');
-  });
-
-  it.each([
-    ['the server is away', () => Promise.reject(new Failure('Нет связи'))],
-    ['the answer holds no list', async () => ({ members: [] })],
-  ])('does not change while nobody knows the members, but later: %s', async (_, answer) => {
-    const [anna, boris, clara] = await arriveAll('anna', 'boris', 'clara');
-    const roomId = await openGroup(anna, boris, clara);
-    const stopAnswering = answerInstead(anna, '/members', answer);
-    expect(await remove(anna, roomId, clara)).toBe(false);
-    expect(server.requestsTo('/rotate-key')).toHaveLength(0);
-
-    stopAnswering();
-    await anna.rotation.settleOwedRotations();
-    expect(anna.room(roomId).keyEpoch).toBe(2);
-    await anna.rotation.settleOwedRotations();
-    expect(server.requestsTo('/rotate-key')).toHaveLength(1);
-  });
-
-  it('changes again when its answer was lost, since nobody knows how it ended', async () => {
-    const [anna, boris, clara] = await arriveAll('anna', 'boris', 'clara');
-    const roomId = await openGroup(anna, boris, clara);
-    server.intercept = ({ path }) => (path.endsWith('/rotate-key') ? 'lose answer' : undefined);
-    expect(await remove(anna, roomId, clara)).toBe(false);
-
-    server.intercept = () => undefined;
-    await anna.context.reloadRooms();
-    await anna.rotation.settleOwedRotations();
-    await boris.context.reloadRooms();
-    const message = await anna.write(roomId, 'после');
-    expect([message.keyEpoch, await boris.read(message)]).toEqual([3, 'после']);
-  });
-
-  it.each([
-    ['changes also when the answer to the removal was lost', new Failure('Нет связи'), 2],
-    ['changes also when a proxy gave up waiting for the removal', new ServerRefusal('Ошибка', 504, false), 2],
-    ['stays when the removal was refused', new ServerRefusal('Нельзя', 403), 1],
-  ])('%s', async (_, problem, keyEpoch) => {
-    const anna = await arrive('anna');
-    const roomId = await openGroup(anna);
-    await expect(anna.rotation.rotateAfterRemoval(roomId, () => Promise.reject(problem))).rejects.toBe(problem);
-    await anna.rotation.settleOwedRotations();
-    expect(anna.room(roomId).keyEpoch).toBe(keyEpoch);
-  });
-
-  it('reads what older clients wrote without naming an epoch', async () => {
-    const [anna, boris, clara] = await arriveAll('anna', 'boris', 'clara');
-    const roomId = await openGroup(anna, boris, clara);
-    const { keyEpoch: _, ...unlabelled } = await anna.write(roomId, 'давно');
-    await remove(anna, roomId, clara);
-
-    const message = await anna.keyring.decryptMessage(unlabelled as WireMessage, anna.room(roomId));
-    expect(message).toMatchObject({ text: 'давно', keyEpoch: 1 });
-  });
-
-  it('reads the votes of an old poll, also when its message is not here', async () => {
-    const [anna, boris, clara] = await arriveAll('anna', 'boris', 'clara');
-    const roomId = await openGroup(anna, boris, clara);
-    const { text: question } = await anna.write(roomId, 'Куда едем?');
-    await remove(anna, roomId, clara);
-
-    const poll = { id: 'p', question, options: [] } as unknown as PollData;
-    expect((await anna.keyring.decryptPoll(poll, anna.room(roomId)))?.question).toBe('Куда едем?');
+  it('shows the votes of an old poll, also when its message is not here', async () => {
+    const questions: string[] = [];
+    session.onMessageChange((change) => 'pollData' in change && questions.push(change.pollData.question));
+    const question = await encryptString(await deriveGroupRoomKey(SECRET), 'Куда едем?');
+    const pollData = JSON.stringify({ id: 'p', question, options: [] });
+    place.receive('poll:updated', { roomId: 'group', messageId: 'm0', pollId: 'p', pollData });
+    await expect.poll(() => questions).toEqual(['Куда едем?']);
   });
 });
 
 describe('an invitation', () => {
   it('is wrapped under the context that every other client expects', async () => {
-    const [anna, boris] = await arriveAll('anna', 'boris');
-    const roomId = await openGroup(anna, boris);
-    const [own, inviter] = [boris, anna].map(({ store }) => store.getState().user);
-    const key = await boris.keyring.withMasterKey((masterKey) =>
-      deriveDmSharedKey(masterKey, own?.encryptedPrivateKey, inviter?.publicKeyJwk, `invite:${roomId}`),
-    );
-    const wrap = String(server.requestsTo('/invite')[0]?.body.encryptedCodeForTarget);
-    expect(await openSealed(key as CryptoKey, wrap)).toBe(await anna.keyring.resolveRoomSecret(anna.room(roomId)));
+    await place.knowSecrets({ 'group:1': SECRET });
+    await start({});
+    await session.inviteToRoom('group', boris.user);
+    const wrap = String(place.sentTo('/api/rooms/group/invite')[0]?.encryptedCodeForTarget);
+    expect(await openSealed(await sharedKey(boris, anna.user, 'invite:group'), wrap)).toBe(SECRET);
   });
 
   it('is opened once, whoever asks, and stored once as an own copy', async () => {
-    const [anna, boris] = await arriveAll('anna', 'boris');
-    const roomId = await openGroup(anna, boris);
-    const room = boris.room(roomId);
-    const keys = await Promise.all([1, 2, 3].map(() => boris.keyring.roomKey({ ...room })));
-    expect(new Set(keys.map((found) => found?.key)).size).toBe(1);
-    await copyStored(roomId, 'boris');
-    await boris.context.reloadRooms();
-    expect(await boris.keyring.resolveRoomSecret(boris.room(roomId))).toBeTruthy();
-    expect(savesOf('boris')).toHaveLength(1);
+    const keys = new Set<unknown>();
+    place.environment.transfer.downloadAndDecryptFile = async ({ roomKey }) => {
+      keys.add(roomKey);
+      return new Blob();
+    };
+    const room = await invitation();
+    await start(room);
+    await Promise.all(
+      ['a', 'b', 'c'].map((name) => session.openFile(makeMessage('m1', { fileUrl: `/uploads/${name}` }))),
+    );
+    expect(keys.size).toBe(1);
+    await reload(room);
+    await expectSecret(SECRET);
+    expect(saves()).toHaveLength(1);
   });
 
   it('is stored with the next load of the rooms when the first try failed', async () => {
-    const [anna, boris] = await arriveAll('anna', 'boris');
-    server.intercept = ({ path }) => (path.endsWith('/save-encrypted-code') ? 'no connection' : undefined);
-    const roomId = await openGroup(anna, boris);
-    await vi.waitFor(() => expect(savesOf('boris')).toHaveLength(1));
-    server.intercept = () => undefined;
-    await boris.context.reloadRooms();
-    await copyStored(roomId, 'boris');
+    const room = await invitation();
+    place.answers.set('/api/rooms/group/save-encrypted-code', () => Promise.reject(new Error('offline')));
+    await start(room);
+    await expect.poll(() => saves()).toHaveLength(1);
+    await place.settle();
+    place.answers.delete('/api/rooms/group/save-encrypted-code');
+    await reload(room);
+    await expect.poll(() => saves()).toHaveLength(2);
+    await reload(room);
+    await expectSecret(SECRET);
+    expect(saves()).toHaveLength(2);
   });
 
-  it('goes out for the newest key, also when that changes on the way', async () => {
-    const [anna, boris, clara, dora] = await arriveAll('anna', 'boris', 'clara', 'dora');
-    const roomId = await openGroup(anna, boris, clara);
-    await remove(anna, roomId, clara);
-    await invite(boris, roomId, dora);
-    expect(await dora.read(await anna.write(roomId, 'привет'))).toBe('привет');
-    expect(server.requestsTo('/invite').filter(({ userId }) => userId === 'boris')).toHaveLength(2);
-  });
-
-  it('never lets an own copy of an old key overwrite a newer one', async () => {
-    const [anna, boris, clara] = await arriveAll('anna', 'boris', 'clara');
-    const roomId = await openGroup(anna, clara);
-    server.intercept = async ({ path, userId }) => {
-      if (userId !== 'boris' || !path.endsWith('/save-encrypted-code')) return undefined;
-      server.intercept = () => undefined;
-      await remove(anna, roomId, clara);
-      return undefined;
-    };
-    await invite(anna, roomId, boris);
-    await copyStored(roomId, 'boris');
-    expect(savesOf('boris').map(({ body }) => body.keyEpoch)).toEqual([1, 2]);
-    expect(await (await arriveAndLoad('boris')).read(await anna.write(roomId, 'новое'))).toBe('новое');
-  });
-
-  it('reaches people without a key, who get the secret once they have one', async () => {
-    const anna = await arrive('anna');
-    const roomId = await openGroup(anna);
-    const boris = await arrive('boris');
-    const account = server.accounts.get('boris')?.user as OwnUser;
-    await anna.sharing.inviteToRoom(roomId, { ...account, publicKeyJwk: '' });
-    expect(server.requestsTo('/invite')[0]?.body.encryptedCodeForTarget).toBe('');
-    await anna.sharing.shareRoomKeys();
-    // Otherwise a late answer would put an old secret over a newer one.
-    expect(server.requestsTo('/rekey')[0]?.body.keyEpoch).toBe(1);
-    await boris.context.reloadRooms();
-    expect(await boris.read(await anna.write(roomId, 'вот'))).toBe('вот');
+  it('opens although somebody still asks with the record of before', async () => {
+    const { vault } = place.environment;
+    const { loadRoomCodes } = vault;
+    let openVault = () => {};
+    const opened = new Promise<void>((resolve) => (openVault = resolve));
+    vault.loadRoomCodes = (key) => opened.then(() => loadRoomCodes(key));
+    await start({});
+    const text = await encryptString(await deriveGroupRoomKey(SECRET), 'привет');
+    await reload({ ...(await invitation()), lastMessage: makeMessage('m1', { text }) });
+    openVault();
+    await expect.poll(() => session.store.getState().rooms[0]?.lastMessage?.text).toBe('привет');
   });
 });
 
 describe('a server that wants to read along', () => {
+  /** The server lists these requests for keys, and these members for each room. */
+  function askForKeys(requests: object[], members: Person[]) {
+    for (const roomId of ['group', 'trap']) {
+      place.answers.set(`/api/rooms/${roomId}/members`, () => ({ members: members.map(({ user }) => user) }));
+    }
+    place.answers.set('/api/rooms/key-requests', () => ({ requests }));
+  }
+  /** This server goes on asking: who got a key may get it several times. */
+  const answered = (roomId: string) =>
+    new Set(place.sentTo(`/api/rooms/${roomId}/rekey`).map(({ targetUserId }) => targetUserId));
+  const request = (roomId: string, { id: userId }: OwnUser, { publicKeyJwk }: OwnUser) => ({
+    roomId,
+    userId,
+    publicKeyJwk,
+  });
+
   it('gets no secret for a person or a key that the member list does not hold', async () => {
-    const [anna, boris, eve] = await arriveAll('anna', 'boris', 'eve');
-    const roomId = await openGroup(anna, boris);
-    const eveKey = eve.store.getState().user?.publicKeyJwk;
+    const [dora, eve] = await Promise.all([makePerson('dora'), makePerson('eve')]);
+    await place.knowSecrets({ 'group:1': SECRET });
     const forged = [
-      { roomId, userId: 'eve', publicKeyJwk: eveKey },
-      { roomId, userId: 'boris', publicKeyJwk: eveKey },
-      { roomId: 'elsewhere', userId: 'boris', publicKeyJwk: eveKey },
+      request('group', eve.user, eve.user),
+      request('group', boris.user, eve.user),
+      request('elsewhere', boris.user, eve.user),
     ];
-    answerInstead(anna, '/key-requests', async () => ({ requests: forged }));
-    await anna.sharing.shareRoomKeys();
-    expect(server.requestsTo('/rekey')).toHaveLength(0);
+    askForKeys([...forged, request('group', dora.user, dora.user)], [boris, dora]);
+    await start({});
+    await expect.poll(() => answered('group')).toEqual(new Set(['dora']));
+    expect(answered('elsewhere').size).toBe(0);
   });
 
   it('gets no private key by storing it as the secret of a room', async () => {
-    const [anna] = await arriveAll('anna', 'eve');
-    const roomId = server.createGroup('anna', anna.store.getState().user?.encryptedPrivateKey ?? '');
-    server.groups.get(roomId)?.members.set('eve', { earlierCodes: [] });
-    await anna.context.reloadRooms();
-    await anna.sharing.shareRoomKeys();
-    expect(server.requestsTo('/rekey')).toHaveLength(0);
+    const eve = await makePerson('eve');
+    await place.knowSecrets({ 'group:1': SECRET });
+    askForKeys([request('trap', eve.user, eve.user), request('group', eve.user, eve.user)], [eve]);
+    await start({}, { id: 'trap', encryptedCode: anna.user.encryptedPrivateKey });
+    await expect.poll(() => answered('group')).toEqual(new Set(['eve']));
+    expect(answered('trap').size).toBe(0);
   });
 
   it('gets no direct chat whose messages would pass for invitations', async () => {
-    const [anna, boris] = await arriveAll('anna', 'boris');
-    const dmPeer = boris.store.getState().user as User;
-    expect(await anna.keyring.roomKey({ id: 'invite:room-1', type: 'dm', dmPeer })).toBeNull();
+    await start(
+      { id: 'invite:room-1', type: 'dm', dmPeer: boris.user },
+      { id: 'chat', type: 'dm', dmPeer: boris.user },
+    );
+    expect(await decryptString(await sharedKey(boris, anna.user, 'chat'), await write('chat'))).toBe('привет');
+    await expect(write('invite:room-1')).rejects.toThrow(NO_KEY);
   });
 
   it.each([
     ['is gone from the record', undefined],
     ['still stands in the record', 'the plain code'],
   ])('cannot keep a plain code beyond its epoch when it %s', async (_, code) => {
-    const { keyring } = await arrive('anna');
-    const first = { id: 'old', type: 'text', keyEpoch: 1, code: 'the plain code' } as WireRoom;
-    keyring.noteRoom(first);
-    expect(await keyring.resolveRoomSecret(first)).toBe('the plain code');
-    const second = { ...first, keyEpoch: 2, code };
-    keyring.noteRoom(second);
-    expect(await keyring.resolveRoomSecret(second)).toBeNull();
+    await start({ code: 'the plain code' });
+    await expectSecret('the plain code');
+    await reload({ keyEpoch: 2, code });
+    await expect(write()).rejects.toThrow(NO_KEY);
   });
 
   it('cannot slip in a secret of its own', async () => {
-    const [anna, boris] = await arriveAll('anna', 'boris');
-    const roomId = await openGroup(anna, boris);
-    const room = { ...boris.room(roomId), lastMessage: null };
-    const chosen = 'chosen by the server';
-    const newDevice = await arrive('boris');
-
-    newDevice.keyring.noteRoom({ ...room, code: chosen });
-    expect(await newDevice.keyring.resolveRoomSecret(room)).toBe(
-      await anna.keyring.resolveRoomSecret(anna.room(roomId)),
+    const code = 'chosen by the server';
+    await start(
+      { id: 'invited', ...(await invitation('invited')), code },
+      { id: 'copied', encryptedCode: code },
+      { id: 'damaged', invitedEncryptedCode: 'e2ee:v1:AAAA:AAAA', inviterPublicKeyJwk: boris.user.publicKeyJwk, code },
+      { id: 'old', code },
     );
-    const plainCopy = { ...room, id: 'other', encryptedCode: chosen, invitedEncryptedCode: undefined };
-    expect(await newDevice.keyring.resolveRoomSecret(plainCopy)).toBeNull();
-    const damaged = { ...room, id: 'damaged', invitedEncryptedCode: 'e2ee:v1:AAAA:AAAA', code: chosen };
-    newDevice.keyring.noteRoom(damaged);
-    expect(await newDevice.keyring.resolveRoomSecret(damaged)).toBeNull();
-
-    const onlyCode = { ...room, id: 'old', invitedEncryptedCode: undefined, code: chosen };
-    newDevice.keyring.noteRoom(onlyCode);
-    expect(await newDevice.keyring.resolveRoomSecret(onlyCode)).toBe(chosen);
-  });
-
-  it('opens although somebody still asks with the record of before', async () => {
-    const [anna, boris] = await arriveAll('anna', 'boris');
-    const roomId = await openGroup(anna);
-    await anna.sharing.inviteToRoom(roomId, { id: 'boris', publicKeyJwk: '' });
-    await boris.context.reloadRooms();
-    const before = boris.room(roomId);
-    await anna.sharing.shareRoomKeys();
-
-    const [after] = await boris.context.fetchRooms();
-    const message = await anna.write(roomId, 'привет');
-    const [opened] = await Promise.all([after, before].map((room) => boris.keyring.decryptMessage(message, room)));
-    expect(opened?.text).toBe('привет');
+    await expectSecret(SECRET, 'invited');
+    await expect(write('copied')).rejects.toThrow(NO_KEY);
+    await expect(write('damaged')).rejects.toThrow(NO_KEY);
+    await expectSecret(code, 'old');
   });
 });
 
 it('secrets that an older client left on the device stay until their rooms are gone', async () => {
-  const page = openDevice(server);
-  const masterKey = await deriveGroupRoomKey('a master key');
-  await page.vault.saveRoomCodes(masterKey, { unused: 'an old secret', left: 'another old secret' });
-  const stored = () => page.vault.loadRoomCodes(masterKey);
-  page.keyring.setMasterKey(masterKey);
-
-  page.keyring.rememberRoomSecret('new', 1, 'a new secret');
-  const kept = { unused: 'an old secret', 'new:1': 'a new secret' };
-  await vi.waitFor(async () => expect(await stored()).toEqual({ ...kept, left: 'another old secret' }));
-  page.keyring.forgetRoomKeys('left');
-  await vi.waitFor(async () => expect(await stored()).toEqual(kept));
+  const stored = async () => place.environment.vault.loadRoomCodes(await quietMasterKey);
+  await place.knowSecrets({ unused: 'an old secret', left: 'another old secret' });
+  await start({ code: 'a new secret' }, { id: 'left' });
+  const kept = { unused: 'an old secret', 'group:1': 'a new secret' };
+  await expect.poll(stored).toMatchObject({ ...kept, left: 'another old secret' });
+  place.receive('room:deleted', { roomId: 'left' });
+  await expect.poll(stored).toEqual(kept);
 });
 
-describe('a direct chat', () => {
-  it('follows the key of its peer', async () => {
-    const [anna, boris] = await arriveAll('anna', 'boris');
-    const chatWith = (device: Device) => ({
-      id: 'chat',
-      type: 'dm' as const,
-      dmPeer: device.store.getState().user as User,
-    });
-    const send = async (from: Device, to: Device) => {
-      const found = await from.keyring.roomKey(chatWith(to));
-      expect(found).not.toHaveProperty('keyEpoch');
-      return { id: 'm', type: 'text', text: await encryptString(found?.key as CryptoKey, 'привет') } as WireMessage;
-    };
-    const message = await send(anna, boris);
-    expect((await boris.keyring.decryptMessage(message, chatWith(anna))).text).toBe('привет');
+it('a direct chat follows the key of its peer', async () => {
+  const chatWith = ({ user }: Person) => ({ id: 'chat', type: 'dm', dmPeer: user });
+  const writes = async (person: Person) => encryptString(await sharedKey(person, anna.user, 'chat'), 'привет');
+  await start(chatWith(boris));
+  const before = await writes(boris);
+  expect((await read(before))?.text).toBe('привет');
 
-    server.accounts.delete('boris');
-    const renewed = await arrive('boris');
-    expect((await renewed.keyring.decryptMessage(message, chatWith(anna))).text).toBe(LOCKED);
-    const next = await send(anna, renewed);
-    expect((await renewed.keyring.decryptMessage(next, chatWith(anna))).text).toBe('привет');
-  });
+  const renewed = await makePerson('boris', deriveGroupRoomKey('a new master key'));
+  await reload(chatWith(renewed));
+  expect((await read(before))?.text).toBe(LOCKED);
+  expect((await read(await writes(renewed)))?.text).toBe('привет');
+  expect(await decryptString(await sharedKey(renewed, anna.user, 'chat'), await write('chat'))).toBe('привет');
+  expect(place.sentMessages().at(-1)).not.toHaveProperty('keyEpoch');
 });
 
-describe('the master key', () => {
-  it('must be there before anything is made that needs it later', async () => {
-    const stranger = openDevice(server);
-    const make = vi.fn(async () => 'a room whose secret nobody could keep');
-    await expect(stranger.keyring.withMasterKey(make)).rejects.toThrow('Не найден ключ шифрования');
-    expect(make).not.toHaveBeenCalled();
-  });
-
-  it('is replaced only while nothing is being sealed with it', async () => {
-    const anna = await arrive('anna');
-    const order: string[] = [];
-    const seal = (name: string) =>
-      anna.keyring.withMasterKey(async () => {
-        order.push(`${name} begins`);
-        await new Promise((resolve) => setTimeout(resolve));
-        order.push(`${name} ends`);
-      });
-    const first = [seal('a'), seal('b')];
-    await Promise.resolve();
-    const change = anna.keyring.replacingMasterKey(async () => void order.push('changed'));
-    await Promise.all([...first, change, seal('c')]);
-    expect(order).toEqual(['a begins', 'b begins', 'a ends', 'b ends', 'changed', 'c begins', 'c ends']);
-  });
-
-  it('is replaced by one change after the other', async () => {
-    const { keyring } = await arrive('anna');
-    const order: string[] = [];
-    const renewal = keyring.replacingMasterKey(async () => {
-      await new Promise((resolve) => setTimeout(resolve));
-      order.push('renewed');
-    });
-    await Promise.all([renewal, keyring.replacingMasterKey(async () => void order.push('new password'))]);
-    expect(order).toEqual(['renewed', 'new password']);
-  });
+it('without the master key, nothing is made that needs it later', async () => {
+  place.environment.vault.loadMasterKeyFromVault = async () => ({ state: 'unreadable' });
+  await start();
+  await expect(session.openSavedMessages()).rejects.toThrow(NO_KEY);
+  expect(place.countRequests('/api/rooms/saved')).toBe(0);
 });
 
 describe('the key for a bot', () => {
-  async function makeBot() {
-    const masterKey = await deriveGroupRoomKey('master key of the bot');
-    return { id: 'bot', masterKey, ...(await generateUserEcdhKeyPair(masterKey)) };
-  }
+  const PATH = '/api/rooms/group/bots/bot/key';
 
   it('is the newest secret, also when the hand-over crosses a change of the key', async () => {
-    const [anna, boris] = await arriveAll('anna', 'boris');
-    const roomId = await openGroup(anna, boris);
-    const bot = await makeBot();
-    await (await arriveAndLoad('anna')).rotation.rotateRoomKey(roomId);
-
-    const { server: access } = anna.context.environment;
-    const { apiFetch } = access;
-    access.apiFetch = (async (path: string, body: { keyEpoch: number; encryptedCodeForTarget: string }) => {
-      if (!path.endsWith('/bots/bot/key')) return apiFetch(path, body);
-      if (body.keyEpoch === 1) throw new ServerRefusal('Ключ беседы уже сменился', 409);
-      return {
-        bot: await openWrap(bot, roomId, body.encryptedCodeForTarget, anna.store.getState().user?.publicKeyJwk),
-      };
-    }) as typeof apiFetch;
-
-    const received = await anna.sharing.shareKeyWithBot(roomId, bot);
-    expect(anna.room(roomId).keyEpoch).toBe(2);
-    expect(received).toBe(await anna.keyring.resolveRoomSecret(anna.room(roomId)));
+    const bot = await makePerson('bot');
+    await place.knowSecrets({ 'group:1': SECRET, 'group:2': 'the next secret' });
+    await start({});
+    place.answers.set(PATH, () => {
+      serve({ keyEpoch: 2 });
+      place.answers.set(PATH, () => ({ bot: { id: 'bot' } }));
+      return Response.json({ error: 'Ключ беседы уже сменился' }, { status: 409 });
+    });
+    expect(await session.shareKeyWithBot('group', bot.user)).toEqual({ id: 'bot' });
+    const [first, second] = place.sentTo(PATH);
+    expect([first?.keyEpoch, second?.keyEpoch]).toEqual([1, 2]);
+    const key = await sharedKey(bot, anna.user, 'invite:group');
+    expect(await openSealed(key, String(second?.encryptedCodeForTarget))).toBe('the next secret');
   });
 
   it('is not sent without a secret or without a usable key of the bot', async () => {
-    const anna = await arrive('anna');
-    const keyless = server.createGroup('anna', '');
-    const roomId = await openGroup(anna);
-    const { canShareRoomKey, shareKeyWithBot } = anna.sharing;
-    const bot = await makeBot();
-
-    expect([await canShareRoomKey(roomId), await canShareRoomKey(keyless)]).toEqual([true, false]);
-    await expect(shareKeyWithBot(keyless, bot)).rejects.toThrow('Не найден локальный E2EE-ключ');
-    await expect(shareKeyWithBot(roomId, { ...bot, publicKeyJwk: '' })).rejects.toThrow('Отсутствует публичный ключ');
-    await expect(shareKeyWithBot(roomId, { ...bot, publicKeyJwk: '{}' })).rejects.toThrow('Не удалось вычислить');
-    expect(server.requestsTo('/key')).toEqual([]);
+    const { user } = await makePerson('bot');
+    await place.knowSecrets({ 'group:1': SECRET });
+    await start({}, { id: 'keyless' });
+    const { canShareRoomKey, shareKeyWithBot } = session;
+    expect([await canShareRoomKey('group'), await canShareRoomKey('keyless')]).toEqual([true, false]);
+    await expect(shareKeyWithBot('keyless', user)).rejects.toThrow('Не найден локальный E2EE-ключ');
+    await expect(shareKeyWithBot('group', { ...user, publicKeyJwk: '' })).rejects.toThrow('Отсутствует публичный ключ');
+    await expect(shareKeyWithBot('group', { ...user, publicKeyJwk: '{}' })).rejects.toThrow('Не удалось вычислить');
+    expect(place.countRequests(PATH)).toBe(0);
   });
 });

@@ -1,7 +1,11 @@
 import { isUsableSecret } from '../../../../protocol/crypto/secrets';
 import type { KeyVault } from '../../crypto/vault';
+import { createLatest } from '../../tools/latest';
+import { createMutex } from '../../tools/mutex';
 import { isEpoch, type RoomKeyHistory } from './history';
 import type { MasterKey } from './masterKey';
+
+export type KnownSecrets = ReturnType<typeof createKnownSecrets>;
 
 /**
  * The secrets of groups that this device has seen, each good for its own epoch only: whoever was left out of a
@@ -10,10 +14,10 @@ import type { MasterKey } from './masterKey';
 export function createKnownSecrets(vault: KeyVault, masterKey: MasterKey) {
   let rooms = new Map<string, Map<number, string>>();
   /** Stored by older clients without an epoch: certain only where the key never changed. */
-  let undated: Record<string, string> = {};
+  let withoutEpoch: Record<string, string> = {};
   let loaded: Promise<void> | null = null;
-  let saving = false;
-  let changed = false;
+  const inOrder = createMutex();
+  const saves = createLatest();
 
   function load(): Promise<void> {
     loaded ??= readVault(rooms);
@@ -32,7 +36,7 @@ export function createKnownSecrets(vault: KeyVault, masterKey: MasterKey) {
     for (const [name, secret] of Object.entries(codes)) {
       const [, roomId = '', epoch] = /^(.+):(\d+)$/.exec(name) ?? [];
       if (!isUsableSecret(secret)) continue;
-      if (!epoch) undated[name] = secret;
+      if (!epoch) withoutEpoch[name] = secret;
       else if (!get(roomId, Number(epoch))) put(roomId, Number(epoch), secret);
     }
   }
@@ -43,7 +47,7 @@ export function createKnownSecrets(vault: KeyVault, masterKey: MasterKey) {
 
   /** For the epoch that the room has now. */
   function getCurrent(roomId: string, epoch: number): string | undefined {
-    return get(roomId, epoch) ?? (epoch === 1 ? undated[roomId] : undefined);
+    return get(roomId, epoch) ?? (epoch === 1 ? withoutEpoch[roomId] : undefined);
   }
 
   function put(roomId: string, epoch: number, secret: string) {
@@ -61,31 +65,28 @@ export function createKnownSecrets(vault: KeyVault, masterKey: MasterKey) {
     return new Map([...(rooms.get(roomId) ?? [])].filter(([known]) => known < epoch).sort(([a], [b]) => a - b));
   }
 
-  /** One write at a time: a long list of rooms brings many secrets at once. */
-  async function save() {
-    changed = true;
-    if (saving) return;
-    saving = true;
-    while (changed) {
-      changed = false;
+  /** A long list of rooms brings many secrets at once: the last of the waiting writes holds them all. */
+  function save(): Promise<void> {
+    const write = saves.begin();
+    return inOrder(async () => {
+      if (!write.isLatest()) return;
       await load();
       const key = await masterKey.get();
-      await vault.saveRoomCodes(key, { ...undated, ...toCodes(rooms) });
-    }
-    saving = false;
+      await vault.saveRoomCodes(key, { ...withoutEpoch, ...toCodes(rooms) });
+    });
   }
 
   function forget(roomId: string) {
-    const wasUndated = roomId in undated;
-    delete undated[roomId];
-    if (rooms.delete(roomId) || wasUndated) void save();
+    const hadOne = roomId in withoutEpoch;
+    delete withoutEpoch[roomId];
+    if (rooms.delete(roomId) || hadOne) void save();
   }
 
   function reset() {
     rooms = new Map();
-    undated = {};
+    withoutEpoch = {};
     loaded = null;
-    changed = false;
+    saves.cancel();
   }
 
   function epochs(roomId: string): number[] {

@@ -1,27 +1,17 @@
 import type { TextStorage } from '../../platform';
-
-const nameFor = (userId: string | undefined) => `qel_owed_rotations_${userId}`;
+import { listOf, storedValue } from '../../tools/storedValue';
 
 /** Rooms whose key must still change. Kept for each user beyond the page, and beyond signing out. */
 export function createOwedRotations(storage: TextStorage, getUserId: () => string | undefined) {
-  function list(): string[] {
-    try {
-      const stored: unknown = JSON.parse(storage.getItem(nameFor(getUserId())) ?? '[]');
-      return Array.isArray(stored) ? stored.filter((roomId) => typeof roomId === 'string') : [];
-    } catch {
-      return [];
-    }
-  }
+  const roomIds = () => {
+    const key = `qel_owed_rotations_${getUserId()}`;
+    return storedValue({ storage, key, form: listOf((roomId) => typeof roomId === 'string'), otherwise: [] });
+  };
+  const list = () => roomIds().load();
 
-  function store(roomIds: string[]) {
-    const userId = getUserId();
-    if (!userId) return;
-    try {
-      if (roomIds.length > 0) storage.setItem(nameFor(userId), JSON.stringify(roomIds));
-      else storage.removeItem(nameFor(userId));
-    } catch {
-      // Nothing can be kept here: the next removal changes the key as well.
-    }
+  /** Where nothing can be kept, the next removal changes the key as well. */
+  function store(ids: string[]) {
+    if (getUserId()) roomIds().save(ids);
   }
 
   return {

@@ -2,6 +2,7 @@ import { encryptString } from '../../../../protocol/crypto/texts';
 import type { OwnUser } from '../../../../protocol/records';
 import { ServerRefusal } from '../../failure';
 import type { ServerAccess } from '../../server/serverAccess';
+import { createMutex } from '../../tools/mutex';
 import { canOpenPrivateKey, fetchOwnUser } from '../account/ownRecord';
 import { encryptKeyHistory, type RoomKeyHistory } from './history';
 import type { MasterKey } from './masterKey';
@@ -15,12 +16,14 @@ export interface OwnCopy {
   replacesUnreadable: boolean;
 }
 
+export type OwnCopies = ReturnType<typeof createOwnCopies>;
+
 /**
  * Keeps this person's own copies of room secrets on the server, where a new device finds them.
  * One after the other: a first sign-in with many invitations must not hold up everything else.
  */
 export function createOwnCopies(server: ServerAccess, masterKey: MasterKey, getUser: () => OwnUser | null) {
-  let last: Promise<unknown> = Promise.resolve();
+  const inOrder = createMutex();
 
   async function store({ roomId, keyEpoch, secret, earlier, replacesUnreadable }: OwnCopy) {
     const userId = getUser()?.id;
@@ -38,7 +41,7 @@ export function createOwnCopies(server: ServerAccess, masterKey: MasterKey, getU
 
   /** Never fails. "outdated" when the room has a newer key by now. */
   function save(copy: OwnCopy): Promise<'saved' | 'outdated' | 'failed'> {
-    const run = last.then(async (): Promise<'saved' | 'outdated' | 'failed'> => {
+    return inOrder(async () => {
       try {
         await store(copy);
         return 'saved';
@@ -46,8 +49,6 @@ export function createOwnCopies(server: ServerAccess, masterKey: MasterKey, getU
         return error instanceof ServerRefusal && error.status === 409 ? 'outdated' : 'failed';
       }
     });
-    last = run;
-    return run;
   }
 
   return { save };

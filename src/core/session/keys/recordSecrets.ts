@@ -1,8 +1,22 @@
 import { isUsableSecret } from '../../../../protocol/crypto/secrets';
 import { openSealed } from '../../../../protocol/crypto/texts';
+import type { Room } from '../../../../protocol/records';
 import { decryptKeyHistory, isEpoch, type RoomKeyHistory } from './history';
-import type { KeyedRoom } from './keyring';
 import { openWrap, type WrapOwner } from './wraps';
+
+/** The fields of a room record that lead to its keys. */
+export type KeyedRoom = Pick<
+  Room,
+  | 'id'
+  | 'type'
+  | 'dmPeer'
+  | 'keyEpoch'
+  | 'encryptedCode'
+  | 'invitedEncryptedCode'
+  | 'inviterPublicKeyJwk'
+  | 'encryptedKeyHistory'
+  | 'earlierCodes'
+>;
 
 export function epochOf(room: Pick<KeyedRoom, 'keyEpoch'>): number {
   return isEpoch(room.keyEpoch) ? room.keyEpoch : 1;

@@ -2,6 +2,7 @@ import { generateRoomSecret } from '../../../../protocol/crypto/secrets';
 import { encryptString } from '../../../../protocol/crypto/texts';
 import type { RoomMember } from '../../../../protocol/records';
 import { isDefiniteRefusal, ServerRefusal } from '../../failure';
+import { createMutex } from '../../tools/mutex';
 import type { SessionContext } from '../sessionContext';
 import { findRoom } from '../sessionState';
 import { forCurrentEpoch } from './currentEpoch';
@@ -29,7 +30,7 @@ export function createKeyRotation(context: SessionContext): KeyRotation {
   const { server, storage } = environment;
   const owed = createOwedRotations(storage, () => store.getState().user?.id);
   /** One after the other: each takes the epoch after the last one's. */
-  let last: Promise<unknown> = Promise.resolve();
+  const inOrder = createMutex();
 
   async function rotate(roomId: string) {
     await forCurrentEpoch(context, roomId, async (room) => {
@@ -100,9 +101,7 @@ export function createKeyRotation(context: SessionContext): KeyRotation {
   function rotateRoomKey(roomId: string): Promise<boolean> {
     // At once: the page may close at any moment.
     owed.add(roomId);
-    const run = last.then(() => settle(roomId));
-    last = run;
-    return run;
+    return inOrder(() => settle(roomId));
   }
 
   async function rotateAfterRemoval(roomId: string, removal: () => Promise<unknown>): Promise<boolean> {

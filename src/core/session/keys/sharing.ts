@@ -1,6 +1,8 @@
 import { normalizeEcPublicKeyJwk } from '../../../../protocol/crypto/keyPair';
 import type { KeyRequest, RoomMember, User } from '../../../../protocol/records';
 import { Failure, MissingKey } from '../../failure';
+import { createLatest } from '../../tools/latest';
+import { createMutex } from '../../tools/mutex';
 import type { SessionContext } from '../sessionContext';
 import { findRoom } from '../sessionState';
 import { forCurrentEpoch } from './currentEpoch';
@@ -24,8 +26,8 @@ export interface KeySharing {
 export function createKeySharing(context: SessionContext): KeySharing {
   const { keyring, store, environment } = context;
   const { server } = environment;
-  let running: Promise<void> | null = null;
-  let isAskedAgain = false;
+  const inOrder = createMutex();
+  const calls = createLatest();
 
   async function getWrapOwner(): Promise<WrapOwner | null> {
     const masterKey = await keyring.getMasterKey();
@@ -103,23 +105,17 @@ export function createKeySharing(context: SessionContext): KeySharing {
     });
   }
 
-  async function run() {
-    do {
-      isAskedAgain = false;
+  function shareRoomKeys(): Promise<void> {
+    const call = calls.begin();
+    return inOrder(async () => {
+      if (!call.isLatest()) return;
       try {
         const owner = await getWrapOwner();
         if (owner) await fulfillRoomKeyRequests(owner);
       } catch {
         // No connection: the next load of the rooms asks again.
       }
-    } while (isAskedAgain);
-    running = null;
-  }
-
-  function shareRoomKeys(): Promise<void> {
-    if (running) isAskedAgain = true;
-    running ??= run();
-    return running;
+    });
   }
 
   return { inviteToRoom, canShareRoomKey, shareKeyWithBot, shareRoomKeys };

@@ -38,7 +38,7 @@ export function createMessageOperations(
       const answer = await apiFetch<PollAnswer>(`/api/polls/${action}`, { ...place, ...choice });
       const { poll, messageId = place.messageId, roomId = place.roomId } = answer;
       if (!poll) return;
-      await core.eventQueue.run(roomId, async () => {
+      await core.inRoomOrder(roomId, async () => {
         const room = findRoom(store.getState(), roomId);
         const keyEpoch = findMessage(core, roomId, messageId)?.keyEpoch;
         const pollData = await keyring.decryptPoll(poll, room, keyEpoch);
@@ -64,7 +64,7 @@ export function createMessageOperations(
         const path = `/api/messages/${encodeURIComponent(messageId)}`;
         const { message: wire } = await apiFetch<{ message?: WireMessage }>(path, { text: sealed }, 'PATCH');
         if (!wire) return null;
-        return core.eventQueue.run(roomId, async () => {
+        return core.inRoomOrder(roomId, async () => {
           const message = await decryptMessageForView(core, wire);
           const isOutdated = since.some(
             ({ event }) => event.kind === 'message:updated' && event.message.id === messageId,
@@ -77,7 +77,7 @@ export function createMessageOperations(
 
     deleteMessage: async (messageId, roomId) => {
       await apiFetch(`/api/messages/${encodeURIComponent(messageId)}`, undefined, 'DELETE');
-      await core.eventQueue.run(roomId, () => core.apply({ kind: 'message:deleted', messageId, roomId }));
+      await core.inRoomOrder(roomId, () => core.apply({ kind: 'message:deleted', messageId, roomId }));
     },
 
     votePoll: (pollId, optionId, place) => sendPollAction('vote', { pollId, ...place }, { optionId }),

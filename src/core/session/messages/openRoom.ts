@@ -1,6 +1,7 @@
 import type { Message, WireMessage } from '../../../../protocol/records';
 import { readRecord, readText } from '../../../../protocol/untrusted';
 import { Failure, isAbortError, ServerRefusal, Unreachable } from '../../failure';
+import { createLatest } from '../../tools/latest';
 import { isLooking } from '../events/messageEvents';
 import { replayOnMessages } from '../events/replay';
 import type { Session } from '../session';
@@ -37,8 +38,7 @@ export function createOpenRoomActions(core: SessionCore): OpenRoomActions {
   const { environment, store, channel, journal } = core;
   /** Rooms whose read receipts are throttled, and whether one more is owed when the throttle ends. */
   const owedReceipts = new Map<string, boolean>();
-  let requests = 0;
-  let answered = 0;
+  const newestPages = createLatest();
 
   const patchOpen = (roomId: string, patch: (open: OpenRoom) => OpenRoom) =>
     store.setState(({ open }) => (open?.roomId === roomId ? { open: patch(open) } : {}));
@@ -111,21 +111,17 @@ export function createOpenRoomActions(core: SessionCore): OpenRoomActions {
 
   /** Loads the newest page, tries a failed one again, and marks what is there now as read. */
   const loadNewest = async (roomId: string, { limit = PAGE_SIZE, replacesAll = false, isOpening = false } = {}) => {
-    const request = ++requests;
+    const request = newestPages.begin();
     patchOpen(roomId, (open) => (open.phase === 'failed' ? { ...open, phase: 'loading' } : open));
     try {
       await loadPage(
         roomId,
         () => loadMessages(roomId, { limit }),
-        (open, page) => {
-          if (request < answered) return open;
-          answered = request;
-          return mergeNewestPage(open, page, { replacesAll });
-        },
+        (open, page) => (request.accept() ? mergeNewestPage(open, page, { replacesAll }) : open),
       );
     } catch {
       const fail = (open: OpenRoom): OpenRoom => (open.phase === 'loading' ? { ...open, phase: 'failed' } : open);
-      if (request === requests) patchOpen(roomId, fail);
+      if (request.isLatest()) patchOpen(roomId, fail);
       return;
     }
     if (!channel.connected()) loseTrack();

@@ -1,174 +1,180 @@
-import { beforeEach, describe, expect, it, vi } from 'vitest';
-import { createStore } from 'zustand/vanilla';
-import type { OutgoingMessage, WireMessage } from '../../../../protocol/records';
-import { createMemoryStorage } from '../../native/testing/memoryStorage';
-import { createDraftStore } from '../drafts';
-import type { EventChannel } from '../environment';
-import { compact, type LayoutPolicy, wide } from '../layoutPolicy';
-import type { SessionCore } from '../sessionContext';
-import { createManualClock } from '../testing/manualClock';
-import { anna, makeState } from '../testing/testRecords';
-import { createOutbox } from './outbox';
+import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import type { Room } from '../../../../protocol/records';
+import { createSession } from '../createSession';
+import { compact, wide } from '../layoutPolicy';
+import type { Session } from '../session';
+import { createQuietPlace } from '../testing/quietPlace';
+import { anna, makeRoom } from '../testing/testRecords';
 
-const typed = { text: 'Привет', replyTo: null };
-const message: OutgoingMessage = { roomId: 'group', senderId: 'anna', type: 'text', text: 'sealed' };
-const file: OutgoingMessage = { ...message, type: 'file', text: '', fileUrl: '/uploads/a' };
+let place: Awaited<ReturnType<typeof createQuietPlace>>;
+let session: Session;
+/** The server's answers to what Anna sends. */
+let acknowledgements: ReturnType<typeof place.hold>;
+/** What the group holds when the session asks. */
+let history: { text: string; createdAt: number }[];
 
-/** Anna's outbox, whose server answers when the test says so. */
-function openOutbox(policy: LayoutPolicy = compact, storage = createMemoryStorage()) {
-  const clock = createManualClock();
-  const answers: { resolve(answer?: object): void; reject(error: Error): void }[] = [];
-  const emitWithAck = vi.fn(() => new Promise((resolve, reject) => answers.push({ resolve, reject })));
-  const channel = { emitWithAck } as unknown as EventChannel;
-  const history: Partial<WireMessage>[] = [];
-  const notices: string[] = [];
-  const drafts = createDraftStore({ storage, draftKeepsReply: () => false });
-  drafts.loadDrafts(anna.id);
-  const core = {
-    environment: { clock, storage, server: { apiFetch: async () => ({ messages: history, hasMore: false }) } },
-    store: createStore(() => makeState()),
-    channel: { connected: () => channel },
-    getPolicy: () => policy,
-    notice: (text: string) => notices.push(text),
-  } as unknown as SessionCore;
-  const outbox = createOutbox(core, drafts);
-  outbox.load(anna.id);
+const upload = { fileUrl: '/uploads/a', fileName: '', fileSize: 4, fileMime: '' };
+const NOT_SENT = 'Не удалось отправить сообщение';
+const draft = () => session.drafts.store.getState().group?.text;
+const sent = () => place.sentMessages();
+/** Where a text lies on the device. */
+const placesOf = (text: string) => place.storage.names().filter((name) => place.storage.getItem(name)?.includes(text));
 
-  return {
-    outbox,
-    clock,
-    history,
-    notices,
-    storage,
-    emitWithAck,
-    draft: () => drafts.store.getState().group?.text,
-    type: (text: string) => drafts.setDraft('group', text, null),
-    send: (what = message, text: typeof typed | null = typed, signal?: AbortSignal) =>
-      outbox.send(channel, what, text, signal),
-    /** Gives the server's answer to the latest message. */
-    answer: async (reply?: object) => {
-      answers.at(-1)?.resolve(reply);
-      await Promise.resolve();
-    },
-    async breakConnection() {
-      answers.at(-1)?.reject(new Error('socket has been disconnected'));
-      await Promise.resolve();
-      outbox.connectionLost();
-    },
-  };
+async function openPage() {
+  session = createSession(place.environment, compact);
+  await session.start();
+  await expect.poll(() => session.store.getState().roomsPhase).toBe('ready');
 }
 
-let anna1: ReturnType<typeof openOutbox>;
-beforeEach(() => {
-  anna1 = openOutbox();
+async function reopenPage() {
+  session.dispose();
+  await openPage();
+}
+
+async function connect() {
+  place.connect();
+  await place.settle();
+}
+
+beforeEach(async () => {
+  place = await createQuietPlace(anna);
+  acknowledgements = place.hold('message:send');
+  history = [];
+  const group = { ...makeRoom('group'), code: 'the secret of an old server' } as Room;
+  place.answers.set('/api/rooms', () => ({ rooms: [group] }));
+  place.answers.set('/api/rooms/group/messages', () => ({ messages: history, hasMore: false }));
+  place.environment.transfer.uploadEncryptedFile = async () => upload;
+  await openPage();
+  await connect();
 });
+afterEach(() => session.dispose());
+
+const sendFile = (signal?: AbortSignal) =>
+  session.sendMedia('group', { file: new Blob(['film']), fileName: 'film.mp4', type: 'file', signal });
+
+/** Waits until the message has left, and gives how it ends. */
+async function leave(sending: Promise<void>): Promise<{ outcome: Promise<string> }> {
+  const before = sent().length;
+  const outcome = sending.then(
+    () => 'sent',
+    (error: Error) => error.message,
+  );
+  await expect.poll(() => sent().length).toBeGreaterThan(before);
+  return { outcome };
+}
 
 describe('the answer to a message', () => {
   it.each([
-    { policy: compact, reply: { ok: true }, refused: null },
-    { policy: compact, reply: {}, refused: 'Не удалось отправить сообщение' },
-    { policy: compact, reply: { ok: false, error: 'Нельзя' }, refused: 'Нельзя' },
-    { policy: wide, reply: {}, refused: null },
-    { policy: wide, reply: { ok: false }, refused: 'Не удалось отправить сообщение' },
-  ])('$reply gives $refused', async ({ policy, reply, refused }) => {
-    const { send, answer, notices, draft } = openOutbox(policy);
-    const sent = send().then(
-      () => null,
-      (error: Error) => error.message,
-    );
-    await answer(reply);
-    expect(await sent).toBe(refused);
+    { policy: compact, reply: { ok: true }, outcome: 'sent' },
+    { policy: compact, reply: {}, outcome: NOT_SENT },
+    { policy: compact, reply: { ok: false, error: 'Нельзя' }, outcome: 'Нельзя' },
+    { policy: wide, reply: {}, outcome: 'sent' },
+    { policy: wide, reply: { ok: false }, outcome: NOT_SENT },
+  ])('$policy.layout: $reply gives $outcome', async ({ policy, reply, outcome }) => {
+    session.setPolicy(policy);
+    const message = await leave(session.sendText('group', 'Привет'));
+    await acknowledgements.answer(0, reply);
+    expect(await message.outcome).toBe(outcome);
     // Whoever waited for the answer still has the text.
-    expect([notices, draft()]).toEqual([[], undefined]);
+    expect([place.notices, draft()]).toEqual([[], undefined]);
   });
 
   it('counts as yes when it takes too long, and a late no gives the text back before what was typed since', async () => {
-    const sent = anna1.send();
-    anna1.clock.pass(compact.acknowledgementTimeoutMs);
-    await sent;
-    anna1.type('Как дела?');
-    await anna1.answer({ ok: false, error: 'Нельзя' });
-    expect(anna1.draft()).toBe('Привет\nКак дела?');
-    expect(anna1.notices).toEqual(['Нельзя']);
+    const { outcome } = await leave(session.sendText('group', 'Привет'));
+    place.clock.pass(compact.acknowledgementTimeoutMs);
+    expect(await outcome).toBe('sent');
+    session.drafts.setDraft('group', 'Как дела?', null);
+    await acknowledgements.answer(0, { ok: false, error: 'Нельзя' });
+    expect(draft()).toBe('Привет\nКак дела?');
+    expect(place.notices).toEqual(['Нельзя']);
   });
 });
 
 describe('cancelling', () => {
   it('keeps a message from leaving', async () => {
-    await expect(anna1.send(file, null, AbortSignal.abort())).rejects.toThrow('Загрузка отменена');
-    expect(anna1.emitWithAck).not.toHaveBeenCalled();
+    const signal = AbortSignal.abort();
+    await expect(session.sendText('group', 'Привет', { signal })).rejects.toThrow('Загрузка отменена');
+    await expect(sendFile(signal)).rejects.toThrow('Загрузка отменена');
+    expect(sent()).toEqual([]);
   });
 
   it.each([
     { layout: 'compact', policy: compact, outcome: 'sent', timesSent: 2 },
     { layout: 'wide', policy: wide, outcome: 'Операция отменена', timesSent: 1 },
   ])('in the $layout layout, a file that has left: $outcome', async ({ policy, outcome, timesSent }) => {
-    const { send, breakConnection, clock, outbox, emitWithAck } = openOutbox(policy);
+    session.setPolicy(policy);
     const button = new AbortController();
-    const sent = send(file, null, button.signal).then(
-      () => 'sent',
-      (error: Error) => error.message,
-    );
+    const file = await leave(sendFile(button.signal));
     button.abort();
-    await breakConnection();
-    clock.pass(policy.acknowledgementTimeoutMs);
-    expect(await sent).toBe(outcome);
-    await outbox.settle();
-    expect(emitWithAck).toHaveBeenCalledTimes(timesSent);
+    place.breakConnection();
+    place.clock.pass(policy.acknowledgementTimeoutMs);
+    expect(await file.outcome).toBe(outcome);
+    await connect();
+    await expect.poll(() => sent()).toHaveLength(timesSent);
   });
 });
 
 describe('after the connection broke before the answer', () => {
-  async function loseAnswer(what = message, text: typeof typed | null = typed) {
-    const sent = anna1.send(what, text);
-    await anna1.breakConnection();
-    anna1.clock.pass(compact.acknowledgementTimeoutMs);
-    await sent;
+  async function loseAnswer(sending = session.sendText('group', 'Привет')) {
+    const { outcome } = await leave(sending);
+    place.breakConnection();
+    await acknowledgements.answer(0, Promise.reject(new Error('socket has been disconnected')));
+    place.clock.pass(compact.acknowledgementTimeoutMs);
+    await outcome;
   }
 
   it('a message that stands in the room was sent', async () => {
     await loseAnswer();
-    anna1.history.push({ text: 'sealed', createdAt: 2 });
-    await anna1.outbox.settle();
-    expect([anna1.draft(), anna1.notices]).toEqual([undefined, []]);
+    history = sent().map(({ text }) => ({ text, createdAt: 2 }));
+    expect(placesOf('Привет')).toHaveLength(1);
+    await connect();
+    await expect.poll(() => placesOf('Привет')).toEqual([]);
+    expect([draft(), place.notices, sent().length]).toEqual([undefined, [], 1]);
   });
 
   it('a text that never arrived returns to its draft, once', async () => {
     await loseAnswer();
-    await anna1.outbox.settle();
-    await anna1.outbox.settle();
-    expect([anna1.draft(), anna1.notices]).toEqual(['Привет', ['Не удалось отправить сообщение']]);
+    await connect();
+    await expect.poll(() => draft()).toBe('Привет');
+    await connect();
+    expect([draft(), place.notices]).toEqual(['Привет', [NOT_SENT]]);
   });
 
   it('a file that never arrived goes out again', async () => {
-    await loseAnswer(file, null);
-    await anna1.outbox.settle();
-    expect(anna1.emitWithAck).toHaveBeenCalledTimes(2);
-    expect([anna1.draft(), anna1.notices]).toEqual([undefined, []]);
+    await loseAnswer(sendFile());
+    await connect();
+    await expect.poll(() => sent()).toHaveLength(2);
+    expect([draft(), place.notices]).toEqual([undefined, []]);
   });
 
   it('the text is not lost with the page either', async () => {
     await loseAnswer();
-    const next = openOutbox(compact, anna1.storage);
-    await next.outbox.settle();
-    expect(next.draft()).toBe('Привет');
-    expect(next.storage.names()).toEqual(['qel_drafts_anna']);
+    await reopenPage();
+    await connect();
+    await expect.poll(() => draft()).toBe('Привет');
+    expect(placesOf('Привет')).toEqual(['qel_drafts_anna']);
   });
 });
 
 it('a text that waited for a connection when the page closed is a draft at the next start', async () => {
-  anna1.outbox.hold('group', typed);
-  void anna1.send({ ...message, text: 'sealed 2' }, { text: 'Как дела?', replyTo: null });
-  expect(openOutbox(compact, anna1.storage).draft()).toBe('Привет');
+  session.setPolicy(wide);
+  await leave(session.sendText('group', 'Как дела?'));
+  place.breakConnection();
+  await session.sendText('group', 'Привет');
+  await reopenPage();
+  expect(draft()).toBe('Привет');
 
   // The one whose fate is open outlives yet another start.
-  const third = openOutbox(compact, anna1.storage);
-  await third.outbox.settle();
-  expect(third.draft()).toContain('Как дела?');
+  await reopenPage();
+  await connect();
+  await expect.poll(() => draft()).toContain('Как дела?');
 });
 
-it('signing out leaves no text on the device', () => {
-  anna1.outbox.hold('group', typed);
-  anna1.outbox.erase();
-  expect(anna1.storage.names()).toEqual([]);
+it('signing out leaves no text on the device', async () => {
+  session.setPolicy(wide);
+  place.breakConnection();
+  await session.sendText('group', 'Привет');
+  expect(placesOf('Привет')).toHaveLength(1);
+  session.logout();
+  expect(place.storage.names()).toEqual([]);
 });

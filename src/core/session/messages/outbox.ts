@@ -5,7 +5,7 @@ import type { EventChannel } from '../environment';
 import type { SessionCore } from '../sessionContext';
 import { findRoom } from '../sessionState';
 import { MAX_PAGE_SIZE } from './pages';
-import { readUnsent, type UnsentText, writeUnsent } from './unsentTexts';
+import { type UnsentText, unsentTexts } from './unsentTexts';
 
 /** Somebody changed the room's key while the message was on its way: it has to be sealed again. */
 export class OutdatedKey extends Failure {}
@@ -67,7 +67,7 @@ export function createOutbox(core: SessionCore, drafts: DraftStore): Outbox {
     const unsent = [...entries].flatMap(({ roomId, typed, mark, after }): UnsentText[] =>
       typed ? [{ roomId, text: typed.text, mark, after }] : [],
     );
-    writeUnsent(environment.storage, userId, unsent);
+    unsentTexts(environment.storage, userId).save(unsent);
   };
   const add = (entry: Entry) => {
     entries.add(entry);
@@ -190,7 +190,7 @@ export function createOutbox(core: SessionCore, drafts: DraftStore): Outbox {
     load: (userId) => {
       entries.clear();
       if (!userId) return;
-      for (const { roomId, text, mark, after } of readUnsent(environment.storage, userId)) {
+      for (const { roomId, text, mark, after } of unsentTexts(environment.storage, userId).load()) {
         entries.add({ roomId, typed: { text, replyTo: null }, mark, after, isLost: true });
       }
       // These never left. What became of the others is known after the next connect.

@@ -1,94 +1,105 @@
-import { expect, it, vi } from 'vitest';
-import { createStore } from 'zustand/vanilla';
+import { afterEach, beforeEach, expect, it } from 'vitest';
 import { deriveGroupRoomKey } from '../../../../protocol/crypto/derive';
 import { decryptString } from '../../../../protocol/crypto/texts';
-import type { OutgoingMessage, Room } from '../../../../protocol/records';
+import type { OutgoingMessage } from '../../../../protocol/records';
+import { createSession } from '../createSession';
 import { compact, wide } from '../layoutPolicy';
-import type { SessionCore } from '../sessionContext';
-import { makeMessage, makeRoom, makeState, openGroup } from '../testing/testRecords';
-import { createMessageOperations } from './messageOperations';
-import { type Outbox, OutdatedKey } from './outbox';
-import { createSending } from './sending';
+import type { Session } from '../session';
+import { createQuietPlace } from '../testing/quietPlace';
+import { anna, makeMessage, makeRoom } from '../testing/testRecords';
 
-/** A group whose key changes whenever somebody asks for it. */
-function openRestlessGroup() {
-  const open = openGroup(makeMessage('m1', { keyEpoch: 2 }));
-  const store = createStore(() => makeState({ rooms: [makeRoom('group', { keyEpoch: 3 })], open }));
-  const roomKey = vi.fn(async ({ keyEpoch }: Room, wanted?: number) => {
-    store.setState({ rooms: [makeRoom('group', { keyEpoch: 4 })] });
-    return { key: await deriveGroupRoomKey('some secret'), keyEpoch: wanted ?? keyEpoch };
+const secretOf = (keyEpoch: number) => `the secret of epoch ${keyEpoch}`;
+const read = async (text: string, keyEpoch = 0) => decryptString(await deriveGroupRoomKey(secretOf(keyEpoch)), text);
+
+let place: Awaited<ReturnType<typeof createQuietPlace>>;
+let session: Session;
+/** How many messages the server still refuses, since the group has a newer key. */
+let refusals: number;
+
+const sent = () => place.sentMessages();
+const changeKey = (keyEpoch: number) =>
+  place.answers.set('/api/rooms', () => ({ rooms: [makeRoom('group', { keyEpoch })] }));
+const until = (keyEpoch: number) => expect.poll(() => session.store.getState().rooms[0]?.keyEpoch).toBe(keyEpoch);
+
+beforeEach(async () => {
+  place = await createQuietPlace(anna);
+  await place.knowSecrets(Object.fromEntries([2, 3, 4].map((keyEpoch) => [`group:${keyEpoch}`, secretOf(keyEpoch)])));
+  refusals = 0;
+  place.answers.set('message:send', () => {
+    refusals -= 1;
+    return refusals < 0 ? { ok: true } : { ok: false, isKeyOutdated: true };
   });
-  const sent: OutgoingMessage[] = [];
-  const refusals: Error[] = [];
-  const send: Outbox['send'] = async (_, message) => {
-    sent.push(message);
-    const refusal = refusals.shift();
-    if (refusal) throw refusal;
-  };
-  const kept = new Set<string>();
-  const hold: Outbox['hold'] = (_, { text }) => {
-    kept.add(text);
-    return { release: () => kept.delete(text), giveBack: () => undefined };
-  };
-  const core = {
-    store,
-    keyring: { roomKey },
-    channel: { connected: () => ({}) },
-    journal: { during: (work: (since: []) => Promise<unknown>) => work([]) },
-    environment: { server: { apiFetch: async () => ({}) } },
-    getPolicy: () => compact,
-    reloadRooms: async () => undefined,
-  } as unknown as SessionCore;
-  return { core, outbox: { send, hold } as Outbox, roomKey, sent, refusals, kept };
+  changeKey(3);
+  session = createSession(place.environment, compact);
+});
+afterEach(() => session.dispose());
+
+async function connect() {
+  await session.start();
+  place.connect();
+  await until(3);
 }
 
 it('labels a text with the epoch of the key that sealed it', async () => {
-  const { core, outbox, sent } = openRestlessGroup();
-  await createSending(core, outbox).sendText('group', 'Привет');
-  expect(sent[0]?.keyEpoch).toBe(3);
+  const { vault } = place.environment;
+  const { loadRoomCodes } = vault;
+  let findKey = () => {};
+  const found = new Promise<void>((resolve) => (findKey = resolve));
+  vault.loadRoomCodes = (key) => found.then(() => loadRoomCodes(key));
+  await connect();
+  const sending = session.sendText('group', 'Привет');
+  changeKey(4);
+  session.refresh();
+  await until(4);
+  findKey();
+  await sending;
+  expect(sent()[0]?.keyEpoch).toBe(3);
+  expect(await read(sent()[0]?.text ?? '', 3)).toBe('Привет');
 });
 
 it('seals a text again when the room got a new key on the way', async () => {
-  const { core, outbox, sent, refusals } = openRestlessGroup();
-  refusals.push(new OutdatedKey('Ключ беседы сменился'));
-  await createSending(core, outbox).sendText('group', 'Привет');
-  expect(sent.map(({ keyEpoch }) => keyEpoch)).toEqual([3, 4]);
-  expect(sent[0]?.text).not.toBe(sent[1]?.text);
+  await connect();
+  changeKey(4);
+  refusals = 1;
+  await session.sendText('group', 'Привет');
+  expect(sent().map(({ keyEpoch }) => keyEpoch)).toEqual([3, 4]);
+  expect(await Promise.all(sent().map(({ text, keyEpoch }) => read(text, keyEpoch)))).toEqual(['Привет', 'Привет']);
 });
 
 it('keeps refused texts on the device, and ahead of later ones, until the new key is there', async () => {
-  const { core, outbox, sent, refusals, kept } = openRestlessGroup();
-  let finishLoading = () => {};
-  const loaded = new Promise<void>((resolve) => (finishLoading = resolve));
-  core.reloadRooms = () => loaded;
-  refusals.push(new OutdatedKey(''), new OutdatedKey(''));
-  const { sendText } = createSending(core, outbox);
-  const first = [sendText('group', 'раз'), sendText('group', 'два')];
-  await vi.waitFor(() => expect([...kept]).toEqual(['раз', 'два']));
-  const later = sendText('group', 'три');
-  finishLoading();
+  const kept = () =>
+    JSON.parse(place.storage.getItem('qel_unsent_anna') ?? '[]').map(({ text }: OutgoingMessage) => text);
+  await connect();
+  const lists = place.hold('/api/rooms');
+  refusals = 2;
+  const first = [session.sendText('group', 'раз'), session.sendText('group', 'два')];
+  await expect.poll(() => lists.count()).toBe(1);
+  await place.settle();
+  expect([kept(), refusals]).toEqual([['раз', 'два'], 0]);
+  const later = session.sendText('group', 'три');
+  await lists.answer(0, { rooms: [makeRoom('group', { keyEpoch: 4 })] });
   await Promise.all([...first, later]);
 
-  const key = await deriveGroupRoomKey('some secret');
-  expect(await Promise.all(sent.slice(2).map(({ text }) => decryptString(key, text)))).toEqual(['раз', 'два', 'три']);
-  expect(kept.size).toBe(0);
+  expect(await Promise.all(sent().map(({ text, keyEpoch }) => read(text, keyEpoch)))).toEqual([
+    ...['раз', 'два'],
+    ...['раз', 'два', 'три'],
+  ]);
+  expect(kept()).toEqual([]);
 });
 
 it('seals a text again that had waited for the connection', async () => {
-  const { core, outbox, sent, refusals } = openRestlessGroup();
-  const { connected } = core.channel;
-  core.channel.connected = () => null;
-  core.getPolicy = () => wide;
-  const sending = createSending(core, outbox);
-  await sending.sendText('group', 'Привет');
-  core.channel.connected = connected;
-  refusals.push(new OutdatedKey(''));
-  sending.releaseHeld(Promise.resolve());
-  await vi.waitFor(() => expect(sent).toHaveLength(2));
+  await connect();
+  session.setPolicy(wide);
+  place.breakConnection();
+  await session.sendText('group', 'Привет');
+  refusals = 1;
+  place.connect();
+  await expect.poll(() => sent()).toHaveLength(2);
 });
 
 it('seals a changed text for the epoch of its message', async () => {
-  const { core, roomKey } = openRestlessGroup();
-  await createMessageOperations(core, async () => null).editMessage('group', 'm1', 'Иначе');
-  expect(roomKey).toHaveBeenCalledWith(expect.anything(), 2);
+  place.answers.set('/api/rooms/group/messages/m1', () => ({ message: makeMessage('m1', { keyEpoch: 2 }) }));
+  await connect();
+  await session.editMessage('group', 'm1', 'Иначе');
+  expect(await read(String(place.sentTo('/api/messages/m1')[0]?.text), 2)).toBe('Иначе');
 });

@@ -1,7 +1,7 @@
 import type { OutgoingMessage } from '../../../../protocol/records';
 import { createAbortError, failureText, Unreachable } from '../../failure';
+import { createKeyedMutex } from '../../tools/mutex';
 import type { EventChannel } from '../environment';
-import { createRoomQueue } from '../events/roomQueue';
 import type { SendTextOptions, Session } from '../session';
 import type { SessionCore } from '../sessionContext';
 import { type HeldText, NOT_SENT, type Outbox, OutdatedKey, type TypedText } from './outbox';
@@ -43,7 +43,7 @@ interface Held {
 export function createSending(core: SessionCore, outbox: Outbox): Sending {
   const { store, channel } = core;
   /** Texts leave in the order in which they were written, however long each takes to seal. */
-  const queue = createRoomQueue();
+  const inRoomOrder = createKeyedMutex<string>();
   let held: Held[] = [];
   const refused = new Set<Refused>();
 
@@ -64,7 +64,7 @@ export function createSending(core: SessionCore, outbox: Outbox): Sending {
       if (typed || !policy.waitsForConnection) throw new Unreachable(policy.texts.notConnected);
       await channel.waitForSocket(options.signal);
     }
-    const { answer } = await queue.run(roomId, () => dispatch({ roomId, text, options, typed, repeats: 0 }));
+    const { answer } = await inRoomOrder(roomId, () => dispatch({ roomId, text, options, typed, repeats: 0 }));
     await answer;
   };
 
@@ -92,7 +92,7 @@ export function createSending(core: SessionCore, outbox: Outbox): Sending {
       const { roomId, typed } = outgoing;
       const kept = typed && outbox.hold(roomId, typed);
       refused.add({ outgoing, kept, resolve, reject });
-      void queue.run(roomId, () => resendRefused(roomId));
+      void inRoomOrder(roomId, () => resendRefused(roomId));
     });
 
   /** Also those that are refused while the rooms load: they were written before whatever waits in the queue. */
@@ -127,9 +127,9 @@ export function createSending(core: SessionCore, outbox: Outbox): Sending {
       const due = held;
       held = [];
       for (const text of due) {
-        queue
-          .run(text.roomId, () => roomsLoaded.then(() => sendHeld(text)))
-          .catch((error) => text.kept.giveBack(failureText(error, NOT_SENT)));
+        inRoomOrder(text.roomId, () => roomsLoaded.then(() => sendHeld(text))).catch((error) =>
+          text.kept.giveBack(failureText(error, NOT_SENT)),
+        );
       }
     },
     forgetHeld: () => {

@@ -1,4 +1,5 @@
 import type { TextStorage } from '../../platform';
+import { listOf, type StoredValue, storedValue } from '../../tools/storedValue';
 
 /** A typed text that may not have reached the server when the client went away. */
 export interface UnsentText {
@@ -8,24 +9,8 @@ export interface UnsentText {
   after: number;
 }
 
-const keyOf = (userId: string) => `qel_unsent_${userId}`;
-
-export function readUnsent(storage: TextStorage, userId: string): UnsentText[] {
-  try {
-    const stored: unknown = JSON.parse(storage.getItem(keyOf(userId)) ?? '[]');
-    return Array.isArray(stored) ? stored.filter(isUnsentText) : [];
-  } catch {
-    return [];
-  }
-}
-
-export function writeUnsent(storage: TextStorage, userId: string, unsent: UnsentText[]): void {
-  try {
-    if (unsent.length > 0) storage.setItem(keyOf(userId), JSON.stringify(unsent));
-    else storage.removeItem(keyOf(userId));
-  } catch {
-    // As long as the client runs, it remembers them itself.
-  }
+export function unsentTexts(storage: TextStorage, userId: string): StoredValue<UnsentText[]> {
+  return storedValue({ storage, key: `qel_unsent_${userId}`, form: listOf(isUnsentText), otherwise: [] });
 }
 
 function isUnsentText(entry: unknown): entry is UnsentText {

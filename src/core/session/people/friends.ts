@@ -2,6 +2,7 @@ import type { Room, WireRoom } from '../../../../protocol/records';
 import { normalizeRooms } from '../../../../protocol/room';
 import { readText } from '../../../../protocol/untrusted';
 import { normalizeFriendships, normalizeUser, normalizeUsers } from '../../../../protocol/user';
+import { createLatest } from '../../tools/latest';
 import { announceFriendRequest } from '../events/announcements';
 import type { Session } from '../session';
 import type { SessionCore } from '../sessionContext';
@@ -18,19 +19,17 @@ export function createFriendActions(core: SessionCore, readRoom: (wire: WireRoom
   const { apiFetch } = environment.server;
   /** Unknown until the first list is there. */
   let knownRequests: number | null = null;
-  let requests = 0;
-  let answered = 0;
+  const requests = createLatest();
 
   const ownId = () => store.getState().user?.id ?? '';
 
   const loadFriends: FriendActions['loadFriends'] = async (announces = false) => {
     const userId = ownId();
     if (!userId) return;
-    const request = ++requests;
+    const request = requests.begin();
     try {
       const lists = await apiFetch(`/api/friends?userId=${encodeURIComponent(userId)}`);
-      if (request < answered || ownId() !== userId) return;
-      answered = request;
+      if (ownId() !== userId || !request.accept()) return;
 
       const state = store.getState();
       const known = [...state.friends, ...state.incoming, ...state.outgoing];

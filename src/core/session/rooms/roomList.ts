@@ -2,6 +2,7 @@ import { normalizeMessage } from '../../../../protocol/message';
 import type { Message, Room, WireRoom } from '../../../../protocol/records';
 import { normalizeRoom, normalizeRooms } from '../../../../protocol/room';
 import { Failure } from '../../failure';
+import { createLatest } from '../../tools/latest';
 import type { JournalEntry } from '../events/journal';
 import { replayOnMessage, replayOnRooms } from '../events/replay';
 import { comparePlaces, type MessagePlace } from '../messages/messageOrder';
@@ -29,11 +30,10 @@ export function createRoomList(core: SessionCore, events: RoomListEvents): RoomL
   const { environment, store, keyring, journal } = core;
   /** The newest message that the server knew when it made a room's record. */
   const recordedUpTo = new Map<string, MessagePlace>();
-  let requests = 0;
-  let answered = 0;
+  const requests = createLatest();
 
-  const takeIn = (wire: WireRoom) => {
-    keyring.noteRoom(wire);
+  const importRecord = (wire: WireRoom) => {
+    keyring.importRoom(wire);
     if (wire.lastMessage) recordedUpTo.set(wire.id, wire.lastMessage);
     else recordedUpTo.delete(wire.id);
   };
@@ -72,18 +72,17 @@ export function createRoomList(core: SessionCore, events: RoomListEvents): RoomL
   const load = async (onListed: () => void) => {
     const userId = store.getState().user?.id;
     if (!userId) return;
-    const request = ++requests;
+    const request = requests.begin();
     await journal.during(async (since) => {
       const loaded = await fetchRooms();
       // A newer request may have been answered first, or somebody else may have signed in.
-      if (request < answered || store.getState().user?.id !== userId) return;
-      answered = request;
-      for (const wire of loaded) takeIn(wire);
+      if (store.getState().user?.id !== userId || !request.accept()) return;
+      for (const wire of loaded) importRecord(wire);
       const state = store.getState();
       const rooms = loaded.map((wire) => toRoom(wire, previewUntilRead(wire, findRoom(state, wire.id))));
       void core.apply({ kind: 'rooms:loaded', rooms: replayOnRooms(state, rooms, since, core.getPolicy()) });
       onListed();
-      await readPreviews(loaded, since, () => request < answered);
+      await readPreviews(loaded, since, () => !request.accept());
       events.onLoaded();
     });
   };
@@ -100,7 +99,7 @@ export function createRoomList(core: SessionCore, events: RoomListEvents): RoomL
     readRoom: async (received) => {
       const listed = () => findRoom(store.getState(), received.id);
       const wire = normalizeRoom(received, listed());
-      takeIn(wire);
+      importRecord(wire);
       const lastMessage = wire.lastMessage && (await keyring.decryptMessage(wire.lastMessage, wire));
       return toRoom(wire, received.lastMessage === undefined ? (listed()?.lastMessage ?? null) : lastMessage);
     },

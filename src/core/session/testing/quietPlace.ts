@@ -1,12 +1,15 @@
 import { deriveGroupRoomKey } from '../../../../protocol/crypto/derive';
 import type { EventsToClient } from '../../../../protocol/events';
-import type { OwnUser } from '../../../../protocol/records';
+import type { OutgoingMessage, OwnUser } from '../../../../protocol/records';
 import { createMemoryVault } from '../../crypto/testing/memoryVault';
 import type { NotificationRequest } from '../../native/notifications';
 import { createMemoryStorage } from '../../native/testing/memoryStorage';
 import { createServerAccess } from '../../server/serverAccess';
 import type { Environment, EventChannel } from '../environment';
 import { createManualClock } from './manualClock';
+
+/** That of whoever is signed in there. */
+export const quietMasterKey = deriveGroupRoomKey('some master key');
 
 /**
  * Environment in which nothing happens by itself: the test answers requests, sends events and moves the clock.
@@ -15,19 +18,21 @@ import { createManualClock } from './manualClock';
 export async function createQuietPlace(user: OwnUser) {
   const storage = createMemoryStorage({ qel_user: JSON.stringify(user), qel_auth_token: 'token' });
   const vault = createMemoryVault();
-  await vault.saveMasterKeyToVault(await deriveGroupRoomKey('some master key'));
+  await vault.saveMasterKeyToVault(await quietMasterKey);
   const clock = createManualClock();
-  const requests: string[] = [];
+  const requests: { path: string; body: Record<string, unknown> }[] = [];
   const notifications: NotificationRequest[] = [];
-  const answers = new Map<string, () => object | Promise<object>>();
-  const channel = createQuietChannel();
+  const notices: string[] = [];
+  const answers: Answers = new Map();
+  const channel = createQuietChannel(answers);
   const watchers = new Set<() => void>();
   const attention = { isForeground: true };
 
-  const answer = async (target: string | URL | Request) => {
+  const answer = async (target: string | URL | Request, { body }: RequestInit = {}) => {
     const { pathname } = new URL(String(target));
-    requests.push(pathname);
-    return Response.json((await answers.get(pathname)?.()) ?? {});
+    requests.push({ path: pathname, body: typeof body === 'string' ? JSON.parse(body) : {} });
+    const given = (await answers.get(pathname)?.()) ?? {};
+    return given instanceof Response ? given : Response.json(given);
   };
   const environment: Environment = {
     storage,
@@ -48,29 +53,52 @@ export async function createQuietPlace(user: OwnUser) {
       },
     },
     notify: (request) => void notifications.push(request),
-    showError: () => undefined,
+    showError: (text) => void notices.push(text),
     objectUrls: { create: () => 'blob:', revoke: () => undefined },
     shell: { isNative: false, saveSession: () => undefined, clearSession: () => undefined },
   };
+
+  const settle = () => new Promise((resolve) => setTimeout(resolve, 0));
 
   return {
     environment,
     clock,
     storage,
     notifications,
+    notices,
     ...channel,
+    /** What the server says to requests of this path, and to events that want an acknowledgement. */
     answers,
+    /** Keeps these waiting until the test answers them, in any order; the first has the number 0. */
+    hold(name: string) {
+      const waiting: ((answer: Answer) => void)[] = [];
+      answers.set(name, () => new Promise((resolve) => waiting.push(resolve)));
+      return {
+        count: () => waiting.length,
+        async answer(number: number, answer: Answer) {
+          waiting[number]?.(answer);
+          await settle();
+        },
+      };
+    },
+    /** Secrets that this device has seen, by room id and key epoch: "group:2". */
+    knowSecrets: async (secrets: Record<string, string>) => vault.saveRoomCodes(await quietMasterKey, secrets),
+    /** The bodies of the requests to this path. */
+    sentTo: (path: string) => requests.flatMap((request) => (request.path === path ? [request.body] : [])),
     /** How often this path was asked for. */
-    countRequests: (path: string) => requests.filter((asked) => asked === path).length,
+    countRequests: (path: string) => requests.filter((request) => request.path === path).length,
     look(isForeground: boolean) {
       attention.isForeground = isForeground;
       for (const watcher of watchers) watcher();
     },
-    settle: () => new Promise((resolve) => setTimeout(resolve, 0)),
+    settle,
   };
 }
 
-function createQuietChannel() {
+type Answer = object | Promise<object>;
+type Answers = Map<string, () => Answer>;
+
+function createQuietChannel(answers: Answers) {
   const listeners = new Map<string, (payload?: unknown) => void>();
   const sent: { name: string; payload: unknown }[] = [];
   let hear: ((name: string, payload: unknown) => void) | null = null;
@@ -87,8 +115,9 @@ function createQuietChannel() {
     emit: (name: string, payload: unknown) => sent.push({ name, payload }),
     emitWithAck: async (name: string, payload: unknown) => {
       sent.push({ name, payload });
-      return { ok: true };
+      return answers.get(name)?.() ?? { ok: true };
     },
+    timeout: () => channel,
     connect: () => undefined,
     disconnect: () => {
       channel.connected = false;
@@ -97,9 +126,15 @@ function createQuietChannel() {
   return {
     channel: channel as unknown as EventChannel,
     sent,
+    sentMessages: () =>
+      sent.flatMap(({ name, payload }) => (name === 'message:send' ? [payload as OutgoingMessage] : [])),
     connect() {
       channel.connected = true;
       listeners.get('connect')?.();
+    },
+    breakConnection() {
+      channel.connected = false;
+      listeners.get('disconnect')?.('transport close');
     },
     refuse: (message: string) => listeners.get('connect_error')?.({ message }),
     receive: <Name extends keyof EventsToClient>(name: Name, ...payload: Parameters<EventsToClient[Name]>) =>

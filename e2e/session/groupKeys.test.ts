@@ -1,0 +1,202 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { startTestServer, type TestServer } from '../../server/testing/testServer';
+import { Failure, ServerRefusal } from '../../src/core/failure';
+import { type InterceptedPerson, registerIntercepted } from '../testing/session/interceptor';
+import type { Person } from '../testing/session/person';
+
+vi.mock('../../protocol/crypto/derive', async (load) =>
+  (await import('../testing/session/quickKeys')).quicken(await load()),
+);
+
+const LOCKED = '🔒 [Зашифрованное сообщение]';
+const NO_KEY = 'Не найден ключ шифрования';
+
+let server: TestServer;
+let people: Person[];
+
+beforeEach(async () => {
+  server = await startTestServer();
+  people = [];
+});
+afterEach(async () => {
+  for (const person of people) person.close();
+  await server.close();
+});
+
+async function arrive<Names extends string[]>(...names: Names) {
+  const arrived = await Promise.all(names.map((name) => registerIntercepted(server, name)));
+  people.push(...arrived);
+  return arrived as { [Name in keyof Names]: InterceptedPerson };
+}
+
+async function openGroup(owner: Person, ...others: Person[]): Promise<string> {
+  const { room } = await owner.session.createRoom('Поход', 'text', []);
+  for (const other of others) await invite(owner, room.id, other);
+  return room.id;
+}
+
+async function invite(host: Person, roomId: string, guest: Person) {
+  if (guest.state.user) await host.session.inviteToRoom(roomId, guest.state.user);
+  await guest.findsRoom('Поход');
+}
+
+async function reads(person: Person, roomId: string, ...texts: string[]) {
+  await person.opens(roomId);
+  await person.sees(...texts);
+}
+
+const keyEpochOf = (person: Person, roomId: string) => person.state.rooms.find(({ id }) => id === roomId)?.keyEpoch;
+const untilEpoch = (person: Person, roomId: string, keyEpoch: number) =>
+  person.until(`epoch ${keyEpoch}`, () => keyEpochOf(person, roomId) === keyEpoch);
+/** Whether this device still has to change the key of some group. */
+const owesRotation = ({ id, device }: Person) =>
+  device.environment.storage.names().includes(`qel_owed_rotations_${id}`);
+/** Own copies are stored in the background. */
+const untilCopyStored = ({ id }: Person, roomId: string) =>
+  expect
+    .poll(() => server.rows('SELECT encryptedCode FROM members WHERE userId = ? AND roomId = ?', id, roomId))
+    .not.toEqual([{ encryptedCode: '' }]);
+
+describe('a group whose key changes', () => {
+  test('stays closed to who was removed, whatever reaches them, and open to those who remain', async () => {
+    const [anna, boris, clara] = await arrive('anna', 'boris', 'clara');
+    const roomId = await openGroup(anna, boris, clara);
+    await anna.session.sendText(roomId, 'раньше');
+
+    clara.device.goOffline();
+    expect(await anna.session.kickMember(roomId, clara.id)).toEqual({ keyRotated: true });
+    await anna.session.sendText(roomId, 'теперь');
+    await untilEpoch(boris, roomId, 2);
+    await boris.session.sendText(roomId, 'ответ');
+    for (const member of [anna, boris]) await reads(member, roomId, 'раньше', 'теперь', 'ответ');
+    expect(['раньше', 'теперь', 'ответ'].map((text) => anna.message(text).keyEpoch)).toEqual([1, 2, 2]);
+
+    const history = await anna.device.environment.server.apiFetch(`/api/rooms/${roomId}/messages`);
+    clara.line.intercept = ({ path }) => (path.endsWith('/messages') ? Response.json(history) : 'no connection');
+    clara.device.comeBack();
+    const { messages } = await clara.session.loadMessages(roomId);
+    expect(messages.map(({ text }) => text)).toEqual(['раньше', LOCKED, LOCKED]);
+  });
+
+  test('gives a member who was left out no key to write with, until another member shares it', async () => {
+    const [anna, boris, clara] = await arrive('anna', 'boris', 'clara');
+    const roomId = await openGroup(anna, boris, clara);
+    await anna.session.sendText(roomId, 'раньше');
+    const members = await anna.session.roomMembers(roomId);
+    const withoutKey = members.map((member) => (member.id === boris.id ? { ...member, publicKeyJwk: '' } : member));
+    anna.line.intercept = ({ path }) => {
+      if (path.endsWith('/members')) return Response.json({ members: withoutKey });
+      return path.endsWith('/key-requests') ? Response.json({ requests: [] }) : undefined;
+    };
+    await anna.session.kickMember(roomId, clara.id);
+    await untilEpoch(boris, roomId, 2);
+    await reads(boris, roomId, 'раньше');
+    await expect(boris.session.sendText(roomId, 'тайна')).rejects.toThrow(NO_KEY);
+
+    anna.line.intercept = () => undefined;
+    anna.session.refresh();
+    await untilCopyStored(boris, roomId);
+    await anna.session.sendText(roomId, 'новое');
+    await boris.sees('раньше', 'новое');
+    const newDevice = await boris.signInElsewhere();
+    people.push(newDevice);
+    await reads(newDevice, roomId, 'раньше', 'новое');
+  });
+
+  test.each([
+    ['the server is away', () => 'no connection' as const],
+    ['the answer holds no list', () => Response.json({ members: [] })],
+  ])('does not change while nobody knows the members, but later: %s', async (_, answer) => {
+    const [anna, boris] = await arrive('anna', 'boris');
+    const roomId = await openGroup(anna, boris);
+    anna.line.intercept = ({ path }) => (path.endsWith('/members') ? answer() : undefined);
+    expect(await anna.session.kickMember(roomId, boris.id)).toEqual({ keyRotated: false });
+    expect(anna.line.sentTo('/rotate-key')).toHaveLength(0);
+
+    anna.line.intercept = () => undefined;
+    await anna.reconnect();
+    await expect.poll(() => owesRotation(anna)).toBe(false);
+    await anna.reconnect();
+    await anna.session.sendText(roomId, 'привет');
+    await reads(anna, roomId, 'привет');
+    expect([anna.message('привет').keyEpoch, anna.line.sentTo('/rotate-key').length]).toEqual([2, 1]);
+  });
+
+  test('changes again when its answer was lost, since nobody knows how it ended', async () => {
+    const [anna, boris, clara] = await arrive('anna', 'boris', 'clara');
+    const roomId = await openGroup(anna, boris, clara);
+    anna.line.intercept = ({ path }) => (path.endsWith('/rotate-key') ? 'no answer' : undefined);
+    expect(await anna.session.kickMember(roomId, clara.id)).toEqual({ keyRotated: false });
+
+    anna.line.intercept = () => undefined;
+    await anna.reconnect();
+    await untilEpoch(anna, roomId, 3);
+    await anna.session.sendText(roomId, 'после');
+    await reads(boris, roomId, 'после');
+    expect(boris.message('после').keyEpoch).toBe(3);
+  });
+
+  test.each([
+    ['changes also when the answer to the removal was lost', new Failure('Нет связи'), 2],
+    ['changes also when a proxy gave up waiting for the removal', new ServerRefusal('Ошибка', 504, false), 2],
+    ['stays when the removal was refused', new ServerRefusal('Нельзя', 403), 1],
+  ])('%s', async (_, problem, keyEpoch) => {
+    const [anna] = await arrive('anna');
+    const roomId = await openGroup(anna);
+    await expect(anna.session.rotateAfterRemoval(roomId, () => Promise.reject(problem))).rejects.toBe(problem);
+    expect(owesRotation(anna)).toBe(keyEpoch > 1);
+    await anna.reconnect();
+    await untilEpoch(anna, roomId, keyEpoch);
+    await anna.session.sendText(roomId, 'привет');
+    await reads(anna, roomId, 'привет');
+    expect(anna.message('привет').keyEpoch).toBe(keyEpoch);
+  });
+});
+
+describe('an invitation', () => {
+  test('goes out for the newest key, also when that changes on the way', async () => {
+    const [anna, boris, clara, dora] = await arrive('anna', 'boris', 'clara', 'dora');
+    const roomId = await openGroup(anna, boris, clara);
+    boris.line.intercept = async ({ path }) => {
+      if (!path.endsWith('/invite')) return undefined;
+      boris.line.intercept = () => undefined;
+      await anna.session.kickMember(roomId, clara.id);
+      return undefined;
+    };
+    await invite(boris, roomId, dora);
+    await anna.session.sendText(roomId, 'привет');
+    await reads(dora, roomId, 'привет');
+    expect(boris.line.sentTo('/invite').map(({ keyEpoch }) => keyEpoch)).toEqual([1, 2]);
+  });
+
+  test('never lets an own copy of an old key overwrite a newer one', async () => {
+    const [anna, boris, clara] = await arrive('anna', 'boris', 'clara');
+    const roomId = await openGroup(anna, clara);
+    boris.line.intercept = async ({ path }) => {
+      if (!path.endsWith('/save-encrypted-code')) return undefined;
+      boris.line.intercept = () => undefined;
+      await anna.session.kickMember(roomId, clara.id);
+      return undefined;
+    };
+    await invite(anna, roomId, boris);
+    await untilCopyStored(boris, roomId);
+    expect(boris.line.sentTo('/save-encrypted-code').map(({ keyEpoch }) => keyEpoch)).toEqual([1, 2]);
+    await anna.session.sendText(roomId, 'новое');
+    const newDevice = await boris.signInElsewhere();
+    people.push(newDevice);
+    await reads(newDevice, roomId, 'новое');
+  });
+
+  test('reaches people without a key, who get the secret once they have one', async () => {
+    const [anna, boris] = await arrive('anna', 'boris');
+    const roomId = await openGroup(anna);
+    if (boris.state.user) await anna.session.inviteToRoom(roomId, { ...boris.state.user, publicKeyJwk: '' });
+    expect(anna.line.sentTo('/invite')[0]?.encryptedCodeForTarget).toBe('');
+    anna.session.refresh();
+    await untilCopyStored(boris, roomId);
+    // Otherwise a late answer would put an old secret over a newer one.
+    expect(anna.line.sentTo('/rekey')[0]?.keyEpoch).toBe(1);
+    await anna.session.sendText(roomId, 'вот');
+    await reads(boris, roomId, 'вот');
+  });
+});

@@ -1,0 +1,121 @@
+import { isUsableSecret } from '../../../../protocol/crypto/secrets';
+import type { OwnUser, WireRoom } from '../../../../protocol/records';
+import { BoundedCache } from '../../tools/boundedCache';
+import type { KnownSecrets } from './knownSecrets';
+import type { MasterKey } from './masterKey';
+import type { OwnCopies } from './ownCopies';
+import { epochOf, type KeyedRoom, readRecordSecrets } from './recordSecrets';
+import type { WrapOwner } from './wraps';
+
+interface RecordImportParts {
+  masterKey: MasterKey;
+  known: KnownSecrets;
+  ownCopies: OwnCopies;
+  getUser(): OwnUser | null;
+  /** The server refused a secret because the room has a newer key epoch: the rooms must be loaded again. */
+  onRoomsOutdated(): void;
+}
+
+interface RecordImport {
+  /** With other keys it is tried again: more may open, and own copies may have to be stored anew. */
+  keys: WrapOwner;
+  done: Promise<void>;
+  /** The own copy could not be stored: tried again with the next record that comes from the server. */
+  isCopyMissing?: boolean;
+}
+
+/** Of one room, as it has changed lately. */
+const MAX_RECORDS = 4;
+
+/** Learns the secrets of groups from their records, and stores this person's own copy of each on the server. */
+export function createRecordImports(parts: RecordImportParts) {
+  const { masterKey, known, ownCopies, getUser } = parts;
+  /** By room, and by the texts of its record: while a new one is imported, somebody may still ask with the old one. */
+  const imports = new Map<string, BoundedCache<string, RecordImport>>();
+  /** Secrets that very old servers keep in plain text, by room id, with the epoch of their record. */
+  const plainCodes = new Map<string, { keyEpoch: number; secret: string }>();
+
+  /** Once for each record, whoever asks: importing an invitation also stores the own copy. */
+  async function importRecord(room: KeyedRoom, { isFromServer = false } = {}): Promise<void> {
+    const ofRoom = imports.get(room.id) ?? new BoundedCache<string, RecordImport>({ maxEntries: MAX_RECORDS });
+    imports.set(room.id, ofRoom);
+    const key = await masterKey.get();
+    const user = getUser();
+    if (!key || !user) return;
+
+    const keys = { masterKey: key, encryptedPrivateKey: user.encryptedPrivateKey };
+    const texts = textsOf(room);
+    const earlier = ofRoom.get(texts);
+    const isRetried = isFromServer && earlier?.isCopyMissing;
+    if (earlier && hasSameKeys(earlier.keys, keys) && !isRetried) return earlier.done;
+
+    const current: RecordImport = { keys, done: Promise.resolve() };
+    ofRoom.set(texts, current);
+    // Signed out, or the room is gone: what is found concerns nobody any more.
+    const isCancelled = () => imports.get(room.id) !== ofRoom;
+    // A malformed record is one without keys.
+    current.done = importSecrets(room, current, isCancelled).catch(() => undefined);
+    return current.done;
+  }
+
+  async function importSecrets(room: KeyedRoom, current: RecordImport, isCancelled: () => boolean) {
+    const [found] = await Promise.all([readRecordSecrets(room, current.keys), known.load()]);
+    if (isCancelled()) return;
+
+    const keyEpoch = epochOf(room);
+    const secret = found.current ?? known.getCurrent(room.id, keyEpoch) ?? plainCodeOf(room);
+    for (const [epoch, earlier] of found.earlier) {
+      if (!known.get(room.id, epoch)) known.remember(room.id, epoch, earlier);
+    }
+    if (!secret) return;
+    known.remember(room.id, keyEpoch, secret);
+
+    const earlier = known.before(room.id, keyEpoch);
+    // A server without `earlierCodes` takes no history along with a copy, and doesn't check its epoch either: each
+    // needless save could put an old secret over a newer one.
+    const lacksHistory = Boolean(room.earlierCodes) && [...earlier.keys()].some((epoch) => !found.inHistory.has(epoch));
+    if (found.hasOwnCopy && !lacksHistory) return;
+    const copy = { roomId: room.id, keyEpoch, secret, earlier, replacesUnreadable: found.hasUnreadable };
+    void ownCopies.save(copy).then((outcome) => {
+      current.isCopyMissing = outcome === 'failed';
+      if (outcome === 'outdated') parts.onRoomsOutdated();
+    });
+  }
+
+  /** Only where nothing better is: whoever keeps the plain code could otherwise choose the room's key. */
+  function plainCodeOf(room: KeyedRoom): string | undefined {
+    const code = plainCodes.get(room.id);
+    if (room.encryptedCode || room.invitedEncryptedCode || code?.keyEpoch !== epochOf(room)) return undefined;
+    // A code that outlived a rotation is known to whoever was removed.
+    const isOutdated = [...known.before(room.id, code.keyEpoch).values()].includes(code.secret);
+    return isOutdated ? undefined : code.secret;
+  }
+
+  function importFromServer(room: WireRoom) {
+    if (isUsableSecret(room.code)) plainCodes.set(room.id, { keyEpoch: epochOf(room), secret: room.code });
+    if (room.type !== 'dm') void importRecord(room, { isFromServer: true });
+  }
+
+  function forget(roomId: string) {
+    imports.delete(roomId);
+    plainCodes.delete(roomId);
+  }
+
+  function reset() {
+    imports.clear();
+    plainCodes.clear();
+  }
+
+  return { importRecord, importFromServer, forget, reset };
+}
+
+/** All that the secrets of a record follow from. */
+function textsOf(room: KeyedRoom): string {
+  const { keyEpoch, encryptedCode, encryptedKeyHistory, invitedEncryptedCode, inviterPublicKeyJwk } = room;
+  const wraps = [invitedEncryptedCode, inviterPublicKeyJwk, room.earlierCodes];
+  return JSON.stringify([keyEpoch, encryptedCode, encryptedKeyHistory, ...wraps]);
+}
+
+function hasSameKeys(one: WrapOwner, other: WrapOwner): boolean {
+  return one.masterKey === other.masterKey && one.encryptedPrivateKey === other.encryptedPrivateKey;
+}
