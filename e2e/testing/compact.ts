@@ -60,7 +60,7 @@ export async function createRoom(page: Page, name: string, { friends = [], voice
   await openTab(page, 'Чаты');
   await button(page, 'Создать канал').tap();
   await page.getByPlaceholder('Название канала').fill(name);
-  if (voice) await button(page, 'Голосовой').tap();
+  if (voice) await page.getByRole('radio', { name: 'Голосовой' }).tap();
   for (const friend of friends) await page.getByRole('checkbox', { name: friend }).tap();
   await button(page, 'Создать').tap();
 }

@@ -8,7 +8,7 @@ import { ErrorLine } from '../widgets/kit/ErrorLine';
 import { Logo } from '../widgets/kit/Logo';
 import { PrimaryBtn } from '../widgets/kit/PrimaryBtn';
 import { showNotice } from '../widgets/notices/notices';
-import { Dialog } from '../widgets/panels/Dialog';
+import { Sheet } from '../widgets/panels/Sheet';
 import { CredentialFields } from './CredentialFields';
 import css from './LoginView.module.css';
 import { type SignInForm, type SignInState, wideRules } from './signInForm';
@@ -73,7 +73,7 @@ export function LoginView() {
         {serverOpen && <ServerPanel form={form} state={state} onDone={() => setServerOpen(false)} />}
       </section>
 
-      <Dialog
+      <Sheet
         open={forgotOpen}
         onClose={() => setForgotOpen(false)}
         title="Забыли пароль?"
@@ -86,7 +86,7 @@ export function LoginView() {
             <p key={paragraph}>{paragraph}</p>
           ))}
         </div>
-      </Dialog>
+      </Sheet>
     </main>
   );
 }

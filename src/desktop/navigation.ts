@@ -10,7 +10,7 @@ export interface Navigation {
   section: Section;
   filter: RoomFilter;
   openRoomId: string | null;
-  /** Grows whenever a room is chosen, also the one that is open already. */
+  /** Grows whenever a room is chosen, also the one that is open already, or its chat in place of its call. */
   timesOpened: number;
   /** What the section of apps shows in place of its hub. An open room hides it. */
   miniApp: MiniAppId | null;
@@ -79,7 +79,8 @@ export function navigate(state: Navigation, step: Step): Navigation {
     case 'closePane':
       return { ...state, paneOpen: false };
     case 'collapseCall':
-      return { ...state, expandedCallRoomId: null };
+      if (state.expandedCallRoomId === null) return state;
+      return { ...state, expandedCallRoomId: null, timesOpened: state.timesOpened + 1 };
     case 'callEnded':
       return state.expandedCallRoomId === step.roomId ? { ...state, expandedCallRoomId: null } : state;
     case 'openDrawer':

@@ -1,5 +1,5 @@
 import { Eraser, KeyRound, Pause, Pencil, Play, Trash2 } from 'lucide-react';
-import { useRef, useState } from 'react';
+import { useState } from 'react';
 import { useStore } from 'zustand';
 import type { RoomBot } from '../../../protocol/bots/roomBot';
 import { capMarks, excerpt } from '../../core/tools/excerpt';
@@ -8,6 +8,7 @@ import { Button } from '../../widgets/kit/Button';
 import { Card } from '../../widgets/kit/Card';
 import { IconButton } from '../../widgets/kit/IconButton';
 import { Tag } from '../../widgets/kit/Tag';
+import { useFocusAfter } from '../../widgets/panels/useFocusAfter';
 import css from './BotCard.module.css';
 import { describeBotStatus } from './botStatus';
 import { PersonaForm } from './PersonaForm';
@@ -32,20 +33,16 @@ export function BotCard({ bot, roomBots, canManage, isEdited, onEdit, onEditEnd,
     ({ busy }) => busy.includes(bot.id) || (!bot.hasRoomKey && busy.includes(NEW_BOT)),
   );
   const [isConfirming, setConfirming] = useState(false);
-  const title = useRef<HTMLHeadingElement>(null);
+  const title = useFocusAfter<HTMLHeadingElement>(isEdited);
   const status = describeBotStatus(bot, service);
 
-  const closeEditor = () => {
-    onEditEnd();
-    title.current?.focus();
-  };
   const cancelEdit = () => {
     roomBots.discardDraft(bot.id);
-    closeEditor();
+    onEditEnd();
   };
   const save = async () => {
     if (!(await roomBots.saveRoomBotEdit(bot))) return;
-    closeEditor();
+    onEditEnd();
     onChanged();
   };
   const togglePause = async () => {

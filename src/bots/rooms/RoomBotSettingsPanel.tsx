@@ -1,5 +1,5 @@
 import { Bot, Mic, Plus, X } from 'lucide-react';
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useState } from 'react';
 import { useStore } from 'zustand';
 import { Button } from '../../widgets/kit/Button';
 import { Card } from '../../widgets/kit/Card';
@@ -8,6 +8,7 @@ import { Icon } from '../../widgets/kit/Icon';
 import { IconButton } from '../../widgets/kit/IconButton';
 import { Spinner } from '../../widgets/kit/Spinner';
 import { Tag } from '../../widgets/kit/Tag';
+import { useFocusAfter } from '../../widgets/panels/useFocusAfter';
 import { useSessionState } from '../../widgets/session/SessionProvider';
 import { BotCard } from './BotCard';
 import { PersonaForm } from './PersonaForm';
@@ -30,22 +31,19 @@ export default function RoomBotSettingsPanel({ roomId, canManageGroup, onBotsCha
   const isDeveloper = useSessionState(({ user }) => user?.isDev ?? false);
   const [isAdding, setAdding] = useState(false);
   const [editedId, setEditedId] = useState<string | null>(null);
-  const title = useRef<HTMLHeadingElement>(null);
   useEffect(() => roomBots.clearError(), [roomBots]);
 
   const isLimitReached = !isDeveloper && bots.length >= maxBotsForUser;
   const canAdd = canManageGroup && !isLimitReached;
   // A new bot is listed before it has its key: its form stays until the hand-over is done.
   const showsAddForm = isAdding && (canAdd || busy.includes(NEW_BOT));
+  const title = useFocusAfter<HTMLHeadingElement>(showsAddForm);
 
   const openAddForm = () => {
     roomBots.clearError();
     setAdding(true);
   };
-  const closeAddForm = () => {
-    setAdding(false);
-    title.current?.focus();
-  };
+  const closeAddForm = () => setAdding(false);
   const addBot = async () => {
     if (!(await roomBots.submitNewRoomBot())) return;
     closeAddForm();

@@ -1,5 +1,5 @@
 import { StrictMode } from 'react';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import type { Message } from '../../../protocol/records';
@@ -135,6 +135,24 @@ test('the field sends by Enter, takes pasted files and gets the focus when someb
   clipboardData.items.add(new window.File(['png'], 'снимок.png', { type: 'image/png' }));
   field.element().dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true }));
   expect(conversation.transfers.store.getState().staged.map(({ file }) => file.name)).toEqual(['снимок.png']);
+});
+
+test('the field leaves the focus with whoever goes on to something else', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const { conversation, session } = openConversation();
+  await render(
+    <SessionProvider session={session}>
+      <Field conversation={conversation} />
+      <button type="button">Смайлики</button>
+    </SessionProvider>,
+  );
+  const emojis = page.getByRole('button', { name: 'Смайлики' });
+  conversation.composer.setReply(write('вопрос'));
+  await expect.element(page.getByRole('textbox')).toHaveFocus();
+  (emojis.element() as HTMLElement).focus();
+  vi.advanceTimersByTime(1000);
+  await expect.element(emojis).toHaveFocus();
 });
 
 test.each([

@@ -40,7 +40,8 @@ function View({ room }: { room: Room }) {
     setPanel(panel === chosen ? null : chosen);
   };
 
-  const BotPanel = useVoiceBotPanel(panel === 'bot', closePanel);
+  // When it can't be loaded, the person may be elsewhere by then: the focus stays there.
+  const BotPanel = useVoiceBotPanel(panel === 'bot', () => setPanel(null));
   useEscapeHandler(panel !== null, closePanel);
 
   return (

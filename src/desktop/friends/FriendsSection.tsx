@@ -1,16 +1,16 @@
 import { type Dispatch, type FormEvent, type SetStateAction, useId, useState } from 'react';
 import type { User } from '../../../protocol/records';
 import { filterPeople } from '../../people/findPeople';
+import { InviteToRoomDialog } from '../../rooms/InviteToRoomDialog';
+import { FilterField } from '../../widgets/fields/FilterField';
 import { TextField } from '../../widgets/fields/TextField';
 import { Button } from '../../widgets/kit/Button';
 import { ErrorLine } from '../../widgets/kit/ErrorLine';
 import { useSession, useSessionState } from '../../widgets/session/SessionProvider';
-import { FilterField } from '../sidebar/FilterField';
 import { LoadingRows } from '../sidebar/LoadingRows';
 import { FriendRow, IncomingRequestRow, OutgoingRequestRow } from './FriendRows';
 import css from './FriendsSection.module.css';
-import { InviteToRoomDialog } from './InviteToRoomDialog';
-import { useWideFriendActions } from './useWideFriendActions';
+import { useWideFriendActions, useWideFriendWording } from './useWideFriendActions';
 
 interface FriendsFields {
   username: string;
@@ -93,6 +93,7 @@ function RequestForm({ username, onChange }: { username: string; onChange: (text
 
 function FriendList({ filter, onFilter }: { filter: string; onFilter: (text: string) => void }) {
   const friends = useSessionState((state) => state.friends);
+  const wording = useWideFriendWording();
   const [invitee, setInvitee] = useState<User | null>(null);
   const found = filterPeople(friends, filter);
 
@@ -121,7 +122,7 @@ function FriendList({ filter, onFilter }: { filter: string; onFilter: (text: str
           </ul>
         </>
       )}
-      {invitee && <InviteToRoomDialog user={invitee} onClose={() => setInvitee(null)} />}
+      {invitee && <InviteToRoomDialog user={invitee} wording={wording} onClose={() => setInvitee(null)} />}
     </section>
   );
 }

@@ -14,8 +14,13 @@ export const friendWording = {
   invitationFailed: { refused: 'Не удалось пригласить друга в беседу', unreachable },
 } satisfies FriendWording;
 
-/** The friend operations in this layout's words. Requests and invitations report in the sidebar's notice. */
-export function useWideFriendActions(): FriendActions {
+/** Requests and invitations report in the sidebar's notice. */
+export function useWideFriendWording(): FriendWording {
   const { showSidebarNotice } = useFrame();
-  return useFriendActions({ ...friendWording, showStatus: showSidebarNotice });
+  return { ...friendWording, showStatus: showSidebarNotice };
+}
+
+/** The friend operations in this layout's words. */
+export function useWideFriendActions(): FriendActions {
+  return useFriendActions(useWideFriendWording());
 }

@@ -5,11 +5,11 @@ import type { RoomActions } from '../../chat/actions/roomActions';
 import { excerpt } from '../../core/tools/excerpt';
 import { findInvitable, findPeople } from '../../people/findPeople';
 import { PersonRow } from '../../people/PersonRow';
+import { FilterField } from '../../widgets/fields/FilterField';
 import { Button } from '../../widgets/kit/Button';
 import { useSessionState } from '../../widgets/session/SessionProvider';
 import { useFrame } from '../frame';
 import { friendWording } from '../friends/useWideFriendActions';
-import { FilterField } from '../sidebar/FilterField';
 import css from './sections.module.css';
 import { type DrawerError, useDrawerAction } from './useDrawerError';
 

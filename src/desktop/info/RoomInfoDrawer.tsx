@@ -13,7 +13,6 @@ import { type Segment, Segments } from '../../widgets/fields/Segments';
 import { EmojiIcon } from '../../widgets/kit/EmojiIcon';
 import { IconButton } from '../../widgets/kit/IconButton';
 import { showNotice } from '../../widgets/notices/notices';
-import { useEscapeHandler } from '../../widgets/overlays/useEscapeHandler';
 import { Overlay } from '../../widgets/panels/Overlay';
 import { Panel } from '../../widgets/panels/Panel';
 import { AvatarViewer } from '../profile/AvatarViewer';
@@ -60,7 +59,6 @@ export function RoomInfoDrawer({ room, conversation, onClose }: RoomInfoDrawerPr
       (failure) => error.report(describeError(failure, AVATAR_FAILED)),
     );
   });
-  useEscapeHandler(true, onClose);
   if (!details) return null;
 
   const title = room.type === 'dm' ? 'Вложения и информация диалога' : 'Вложения и настройки группы';
@@ -74,7 +72,7 @@ export function RoomInfoDrawer({ room, conversation, onClose }: RoomInfoDrawerPr
   );
 
   return (
-    <Overlay layer="sheet" className={css.backdrop} onDismiss={onClose}>
+    <Overlay layer="sheet" className={css.backdrop} onClose={onClose}>
       <Panel aria-label={title} className={css.drawer}>
         <header className={css.title}>
           {title}

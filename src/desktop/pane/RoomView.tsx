@@ -1,4 +1,4 @@
-import { useEffect, useLayoutEffect, useRef } from 'react';
+import { useEffect, useEffectEvent, useLayoutEffect, useRef } from 'react';
 import type { Room } from '../../../protocol/records';
 import { useVoice } from '../../calls/session/useVoice';
 import { PinnedBanner } from '../../chat/ui/bars/PinnedBanner';
@@ -38,17 +38,26 @@ export function RoomView({ room, isAlone, isShown }: PanePlace & { room: Room })
   const { chatBgUrl, settings } = useChatBackground();
   const hasChat = room.type !== 'voice';
   const isChatInFront = hasChat && !isCallViewShown;
-  const drop = useFileDrop(isChatInFront, conversation.transfers.stageAttachments);
   const view = useRef<HTMLElement>(null);
+  const drop = useFileDrop(isChatInFront, (files) => {
+    conversation.transfers.stageAttachments(files);
+    takeFocus(view.current, true);
+  });
 
   // A voice channel has no chat to return to, so its call view hides nothing.
   const isHidden = !isShown || (hasChat && isCallViewShown);
   useLayoutEffect(() => session.setOpenRoomHidden(isHidden), [session, isHidden]);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: choosing the open room again brings the focus back too
-  useEffect(() => {
+  const goToFront = useEffectEvent(() => {
     if (isShown) takeFocus(view.current, isChatInFront);
-  }, [isShown, isChatInFront, timesOpened]);
+  });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: choosing the open room again brings the focus back too
+  useEffect(() => goToFront(), [isShown, timesOpened]);
+  // A call may end at any moment: whoever is busy elsewhere keeps the focus.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the call or the chat has taken the other's place
+  useEffect(() => {
+    if (document.activeElement === document.body || document.activeElement?.closest('[inert]')) goToFront();
+  }, [isChatInFront]);
 
   return (
     <section

@@ -1,5 +1,5 @@
 import { Sparkles } from 'lucide-react';
-import { useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { useLayoutEffect, useRef, useState } from 'react';
 import type { OwnUser } from '../../../protocol/records';
 import type { CustomizerHandle, CustomizerTab } from '../../profile/customiser/customiserProps';
 import { wideEditorPolicy } from '../../profile/editor/editorPolicy';
@@ -8,6 +8,7 @@ import { Button } from '../../widgets/kit/Button';
 import { ErrorLine } from '../../widgets/kit/ErrorLine';
 import { useBriefFlag } from '../../widgets/kit/useBriefFlag';
 import { useMediaQuery } from '../../widgets/kit/useMediaQuery';
+import { useFocusAfter } from '../../widgets/panels/useFocusAfter';
 import { useSessionState } from '../../widgets/session/SessionProvider';
 import { ProfileDialog } from './ProfileDialog';
 import css from './ProfileDialog.module.css';
@@ -22,7 +23,7 @@ export function OwnProfile({ user, onClose }: { user: OwnUser; onClose: () => vo
   const [tab, setTab] = useState<CustomizerTab>('status');
   const panel = useRef<CustomizerHandle>(null);
   const [isSaved, showSaved] = useBriefFlag();
-  const customizeButton = useFocusAfterEditing(Customizer !== null);
+  const customizeButton = useFocusAfter<HTMLButtonElement>(Customizer !== null);
 
   // Inside the card the gallery appears above the customiser, and would push it out of sight.
   const isUnderGallery = !bothFit && tab === 'gallery';
@@ -100,15 +101,4 @@ export function OwnProfile({ user, onClose }: { user: OwnUser; onClose: () => vo
       )}
     </>
   );
-}
-
-/** The customiser takes the focus with it when it goes. It returns to the button that opened it. */
-function useFocusAfterEditing(isEditing: boolean) {
-  const button = useRef<HTMLButtonElement>(null);
-  const wasEditing = useRef(false);
-  useEffect(() => {
-    if (wasEditing.current && !isEditing) button.current?.focus();
-    wasEditing.current = isEditing;
-  }, [isEditing]);
-  return button;
 }

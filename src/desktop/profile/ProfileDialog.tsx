@@ -10,7 +10,6 @@ import { copyTextToClipboard } from '../../widgets/kit/copyText';
 import { useBriefFlag } from '../../widgets/kit/useBriefFlag';
 import { useMediaQuery } from '../../widgets/kit/useMediaQuery';
 import { useAction } from '../../widgets/notices/useAction';
-import { useEscapeHandler } from '../../widgets/overlays/useEscapeHandler';
 import { Overlay } from '../../widgets/panels/Overlay';
 import { Panel } from '../../widgets/panels/Panel';
 import css from './ProfileDialog.module.css';
@@ -32,14 +31,13 @@ export function ProfileDialog({ beside, below, onClose, children, ...card }: Pro
     nameOf: fileNameOf,
     onDownload: ({ url }) => void attempt(() => saveFile(url, fileNameOf(url)), 'Не удалось загрузить файл'),
   });
-  useEscapeHandler(true, onClose);
 
   const copyUsername = async () => {
     if (await copyTextToClipboard(`@${card.user.username}`)) showCopied();
   };
 
   return (
-    <Overlay layer="sheet" className={css.backdrop} onDismiss={onClose}>
+    <Overlay layer="sheet" className={css.backdrop} onClose={onClose}>
       <Panel aria-label="Профиль пользователя" className={classes(css.dialog, Boolean(beside) && css.pair)}>
         <ProfileShowcaseCard
           scrolls

@@ -1,6 +1,5 @@
 import { useId, useRef } from 'react';
 import { Button } from '../../widgets/kit/Button';
-import { useEscapeHandler } from '../../widgets/overlays/useEscapeHandler';
 import { Overlay } from '../../widgets/panels/Overlay';
 import { Panel } from '../../widgets/panels/Panel';
 import css from './ProfileDialog.module.css';
@@ -15,11 +14,10 @@ interface UnsavedPromptProps {
 export function UnsavedPrompt({ saving, onSave, onDiscard, onCancel }: UnsavedPromptProps) {
   const titleId = useId();
   const saveButton = useRef<HTMLButtonElement>(null);
-  useEscapeHandler(true, onCancel);
 
   return (
-    <Overlay layer="dialog" onDismiss={onCancel}>
-      <Panel first={saveButton} aria-labelledby={titleId} className={css.prompt}>
+    <Overlay layer="dialog" first={saveButton} onClose={onCancel}>
+      <Panel aria-labelledby={titleId} className={css.prompt}>
         <h2 id={titleId}>Есть несохранённые изменения оформления</h2>
         <p>Сохранить изменения перед закрытием профиля?</p>
         <Button ref={saveButton} look="primary" busy={saving} onClick={onSave}>

@@ -5,6 +5,7 @@ import { SettingsForm } from '../../settings/account/SettingsForm';
 import { Button } from '../../widgets/kit/Button';
 import { EmojiIcon } from '../../widgets/kit/EmojiIcon';
 import { showNotice } from '../../widgets/notices/notices';
+import { useFocusAfter } from '../../widgets/panels/useFocusAfter';
 import css from './PasswordSetting.module.css';
 import { SettingsRowButton } from './SettingsRow';
 
@@ -12,7 +13,8 @@ const BANNER_MS = 4000;
 
 /** The row "Сменить пароль", which gives way to its form. */
 export function PasswordSetting() {
-  const [phase, setPhase] = useState<'untouched' | 'editing' | 'closed' | 'changed'>('untouched');
+  const [phase, setPhase] = useState<'closed' | 'editing' | 'changed'>('closed');
+  const row = useFocusAfter<HTMLButtonElement>(phase === 'editing');
 
   useEffect(() => {
     if (phase !== 'changed') return;
@@ -30,8 +32,7 @@ export function PasswordSetting() {
         </p>
       )}
       <SettingsRowButton
-        // The focus was in the form, which is gone.
-        autoFocus={phase !== 'untouched'}
+        ref={row}
         icon={KeyRound}
         title="Сменить пароль"
         arrow={ChevronRight}

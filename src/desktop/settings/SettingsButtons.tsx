@@ -21,7 +21,7 @@ export function SettingsButtons() {
   // These three outlive the panel: it opens again as it was left.
   const [devTab, setDevTab] = useState<DevTab>('users');
   const devAccounts = useDevAccounts();
-  const activation = useDevActivation({ refused: 'Неверный код Разработчика', unreachable: 'Ошибка сервера' });
+  const activation = useDevActivation();
 
   const closeSettings = () => setSettingsTab(null);
   const closeDevPanel = () => setDevPanelOpen(false);

@@ -6,7 +6,6 @@ import { UpdateDot } from '../../settings/updates/screens/UpdateDot';
 import { Segments } from '../../widgets/fields/Segments';
 import { Button } from '../../widgets/kit/Button';
 import { IconButton } from '../../widgets/kit/IconButton';
-import { useEscapeHandler } from '../../widgets/overlays/useEscapeHandler';
 import { Overlay } from '../../widgets/panels/Overlay';
 import { Panel } from '../../widgets/panels/Panel';
 import { useSessionState } from '../../widgets/session/SessionProvider';
@@ -37,13 +36,12 @@ export function SettingsModal({ tab, onTabChange, onOpenDevPanel, onClose }: Set
   const titleId = useId();
   const username = useSessionState(({ user }) => user?.username);
   const isDev = useSessionState(({ user }) => user?.isDev === true);
-  useEscapeHandler(true, onClose);
 
   const tabs = TABS.filter(({ value }) => isDev || value !== 'developer');
   const { value: shown, label } = tabs.find(({ value }) => value === tab) ?? TABS[0];
 
   return (
-    <Overlay layer="sheet" className={css.ground} onDismiss={onClose}>
+    <Overlay layer="sheet" className={css.ground} onClose={onClose}>
       <Panel
         className={css.settings}
         aria-labelledby={titleId}

@@ -1,9 +1,10 @@
 import { useState } from 'react';
+import { CreateRoomSheet } from '../../rooms/CreateRoomSheet';
+import { useRoomCreation } from '../../rooms/useRoomCreation';
 import { AppsSection } from '../apps/AppsSection';
 import { ActiveCallBanner } from '../call/ActiveCallBanner';
-import { useNavigation } from '../frame';
+import { useFrame, useNavigation } from '../frame';
 import { FriendsSection } from '../friends/FriendsSection';
-import { CreateRoomDialog, useCreateRoomDialog } from './CreateRoomDialog';
 import { RoomList } from './RoomList';
 import { SearchResults } from './SearchResults';
 import css from './Sidebar.module.css';
@@ -14,24 +15,28 @@ import { SidebarNotice } from './SidebarNotice';
 export function Sidebar() {
   const section = useNavigation((state) => state.section);
   const filter = useNavigation((state) => state.filter);
-  const createDialog = useCreateRoomDialog();
+  const { go, showSidebarNotice } = useFrame();
+  const creation = useRoomCreation({
+    openRoom: (roomId) => go({ kind: 'openRoom', roomId }),
+    showStatus: showSidebarNotice,
+  });
   // Kept here, so that a look at the chats doesn't empty the two fields.
   const [friendsFields, setFriendsFields] = useState({ username: '', filter: '' });
 
   return (
     <aside className={css.sidebar} aria-label="Чаты и друзья" tabIndex={-1}>
-      <SidebarHeader onCreate={() => createDialog.open(filter === 'voice' ? 'voice' : 'text')} />
+      <SidebarHeader onCreate={() => creation.open(filter === 'voice' ? 'voice' : 'text')} />
       <SearchResults />
       {/* The key makes each list start at its top. */}
       <div key={`${section} ${filter}`} className={css.content}>
-        {section === 'chats' && <RoomList filter={filter} onCreate={createDialog.open} />}
+        {section === 'chats' && <RoomList filter={filter} onCreate={creation.open} />}
         {section === 'friends' && <FriendsSection fields={friendsFields} setFields={setFriendsFields} />}
         {section === 'apps' && <AppsSection />}
       </div>
       <SidebarNotice />
       <ActiveCallBanner />
       <SidebarFooter />
-      <CreateRoomDialog dialog={createDialog} />
+      <CreateRoomSheet creation={creation} />
     </aside>
   );
 }

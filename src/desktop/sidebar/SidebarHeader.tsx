@@ -2,6 +2,7 @@ import { Bookmark, Plus } from 'lucide-react';
 import { useStore } from 'zustand';
 import { usePartyStatus } from '../../media/party/usePartyStatus';
 import type { RoomFilter } from '../../rooms/findRooms';
+import { FilterField } from '../../widgets/fields/FilterField';
 import { type Segment, Segments } from '../../widgets/fields/Segments';
 import { Button } from '../../widgets/kit/Button';
 import { Count } from '../../widgets/kit/Count';
@@ -11,7 +12,6 @@ import { useAction } from '../../widgets/notices/useAction';
 import { useSessionState } from '../../widgets/session/SessionProvider';
 import { useFrame, useNavigation } from '../frame';
 import type { Section } from '../navigation';
-import { FilterField } from './FilterField';
 import css from './SidebarHeader.module.css';
 
 const CREATE_LABEL = 'Создать новую группу или голосовой канал';

@@ -19,10 +19,9 @@ import type { KnownUser } from '../../people/completeUser';
 import { formatDuration } from '../../widgets/format/times';
 import { classes } from '../../widgets/kit/classes';
 import { IconButton } from '../../widgets/kit/IconButton';
-import { useBackHandler } from '../../widgets/overlays/useBackHandler';
-import { useEscapeHandler } from '../../widgets/overlays/useEscapeHandler';
+import { useDismissal } from '../../widgets/overlays/useDismissal';
 import { Sheet } from '../../widgets/panels/Sheet';
-import { useHeldFocus } from '../../widgets/panels/useHeldFocus';
+import { useFocusTrap } from '../../widgets/panels/useFocusTrap';
 import { CallPanel } from './CallPanel';
 import { DevicesSheet } from './DevicesSheet';
 import { ParticipantTile } from './ParticipantTile';
@@ -35,6 +34,9 @@ interface VoiceCallScreenProps {
   onOpenUser: (user: KnownUser) => void;
 }
 
+/** Under every sheet. */
+const LAYER = 10;
+
 /** The running call over the whole screen: people above, controls below. */
 export default function VoiceCallScreen({ onMinimize, onOpenUser }: VoiceCallScreenProps) {
   const screen = useRef<HTMLDivElement>(null);
@@ -43,10 +45,9 @@ export default function VoiceCallScreen({ onMinimize, onOpenUser }: VoiceCallScr
   const [devicesShown, setDevicesShown] = useState(false);
   const [botShown, setBotShown] = useState(false);
   const devices = useAudioDevices('call', `${joined} ${devicesShown}`);
-  useHeldFocus(screen);
+  useFocusTrap(screen, LAYER);
   // Otherwise the press would go to a search or a panel that is open under this screen.
-  useBackHandler(true, onMinimize);
-  useEscapeHandler(true, onMinimize);
+  useDismissal(true, onMinimize);
 
   const openBot = () => {
     haptic();
@@ -58,7 +59,15 @@ export default function VoiceCallScreen({ onMinimize, onOpenUser }: VoiceCallScr
   };
 
   return (
-    <div ref={screen} className={css.screen} role="dialog" aria-modal="true" aria-label="Звонок" tabIndex={-1}>
+    <div
+      ref={screen}
+      className={css.screen}
+      role="dialog"
+      aria-modal="true"
+      aria-label="Звонок"
+      tabIndex={-1}
+      style={{ zIndex: LAYER }}
+    >
       <div className="qel-chat-pattern-layer" />
       <Head onMinimize={onMinimize} onOpenBot={openBot} />
       <People onOpenUser={onOpenUser} onOpenBot={openBot} />

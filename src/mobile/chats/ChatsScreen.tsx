@@ -3,8 +3,10 @@ import { useCallback, useState } from 'react';
 import { useStore } from 'zustand';
 import type { Room } from '../../../protocol/records';
 import { haptic } from '../../core/native/haptic';
+import { CreateRoomSheet } from '../../rooms/CreateRoomSheet';
 import type { RoomFilter } from '../../rooms/findRooms';
 import { createRoomSearch } from '../../rooms/roomSearch';
+import { useRoomCreation } from '../../rooms/useRoomCreation';
 import { TextField } from '../../widgets/fields/TextField';
 import { Icon } from '../../widgets/kit/Icon';
 import { IconButton } from '../../widgets/kit/IconButton';
@@ -13,7 +15,6 @@ import { useSession, useSessionState } from '../../widgets/session/SessionProvid
 import { useFrame } from '../frame';
 import { Screen } from '../Screen';
 import css from './ChatsScreen.module.css';
-import { CreateRoomSheet } from './CreateRoomSheet';
 import { ListedRooms } from './ListedRooms';
 import { RoomActionSheet } from './RoomActionSheet';
 import { SearchResults } from './SearchResults';
@@ -36,7 +37,7 @@ export function ChatsScreen() {
   const [search] = useState(() => createRoomSearch(session, SEARCH_DEBOUNCE_MS));
   const query = useStore(search.store, (state) => state.query);
   const [searchOpen, setSearchOpen] = useState(false);
-  const [createOpen, setCreateOpen] = useState(false);
+  const creation = useRoomCreation({ openRoom: openRoomById });
   const [actionRoomId, setActionRoomId] = useState<string | null>(null);
   const hasQuery = searchOpen && query.trim() !== '';
 
@@ -95,7 +96,7 @@ export function ChatsScreen() {
             className={css.create}
             aria-label="Создать канал"
             title="Создать канал"
-            onClick={() => setCreateOpen(true)}
+            onClick={() => creation.open()}
           >
             <Icon of={Plus} />
           </button>
@@ -107,7 +108,7 @@ export function ChatsScreen() {
       ) : (
         <ListedRooms filter={filter} onOpen={openListed} onMenu={openActions} />
       )}
-      <CreateRoomSheet open={createOpen} onClose={() => setCreateOpen(false)} />
+      <CreateRoomSheet creation={creation} />
       {actionRoomId && <RoomActionSheet roomId={actionRoomId} onClose={() => setActionRoomId(null)} />}
     </Screen>
   );

@@ -3,6 +3,7 @@ import { useCallback, useEffect, useState } from 'react';
 import type { User } from '../../../protocol/records';
 import { PersonRow } from '../../people/PersonRow';
 import { AccountButtons } from '../../settings/developer/AccountButtons';
+import { DevPasswordSheet } from '../../settings/developer/DevPasswordSheet';
 import { useDevAccounts } from '../../settings/developer/useDevAccounts';
 import { TextField } from '../../widgets/fields/TextField';
 import { ErrorLine } from '../../widgets/kit/ErrorLine';
@@ -13,7 +14,6 @@ import { showFailure, showNotice } from '../../widgets/notices/notices';
 import { useAction } from '../../widgets/notices/useAction';
 import { ConfirmDialog } from '../../widgets/panels/ConfirmDialog';
 import { useFrame } from '../frame';
-import { DevPasswordSheet } from './DevPasswordSheet';
 import css from './DevUsers.module.css';
 
 /** All accounts of the server. The list is fetched each time it is shown. */
@@ -87,7 +87,7 @@ export function DevUsers() {
         onConfirm={remove}
         onCancel={() => setDeleteTarget(null)}
       />
-      {passwordTarget && <DevPasswordSheet user={passwordTarget} onClose={() => setPasswordTarget(null)} />}
+      {passwordTarget && <DevPasswordSheet account={passwordTarget} onClose={() => setPasswordTarget(null)} />}
     </>
   );
 }

@@ -4,6 +4,7 @@ import type { Friendship } from '../../../protocol/records';
 import { haptic } from '../../core/native/haptic';
 import { findPeople, readUsername } from '../../people/findPeople';
 import { useFriendActions } from '../../people/useFriendActions';
+import { InviteToRoomDialog } from '../../rooms/InviteToRoomDialog';
 import { TextField } from '../../widgets/fields/TextField';
 import { Count } from '../../widgets/kit/Count';
 import { ErrorLine } from '../../widgets/kit/ErrorLine';
@@ -17,7 +18,6 @@ import { Screen } from '../Screen';
 import { FriendRow } from './FriendRow';
 import css from './FriendsScreen.module.css';
 import { friendWording } from './friendWording';
-import { InviteSheet } from './InviteSheet';
 import { RemoveFriendSheet } from './RemoveFriendSheet';
 import { IncomingRequestRow, OutgoingRequestRow } from './RequestRows';
 
@@ -99,7 +99,7 @@ export function FriendsScreen() {
       )}
 
       {removed && <RemoveFriendSheet friendship={removed} onClose={() => setRemoved(null)} />}
-      {invited && <InviteSheet user={invited.user} onClose={() => setInvited(null)} />}
+      {invited && <InviteToRoomDialog user={invited.user} wording={friendWording} onClose={() => setInvited(null)} />}
     </Screen>
   );
 }

@@ -1,5 +1,4 @@
 import { Check, Clock, type LucideIcon, MessageCircle, UserPlus, X } from 'lucide-react';
-import { useRef } from 'react';
 import { haptic } from '../../core/native/haptic';
 import type { KnownUser } from '../../people/completeUser';
 import { type FriendStatus, useFriendStatus } from '../../people/friendStatus';
@@ -8,10 +7,7 @@ import { useLiveUser } from '../../people/useLiveUser';
 import { GlassButton } from '../../profile/card/GlassButton';
 import { Button } from '../../widgets/kit/Button';
 import { PrimaryBtn } from '../../widgets/kit/PrimaryBtn';
-import { useBackHandler } from '../../widgets/overlays/useBackHandler';
-import { useEscapeHandler } from '../../widgets/overlays/useEscapeHandler';
 import { Overlay } from '../../widgets/panels/Overlay';
-import { useHeldFocus } from '../../widgets/panels/useHeldFocus';
 import { useSessionState } from '../../widgets/session/SessionProvider';
 import { useFrame } from '../frame';
 import { cardFriendWording } from '../friends/friendWording';
@@ -20,16 +16,12 @@ import css from './UserProfileModal.module.css';
 
 /** Anybody's card, above whatever led to it. */
 export function UserProfileModal({ user: given, onClose }: { user: KnownUser; onClose: () => void }) {
-  const panel = useRef<HTMLDivElement>(null);
   const ownId = useSessionState((state) => state.user?.id);
   const user = useLiveUser(given);
-  useBackHandler(true, onClose);
-  useEscapeHandler(true, onClose);
-  useHeldFocus(panel);
 
   return (
-    <Overlay layer="sheet" onDismiss={onClose}>
-      <div ref={panel} role="dialog" aria-modal="true" aria-label="Профиль" tabIndex={-1} className={css.modal}>
+    <Overlay layer="sheet" onClose={onClose}>
+      <div role="dialog" aria-modal="true" aria-label="Профиль" tabIndex={-1} className={css.modal}>
         <ProfileCard
           user={user}
           tall

@@ -12,7 +12,7 @@ import { haptic } from '../../core/native/haptic';
 import { formatSize } from '../../widgets/format/size';
 import { IconButton } from '../../widgets/kit/IconButton';
 import type { NoteMode } from '../../widgets/messages/recorder/recordedNote';
-import { useBackHandler } from '../../widgets/overlays/useBackHandler';
+import { useDismissal } from '../../widgets/overlays/useDismissal';
 import { useEscapeHandler } from '../../widgets/overlays/useEscapeHandler';
 import { useFrame } from '../frame';
 import { AttachSheet } from './AttachSheet';
@@ -45,8 +45,7 @@ export const Composer = memo(function Composer({ conversation, isDirect }: Compo
   const [recording, setRecording] = useState<NoteMode | null>(null);
   const closeEmojis = () => setEmojis(false);
   const EmojiGrid = useEmojiGrid(hasEmojis, closeEmojis);
-  useBackHandler(hasEmojis, closeEmojis);
-  useEscapeHandler(hasEmojis, closeEmojis);
+  useDismissal(hasEmojis, closeEmojis);
   useEscapeHandler(edited !== null, composer.cancelEdit);
   if (edited && hasEmojis) closeEmojis();
 

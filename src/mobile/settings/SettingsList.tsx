@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { useStore } from 'zustand';
 import { haptic } from '../../core/native/haptic';
 import { useVersionTaps, VersionBadge } from '../../settings/account/VersionBadge';
+import { DevActivationSheet } from '../../settings/developer/DevActivationSheet';
 import { useDevActivation } from '../../settings/developer/useDevActivation';
 import { useUpdater } from '../../settings/updates/screens/useUpdater';
 import { useSession, useSessionState } from '../../widgets/session/SessionProvider';
@@ -11,7 +12,6 @@ import { AppUpdateRow } from './AppUpdateRow';
 import { AppUpdateSheet } from './AppUpdateSheet';
 import { AudioTestSheet } from './AudioTestSheet';
 import { ChangePasswordSheet } from './ChangePasswordSheet';
-import { DevActivationSheet } from './DevActivationSheet';
 import { LogoutConfirmSheet } from './LogoutConfirmSheet';
 import { PushStatusNote } from './PushStatusNote';
 import { ServerAddressSheet } from './ServerAddressSheet';
@@ -29,7 +29,7 @@ export function SettingsList() {
   const updater = useUpdater();
   const { version, versionCode } = useStore(updater.store, (state) => state.installedInfo);
   const [sheet, setSheet] = useState<OpenSheet | null>(null);
-  const activation = useDevActivation('Неверный код');
+  const activation = useDevActivation();
   const close = () => setSheet(null);
   const open = (next: OpenSheet) => () => {
     haptic();

@@ -2,7 +2,7 @@ import { Check, type LucideIcon } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { Button } from '../../widgets/kit/Button';
 import { ErrorLine } from '../../widgets/kit/ErrorLine';
-import { Dialog } from '../../widgets/panels/Dialog';
+import { Sheet } from '../../widgets/panels/Sheet';
 import css from './crop.module.css';
 
 interface CropDialogProps {
@@ -31,11 +31,11 @@ export function CropDialog(props: CropDialogProps) {
   );
 
   return (
-    <Dialog open title={title} icon={icon} foot={buttons} className={css.dialog} onClose={onCancel}>
+    <Sheet open title={title} icon={icon} foot={buttons} className={css.dialog} onClose={onCancel}>
       <div className={css.body}>
         {isBroken ? <ErrorLine>Этот файл не открывается как картинка. Выберите другой</ErrorLine> : children}
         {error && <ErrorLine>{error}</ErrorLine>}
       </div>
-    </Dialog>
+    </Sheet>
   );
 }

@@ -8,12 +8,9 @@ import { ErrorLine } from '../../widgets/kit/ErrorLine';
 import { Icon } from '../../widgets/kit/Icon';
 import { IconButton } from '../../widgets/kit/IconButton';
 import { Tag } from '../../widgets/kit/Tag';
-import { useBackHandler } from '../../widgets/overlays/useBackHandler';
-import { useEscapeHandler } from '../../widgets/overlays/useEscapeHandler';
 import { useLayoutLock } from '../../widgets/overlays/useLayoutLock';
 import { Overlay } from '../../widgets/panels/Overlay';
 import { SheetItem } from '../../widgets/panels/SheetItem';
-import { useHeldFocus } from '../../widgets/panels/useHeldFocus';
 import { type BgEditor, createBgEditor, type SaveSticker } from './bgEditor';
 import { Stage } from './Stage';
 import css from './StickerBgEditorModal.module.css';
@@ -68,15 +65,12 @@ export function StickerBgEditorModal({
   const close = () => {
     if (!mustStay) onClose();
   };
-  useEscapeHandler(true, close);
-  useBackHandler(true, close);
   useLayoutLock(true);
-  useHeldFocus(panel);
   useUndoKeys(editor, blocked);
   const rememberFocus = useFocusAfter(blocked);
 
   return (
-    <Overlay layer="sheet">
+    <Overlay layer="sheet" onClose={(by) => by !== 'tap' && close()}>
       <div
         ref={panel}
         role="dialog"

@@ -8,7 +8,7 @@ import { Button, type ButtonProps } from '../../widgets/kit/Button';
 import { ErrorLine } from '../../widgets/kit/ErrorLine';
 import { Spinner } from '../../widgets/kit/Spinner';
 import { useAction } from '../../widgets/notices/useAction';
-import { Dialog } from '../../widgets/panels/Dialog';
+import { Sheet } from '../../widgets/panels/Sheet';
 import { useSession } from '../../widgets/session/SessionProvider';
 import { stickersOf } from '../client/stickersOf';
 import { usePackList } from '../client/usePackList';
@@ -79,7 +79,7 @@ export function SaveStickerModal({ packId, onClose, onSaved, ...seen }: SaveStic
 
   const sourcePack = source.pack;
   return (
-    <Dialog open title="Добавить в мои стикеры" icon={Sticker} locked={busy} className={css.dialog} onClose={onClose}>
+    <Sheet open title="Добавить в мои стикеры" icon={Sticker} locked={busy} className={css.dialog} onClose={onClose}>
       <div className={css.parts}>
         {source.isLoading && <Waiting text="Проверяем стикерпак из чата..." />}
         {sourcePack && sourcePack.stickers.length > 0 && (
@@ -130,7 +130,7 @@ export function SaveStickerModal({ packId, onClose, onSaved, ...seen }: SaveStic
           </Button>
         </form>
       </div>
-    </Dialog>
+    </Sheet>
   );
 }
 

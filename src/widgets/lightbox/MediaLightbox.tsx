@@ -8,10 +8,7 @@ import { classes } from '../kit/classes';
 import { ErrorLine } from '../kit/ErrorLine';
 import { Icon } from '../kit/Icon';
 import { Spinner } from '../kit/Spinner';
-import { useBackHandler } from '../overlays/useBackHandler';
-import { useEscapeHandler } from '../overlays/useEscapeHandler';
 import { Overlay } from '../panels/Overlay';
-import { useHeldFocus } from '../panels/useHeldFocus';
 import { LightboxBar } from './LightboxBar';
 import css from './MediaLightbox.module.css';
 import { useKeysAndWheel } from './useKeysAndWheel';
@@ -73,9 +70,6 @@ function OpenLightbox({ item, position, count, onIndexChange, onClose, closeLabe
     onStep: step,
   });
   useKeysAndWheel(viewer, { onView: setView, onStep: canStep ? step : undefined });
-  useEscapeHandler(true, onClose);
-  useBackHandler(true, onClose);
-  useHeldFocus(viewer);
 
   const closeBeside = ({ target }: MouseEvent) => {
     if (!ignoresClick.current && !(target as Element).closest(CONTENT)) onClose();
@@ -84,7 +78,7 @@ function OpenLightbox({ item, position, count, onIndexChange, onClose, closeLabe
   const state = isDragging ? css.dragging : isZoomed(view) && css.zoomed;
 
   return (
-    <Overlay layer="viewer">
+    <Overlay layer="viewer" onClose={onClose}>
       {/* biome-ignore lint/a11y/useKeyWithClickEvents: Escape and a button close it as well */}
       <div
         ref={viewer}

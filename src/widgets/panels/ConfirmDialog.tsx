@@ -2,8 +2,6 @@ import { TriangleAlert } from 'lucide-react';
 import { useId, useRef } from 'react';
 import { Button } from '../kit/Button';
 import { Icon } from '../kit/Icon';
-import { useBackHandler } from '../overlays/useBackHandler';
-import { useEscapeHandler } from '../overlays/useEscapeHandler';
 import css from './ConfirmDialog.module.css';
 import { Overlay } from './Overlay';
 import { Panel } from './Panel';
@@ -43,13 +41,10 @@ function Question({
   const dismiss = () => {
     if (!busy) onCancel();
   };
-  useEscapeHandler(true, dismiss);
-  useBackHandler(true, dismiss);
 
   return (
-    <Overlay layer="dialog" onDismiss={dismiss}>
+    <Overlay layer="dialog" first={danger ? cancelButton : undefined} onClose={dismiss}>
       <Panel
-        first={danger ? cancelButton : undefined}
         aria-labelledby={`${id}-title`}
         aria-describedby={description ? `${id}-text` : undefined}
         aria-busy={busy}

@@ -1,24 +1,33 @@
-import { type PointerEvent, type ReactNode, type SyntheticEvent, useRef } from 'react';
+import { type FocusEvent, type PointerEvent, type ReactNode, type RefObject, type SyntheticEvent, useRef } from 'react';
 import { createPortal } from 'react-dom';
 import { classes } from '../kit/classes';
+import { useDismissal } from '../overlays/useDismissal';
 import css from './Overlay.module.css';
+import { useFocusTrap } from './useFocusTrap';
 
 /** Who lies above whom. The toast (200) shows above them all. */
 const LAYERS = { sheet: 60, viewer: 150, dialog: 160, prompt: 190 } as const;
 
 interface OverlayProps {
   layer: keyof typeof LAYERS;
-  /** A tap beside the panel. */
-  onDismiss?: () => void;
+  /** Escape, the back button, or a tap beside the panel. Without it, only the panel's own buttons close it. */
+  onClose?: (by: 'escape' | 'back' | 'tap') => unknown;
+  /** Takes the focus at first; otherwise a field with `autoFocus` does, or the panel. */
+  first?: RefObject<HTMLElement | null>;
   /** For panels that don't stand in the middle (dialog) or at the bottom (sheet). */
   className?: string;
+  /** With one element of the role "dialog". */
   children: ReactNode;
 }
 
 const stay = (event: SyntheticEvent) => event.stopPropagation();
 
-/** The dimmed ground of everything that opens above a screen. */
-export function Overlay({ layer, onDismiss, className, children }: OverlayProps) {
+/** The dimmed ground of everything that opens above a screen. It keeps the focus and closes what stands on it. */
+export function Overlay({ layer, onClose, first, className, children }: OverlayProps) {
+  const ground = useRef<HTMLDivElement>(null);
+  useFocusTrap(ground, LAYERS[layer], first);
+  useDismissal(onClose !== undefined, (by) => onClose?.(by));
+
   // A drag across the panel's edge, as when text is selected, also ends in a click on the ground.
   const touchedPanel = useRef(false);
   const notePress = (event: PointerEvent) => {
@@ -28,15 +37,26 @@ export function Overlay({ layer, onDismiss, className, children }: OverlayProps)
     touchedPanel.current ||= event.target !== event.currentTarget;
   };
 
+  /** From here Tab would go on to the browser's own buttons. Instead it turns back to the other end of the panel. */
+  const edge = (side: 'start' | 'end') => ({
+    tabIndex: 0,
+    className: css.edge,
+    onFocus: ({ currentTarget, relatedTarget }: FocusEvent) => {
+      const panel = currentTarget.parentElement?.querySelector<HTMLElement>('[role=dialog]');
+      if (panel) focusFirst(panel, side === 'start' && panel.contains(relatedTarget));
+    },
+  });
+
   return createPortal(
     // A component inside a row may open this: what is pressed here must not press the row as well.
     // biome-ignore lint/a11y/noStaticElementInteractions: the panel has a button and keys for closing
     <div
+      ref={ground}
       className={classes(css.overlay, css[layer], className)}
       style={{ zIndex: LAYERS[layer] }}
       onClick={(event) => {
         event.stopPropagation();
-        if (event.target === event.currentTarget && !touchedPanel.current) onDismiss?.();
+        if (event.target === event.currentTarget && !touchedPanel.current) onClose?.('tap');
         touchedPanel.current = false;
       }}
       onPointerDownCapture={notePress}
@@ -49,8 +69,22 @@ export function Overlay({ layer, onDismiss, className, children }: OverlayProps)
       onTouchStart={stay}
       onTouchMove={stay}
     >
+      <span {...edge('start')} />
       {children}
+      <span {...edge('end')} />
     </div>,
     document.body,
   );
+}
+
+/** Only the browser knows what is disabled or hidden: the first element that accepts the focus keeps it. */
+function focusFirst(panel: HTMLElement, fromEnd: boolean): void {
+  const elements = [...panel.querySelectorAll<HTMLElement>('*')];
+  if (fromEnd) elements.reverse();
+  const accepts = (element: HTMLElement) => {
+    if (element.tabIndex < 0) return false;
+    element.focus();
+    return element === document.activeElement;
+  };
+  if (!elements.some(accepts)) panel.focus();
 }

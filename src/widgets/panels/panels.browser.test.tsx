@@ -4,11 +4,15 @@ import { describe, expect, it, onTestFinished, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { TextField } from '../fields/TextField';
+import { showNotice } from '../notices/notices';
+import { Toast, wideToast } from '../notices/Toast';
 import { invokeTopBackHandler } from '../overlays/backHandlers';
 import { registerEscapeHandler } from '../overlays/escapeHandlers';
 import { layoutLocks } from '../overlays/useLayoutLock';
 import { ConfirmDialog } from './ConfirmDialog';
-import { Dialog } from './Dialog';
+import { focusWhenReachable } from './focusTrap';
+import { Overlay } from './Overlay';
+import { Panel } from './Panel';
 import { Sheet } from './Sheet';
 import { SheetItem } from './SheetItem';
 
@@ -38,7 +42,7 @@ function DeletingRoom({ danger = false, busy = false }) {
 function Replying() {
   const [open, setOpen] = useState(true);
   const reply = () => {
-    document.getElementById('composer')?.focus();
+    focusWhenReachable(document.getElementById('composer'));
     setOpen(false);
   };
   return (
@@ -46,6 +50,25 @@ function Replying() {
       <TextField id="composer" aria-label="Сообщение" value="" onChange={() => undefined} />
       <Sheet open={open} onClose={() => setOpen(false)} label="Действия">
         <SheetItem icon={null} label="Ответить" onClick={reply} />
+      </Sheet>
+    </>
+  );
+}
+
+/** Each sheet leads on to the next in the same moment in which it closes. */
+function Renaming() {
+  const [step, setStep] = useState<'menu' | 'name' | null>(null);
+  const close = () => setStep(null);
+  return (
+    <>
+      <button type="button" onClick={() => setStep('menu')}>
+        Меню
+      </button>
+      <Sheet open={step === 'menu'} onClose={close} title="Чат">
+        <SheetItem icon={null} label="Переименовать" onClick={() => setStep('name')} />
+      </Sheet>
+      <Sheet open={step === 'name'} onClose={close} title="Название">
+        <TextField aria-label="Название" autoFocus value="" onChange={() => undefined} />
       </Sheet>
     </>
   );
@@ -132,9 +155,9 @@ describe('sheets and questions', () => {
   it('close by a click beside them, but not by a drag across their edge', async () => {
     const onClose = vi.fn();
     await render(
-      <Dialog open title="Опрос" onClose={onClose}>
+      <Sheet open title="Опрос" onClose={onClose}>
         <TextField aria-label="Вопрос" value="Едем?" onChange={() => undefined} />
-      </Dialog>,
+      </Sheet>,
     );
     const field = page.getByLabelText('Вопрос');
     const ground = page.elementLocator(page.getByRole('dialog').element().parentElement as HTMLElement);
@@ -144,6 +167,58 @@ describe('sheets and questions', () => {
     expect(onClose).not.toHaveBeenCalled();
     await ground.click({ position: corner });
     expect(onClose).toHaveBeenCalledOnce();
+  });
+
+  it('leave nothing else within reach but the notices', async () => {
+    await render(<Toast policy={wideToast} />);
+    await openBoth();
+    showNotice('Нет связи', 'error');
+    const focus = (name: string) => (page.getByRole('button', { name }).element() as HTMLElement).focus();
+
+    for (const covered of ['Меню', 'Удалить чат']) {
+      focus(covered);
+      await expect.element(page.getByRole('button', { name: covered })).not.toHaveFocus();
+    }
+    await expect.element(page.getByText('Нет связи')).toBeVisible();
+    focus('Закрыть уведомление');
+    await expect.element(page.getByRole('button', { name: 'Закрыть уведомление' })).toHaveFocus();
+
+    invokeTopBackHandler();
+    await expect.element(question).not.toBeInTheDocument();
+    invokeTopBackHandler();
+    await expect.element(sheet).not.toBeInTheDocument();
+    focus('Меню');
+    await expect.element(page.getByRole('button', { name: 'Меню' })).toHaveFocus();
+  });
+
+  it('return the focus to where the first of them was opened', async () => {
+    await render(<Renaming />);
+    await page.getByRole('button', { name: 'Меню' }).click();
+    await page.getByRole('button', { name: 'Переименовать' }).click();
+    await expect.element(page.getByLabelText('Название').getByRole('textbox')).toHaveFocus();
+    await userEvent.keyboard('{Escape}');
+    await expect.element(page.getByRole('button', { name: 'Меню' })).toHaveFocus();
+  });
+
+  it('do not take the focus from what lies above them', async () => {
+    const screens = (isSheetOpen: boolean) => (
+      <>
+        <Overlay layer="prompt">
+          <Panel aria-label="Обновление">
+            <button type="button">Позже</button>
+          </Panel>
+        </Overlay>
+        <Sheet open={isSheetOpen} onClose={() => undefined} title="Чат">
+          <TextField aria-label="Название" autoFocus value="" onChange={() => undefined} />
+        </Sheet>
+      </>
+    );
+    const { rerender } = await render(screens(false));
+    await userEvent.tab();
+    await expect.element(page.getByRole('button', { name: 'Позже' })).toHaveFocus();
+    await rerender(screens(true));
+    await expect.element(sheet).toBeInTheDocument();
+    await expect.element(page.getByRole('button', { name: 'Позже' })).toHaveFocus();
   });
 
   it('leave the focus where a closing action has put it', async () => {

@@ -7,7 +7,6 @@ import { PrimaryBtn } from '../kit/PrimaryBtn';
 import { showNotice } from '../notices/notices';
 import { compactToast, Toast, type ToastPolicy, wideToast } from '../notices/Toast';
 import { ConfirmDialog } from './ConfirmDialog';
-import { Dialog } from './Dialog';
 import { Sheet } from './Sheet';
 import { SheetItem } from './SheetItem';
 
@@ -73,14 +72,14 @@ export default showStates('Листы, окна, уведомления', {
   Окно: () => (
     <Opened>
       {(open, close) => (
-        <Dialog
+        <Sheet
           open={open}
           onClose={close}
           title="Забыли пароль?"
           foot={<PrimaryBtn onClick={close}>Понятно</PrimaryBtn>}
         >
           {lines.slice(0, 4).join(' ')}
-        </Dialog>
+        </Sheet>
       )}
     </Opened>
   ),

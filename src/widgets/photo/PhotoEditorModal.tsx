@@ -8,10 +8,7 @@ import { IconButton } from '../kit/IconButton';
 import { Notice } from '../kit/Notice';
 import { Spinner } from '../kit/Spinner';
 import { useAction } from '../notices/useAction';
-import { useBackHandler } from '../overlays/useBackHandler';
-import { useEscapeHandler } from '../overlays/useEscapeHandler';
 import { Overlay } from '../panels/Overlay';
-import { useHeldFocus } from '../panels/useHeldFocus';
 import { CaptionRow } from './CaptionRow';
 import { CropTools } from './CropTools';
 import { DrawTools } from './DrawTools';
@@ -65,10 +62,8 @@ function OpenEditor({ file, initialCaption, onCancel, onConfirm }: OpenEditorPro
   const { snapshot, edit, change, release } = editor;
   const picture = editor.picture === 'unreadable' ? null : editor.picture;
   const isUntouched = isSameEdit(snapshot, DEFAULT_SNAPSHOT);
-  // A stray Escape must not discard somebody's work, nor reach what lies under the editor.
-  useEscapeHandler(true, () => isUntouched && caption === initialCaption && onCancel());
-  useBackHandler(true, onCancel);
-  useHeldFocus(panel);
+  // A stray Escape must not discard somebody's work.
+  const closesOnEscape = isUntouched && caption === initialCaption;
 
   const confirm = async () => {
     if (!picture) return;
@@ -91,7 +86,11 @@ function OpenEditor({ file, initialCaption, onCancel, onConfirm }: OpenEditorPro
   };
 
   return (
-    <Overlay layer="sheet" className={css.ground}>
+    <Overlay
+      layer="sheet"
+      className={css.ground}
+      onClose={(by) => (by === 'back' || (by === 'escape' && closesOnEscape)) && onCancel()}
+    >
       <div
         ref={panel}
         role="dialog"

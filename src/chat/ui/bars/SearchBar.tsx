@@ -4,8 +4,7 @@ import { useStore } from 'zustand';
 import { TextField } from '../../../widgets/fields/TextField';
 import { Icon } from '../../../widgets/kit/Icon';
 import { IconButton } from '../../../widgets/kit/IconButton';
-import { useBackHandler } from '../../../widgets/overlays/useBackHandler';
-import { useEscapeHandler } from '../../../widgets/overlays/useEscapeHandler';
+import { useDismissal } from '../../../widgets/overlays/useDismissal';
 import { describePosition, type Search } from '../../list/search';
 import css from './SearchBar.module.css';
 
@@ -32,8 +31,7 @@ export function SearchBar({ search, texts, stepsOnEnter, buttonSize, children }:
   const state = useStore(search.store);
   const position = describePosition(state);
   const hasHits = state.hits.length > 0;
-  useBackHandler(true, search.close);
-  useEscapeHandler(true, search.close);
+  useDismissal(true, search.close);
 
   const stepOnEnter = (event: KeyboardEvent) => {
     if (event.key !== 'Enter') return;

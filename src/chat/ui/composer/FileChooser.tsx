@@ -7,13 +7,15 @@ interface FileChooserProps {
   transfers: Transfers;
   ref: Ref<HTMLInputElement>;
   accept?: string;
+  onChosen?: () => void;
 }
 
 /** Stages what is chosen. */
-export function FileChooser({ transfers, ...picker }: FileChooserProps) {
+export function FileChooser({ transfers, onChosen, ...picker }: FileChooserProps) {
   const stage = (files: File[]) => {
     haptic();
     transfers.stageAttachments(files);
+    onChosen?.();
   };
   return <FilePicker {...picker} multiple onFiles={stage} />;
 }

@@ -9,11 +9,9 @@ import {
 } from 'react';
 import { useStore } from 'zustand';
 import { fontFor } from '../../../widgets/format/fold';
+import { focusWhenReachable } from '../../../widgets/panels/focusTrap';
 import type { Conversation } from '../../conversation';
 import { useChat } from '../useChat';
-
-/** A closing sheet restores the previous focus, so the field is focused once more after it. */
-const AFTER_SHEETS_MS = 60;
 
 /** The properties to spread on the composer's `<textarea>`. */
 export function useComposerField({ composer, transfers }: Conversation) {
@@ -24,11 +22,8 @@ export function useComposerField({ composer, transfers }: Conversation) {
   const requestsAtMount = useRef(focusRequests);
 
   useEffect(() => {
-    if (focusRequests === requestsAtMount.current) return undefined;
-    const focus = () => ref.current?.focus();
-    focus();
-    const timer = setTimeout(focus, AFTER_SHEETS_MS);
-    return () => clearTimeout(timer);
+    // The sheet in which somebody chose to answer may still be open.
+    if (focusRequests !== requestsAtMount.current) focusWhenReachable(ref.current);
   }, [focusRequests]);
 
   useLayoutEffect(() => {

@@ -44,7 +44,7 @@ export const Composer = memo(function Composer({ conversation, hasPolls }: Compo
   const area = useRef<HTMLDivElement>(null);
   const chooser = useRef<HTMLInputElement>(null);
   const emojiButton = useRef<HTMLButtonElement>(null);
-  useFieldFocus(area, transfers);
+  const focusField = useFieldFocus(area);
   // The chat stays mounted under the call view, where Escape must not discard an edit that nobody sees.
   useEscapeHandler(
     isEditing,
@@ -74,7 +74,7 @@ export const Composer = memo(function Composer({ conversation, hasPolls }: Compo
           <UnsentNotes transfers={transfers} />
           <ReplyOrEditBanner composer={composer} cancelEditAttributes={CANCEL_EDIT} />
           <form className={css.row} onSubmit={submit}>
-            <FileChooser ref={chooser} transfers={transfers} />
+            <FileChooser ref={chooser} transfers={transfers} onChosen={focusField} />
             {!isEditing && (
               <IconButton
                 icon={Paperclip}

@@ -1,11 +1,10 @@
 import { type RefObject, useEffect } from 'react';
-import type { Transfers } from '../../../chat/writing/transfers';
 
 /**
- * Puts the focus into the composer's field, so that typing and Enter work without a click: when files are staged, and
- * when the focused control of the composer disappears.
+ * Puts the focus into the composer's field when the focused control of the composer disappears, so that typing and
+ * Enter work without a click. Returns the function that puts it there at once.
  */
-export function useFieldFocus(areaRef: RefObject<HTMLElement | null>, transfers: Transfers): void {
+export function useFieldFocus(areaRef: RefObject<HTMLElement | null>): () => void {
   useEffect(() => {
     const area = areaRef.current;
     const field = area?.querySelector('textarea');
@@ -26,16 +25,11 @@ export function useFieldFocus(areaRef: RefObject<HTMLElement | null>, transfers:
     });
     removals.observe(area, { childList: true, subtree: true });
 
-    const unsubscribe = transfers.store.subscribe(({ staged }, before) => {
-      // A failed upload stages its files again at any moment: it must not interrupt typing elsewhere.
-      const isBusy = document.activeElement?.closest('input, textarea, [aria-modal=true]');
-      if (staged.length > before.staged.length && !isBusy) field.focus();
-    });
-
     return () => {
       area.removeEventListener('focusin', rememberFocus);
       removals.disconnect();
-      unsubscribe();
     };
-  }, [areaRef, transfers]);
+  }, [areaRef]);
+
+  return () => areaRef.current?.querySelector('textarea')?.focus();
 }

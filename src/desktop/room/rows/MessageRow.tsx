@@ -17,6 +17,7 @@ import { OneLine } from '../../../widgets/format/OneLine';
 import { classes } from '../../../widgets/kit/classes';
 import { Tag } from '../../../widgets/kit/Tag';
 import colors from '../../../widgets/look/bubble.module.css';
+import { focusWhenReachable } from '../../../widgets/panels/focusTrap';
 import { useFrame } from '../../frame';
 import { ActionBar } from './ActionBar';
 import { togglePicker, useList } from './listContext';
@@ -47,7 +48,7 @@ export function MessageRow({ row, conversation }: RowProps) {
         const neighbour = element.current && findNeighbour(element.current);
         await conversation.actions.deleteMessageForEveryone(id);
         // The dialog can't give the focus back to a row that is gone.
-        if (!conversation.list.find(id)) neighbour?.focus({ preventScroll: true });
+        if (!conversation.list.find(id)) focusWhenReachable(neighbour);
       },
     });
 

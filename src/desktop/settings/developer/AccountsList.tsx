@@ -3,16 +3,16 @@ import { useState } from 'react';
 import type { User } from '../../../../protocol/records';
 import { PersonRow } from '../../../people/PersonRow';
 import { AccountButtons } from '../../../settings/developer/AccountButtons';
+import { DevPasswordSheet } from '../../../settings/developer/DevPasswordSheet';
 import type { DevAccounts } from '../../../settings/developer/useDevAccounts';
+import { FilterField } from '../../../widgets/fields/FilterField';
 import { Button } from '../../../widgets/kit/Button';
 import { ErrorLine } from '../../../widgets/kit/ErrorLine';
 import { Icon } from '../../../widgets/kit/Icon';
 import { Spinner } from '../../../widgets/kit/Spinner';
 import { showFailure, showNotice } from '../../../widgets/notices/notices';
 import { useFrame } from '../../frame';
-import { FilterField } from '../../sidebar/FilterField';
 import css from './AccountsList.module.css';
-import { DevPasswordModal } from './DevPasswordModal';
 
 const DELETION_FAILED = { refused: 'Ошибка удаления пользователя', unreachable: 'Ошибка соединения с сервером' };
 
@@ -86,7 +86,7 @@ export function AccountsList({ devAccounts }: { devAccounts: DevAccounts }) {
           ))}
         </ul>
       )}
-      {passwordTarget && <DevPasswordModal account={passwordTarget} onClose={closePasswordDialog} />}
+      {passwordTarget && <DevPasswordSheet account={passwordTarget} onClose={closePasswordDialog} />}
     </div>
   );
 }

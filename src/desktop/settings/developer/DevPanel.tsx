@@ -1,17 +1,15 @@
 import { Shield } from 'lucide-react';
 import { type ComponentType, lazy, useEffect } from 'react';
+import { DevActivationSheet } from '../../../settings/developer/DevActivationSheet';
+import { ServerAddressForm } from '../../../settings/developer/ServerAddressForm';
 import type { DevAccounts } from '../../../settings/developer/useDevAccounts';
 import type { DevActivation } from '../../../settings/developer/useDevActivation';
 import { type Segment, Segments } from '../../../widgets/fields/Segments';
 import { OnDemand } from '../../../widgets/kit/OnDemand';
-import { Dialog } from '../../../widgets/panels/Dialog';
+import { Sheet } from '../../../widgets/panels/Sheet';
 import { useSessionState } from '../../../widgets/session/SessionProvider';
 import { AccountsList, refreshAccounts } from './AccountsList';
-import { DevActivationDialog } from './DevActivationDialog';
 import css from './DevPanel.module.css';
-import { ServerAddressForm } from './ServerAddressForm';
-
-const TITLE = 'Панель Разработчика QEL';
 
 const DevYaDiskPanel = lazy(() => import('../../../settings/cloudDisk/DevYaDiskPanel'));
 const DevAiBotPanel = lazy(() => import('../../../bots/developer/DevAiBotPanel'));
@@ -19,7 +17,7 @@ const DevTelegramPanel = lazy(() => import('../../../stickers/developer/DevTeleg
 
 const TABS = [
   { value: 'users', label: 'Пользователи', Content: AccountsList },
-  { value: 'server', label: 'Сервер QEL', Content: ServerAddressForm },
+  { value: 'server', label: 'Сервер QEL', Content: () => <ServerAddressForm /> },
   { value: 'yadisk', label: 'Яндекс Диск', marker: 'data-qel-dev-tab-yadisk', Content: DevYaDiskPanel },
   { value: 'aibot', label: 'AI Бот', marker: 'data-qel-dev-tab-aibot', Content: DevAiBotPanel },
   { value: 'telegram', label: 'Telegram', marker: 'data-qel-dev-tab-telegram', Content: DevTelegramPanel },
@@ -37,11 +35,7 @@ interface DevToolsProps {
 /** The tabs for developers, the activation form for everybody else. The server checks the role itself. */
 export function DevPanel({ activation, ...tools }: DevToolsProps & { activation: DevActivation }) {
   const isDev = useSessionState(({ user }) => user?.isDev === true);
-  return isDev ? (
-    <DevTools {...tools} />
-  ) : (
-    <DevActivationDialog title={TITLE} form={activation} onClose={tools.onClose} />
-  );
+  return isDev ? <DevTools {...tools} /> : <DevActivationSheet form={activation} onClose={tools.onClose} />;
 }
 
 function DevTools({ tab, onTabChange, devAccounts, onClose }: DevToolsProps) {
@@ -55,7 +49,7 @@ function DevTools({ tab, onTabChange, devAccounts, onClose }: DevToolsProps) {
   const { label, Content } = TABS.find(({ value }) => value === tab) ?? TABS[0];
 
   return (
-    <Dialog open icon={Shield} title={TITLE} className={css.panel} onClose={onClose}>
+    <Sheet open icon={Shield} title="Панель Разработчика QEL" className={css.panel} onClose={onClose}>
       <div className={css.body}>
         <Segments
           kind="tabs"
@@ -71,6 +65,6 @@ function DevTools({ tab, onTabChange, devAccounts, onClose }: DevToolsProps) {
           </OnDemand>
         </div>
       </div>
-    </Dialog>
+    </Sheet>
   );
 }

@@ -5,11 +5,11 @@ import type { RoomActions } from '../../../chat/actions/roomActions';
 import { haptic } from '../../../core/native/haptic';
 import { findInvitable } from '../../../people/findPeople';
 import { PersonRow } from '../../../people/PersonRow';
+import inviteCss from '../../../rooms/InviteToRoomDialog.module.css';
 import { showNotice } from '../../../widgets/notices/notices';
 import { useAction } from '../../../widgets/notices/useAction';
 import { Sheet } from '../../../widgets/panels/Sheet';
 import { useSessionState } from '../../../widgets/session/SessionProvider';
-import inviteCss from '../../friends/InviteSheet.module.css';
 
 interface InviteToRoomSheetProps {
   roomActions: RoomActions;

@@ -38,7 +38,7 @@ function OpenPrompt() {
 
   return (
     <Overlay layer="prompt">
-      <Panel topmost className={css.prompt} aria-labelledby={TITLE_ID} data-qel-update-prompt-modal="true">
+      <Panel className={css.prompt} aria-labelledby={TITLE_ID} data-qel-update-prompt-modal="true">
         <header className={css.head}>
           <span className={css.picture}>
             <Icon of={isOta ? RefreshCw : Download} />

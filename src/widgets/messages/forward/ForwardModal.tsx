@@ -13,7 +13,7 @@ import { ErrorLine } from '../../kit/ErrorLine';
 import { Icon } from '../../kit/Icon';
 import { PrimaryBtn } from '../../kit/PrimaryBtn';
 import { useAction } from '../../notices/useAction';
-import { Dialog } from '../../panels/Dialog';
+import { Sheet } from '../../panels/Sheet';
 import { describeRoom, getMessageTypeLabel, nameRoom, nameSender } from './describe';
 import css from './ForwardModal.module.css';
 import { type ForwardResult, findTargets, searchRooms } from './targets';
@@ -53,7 +53,7 @@ export function ForwardModal({ message, rooms, currentRoomId, onClose, onForward
   };
 
   return (
-    <Dialog
+    <Sheet
       open
       onClose={onClose}
       title="Переслать сообщение"
@@ -118,7 +118,7 @@ export function ForwardModal({ message, rooms, currentRoomId, onClose, onForward
             : 'Чаты не найдены'}
         </p>
       )}
-    </Dialog>
+    </Sheet>
   );
 }
 

@@ -9,7 +9,7 @@ import { ErrorLine } from '../../kit/ErrorLine';
 import { IconButton } from '../../kit/IconButton';
 import { PrimaryBtn } from '../../kit/PrimaryBtn';
 import { useAction } from '../../notices/useAction';
-import { Dialog } from '../../panels/Dialog';
+import { Sheet } from '../../panels/Sheet';
 import css from './CreatePollModal.module.css';
 import {
   ANSWER_LENGTH,
@@ -76,7 +76,7 @@ export function CreatePollModal({ onClose, onSubmit }: CreatePollModalProps) {
   };
 
   return (
-    <Dialog
+    <Sheet
       open
       onClose={onClose}
       title="Новый опрос"
@@ -153,7 +153,7 @@ export function CreatePollModal({ onClose, onSubmit }: CreatePollModalProps) {
           disabled={isSending}
         />
       </div>
-    </Dialog>
+    </Sheet>
   );
 }
 

@@ -3,7 +3,7 @@ import { type CSSProperties, useEffect, useEffectEvent, useLayoutEffect, useRef,
 import { classes } from '../../kit/classes';
 import { IconButton } from '../../kit/IconButton';
 import { useEscapeHandler } from '../../overlays/useEscapeHandler';
-import { useHeldFocus } from '../../panels/useHeldFocus';
+import { useFocusReturn } from '../../panels/useFocusTrap';
 import { EXTENDED_REACTION_EMOJIS, QUICK_REACTION_EMOJIS } from './emojis';
 import css from './ReactionPickerPopover.module.css';
 
@@ -35,15 +35,19 @@ function OpenPicker({
   const [isBelow, setBelow] = useState(false);
   const close = useEffectEvent(onClose);
   useEscapeHandler(true, onClose);
-  useHeldFocus(card);
+  useFocusReturn(card);
 
   useEffect(() => {
-    const handlePress = ({ target }: PointerEvent) => {
+    const closeFromOutside = ({ target }: Event) => {
       if (!(target instanceof Element) || card.current?.contains(target) || target.closest(OPENERS)) return;
       close();
     };
-    document.addEventListener('pointerdown', handlePress, true);
-    return () => document.removeEventListener('pointerdown', handlePress, true);
+    document.addEventListener('pointerdown', closeFromOutside, true);
+    document.addEventListener('focusin', closeFromOutside, true);
+    return () => {
+      document.removeEventListener('pointerdown', closeFromOutside, true);
+      document.removeEventListener('focusin', closeFromOutside, true);
+    };
   }, []);
 
   // Under the first messages of a list there is no room above.

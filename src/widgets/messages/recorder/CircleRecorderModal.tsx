@@ -5,7 +5,7 @@ import { Button } from '../../kit/Button';
 import { classes } from '../../kit/classes';
 import { ErrorLine } from '../../kit/ErrorLine';
 import { Icon } from '../../kit/Icon';
-import { Dialog } from '../../panels/Dialog';
+import { Sheet } from '../../panels/Sheet';
 import { CameraCircle } from './CameraCircle';
 import css from './CircleRecorderModal.module.css';
 import { callAudioProvider } from './callAudioProvider';
@@ -63,7 +63,7 @@ export function CircleRecorderModal({ mode, onClose, onSend }: CircleRecorderMod
   const send = ({ recording, duration }: RecordedNote) => onSend(recording, duration, mode);
 
   return (
-    <Dialog
+    <Sheet
       open
       busy
       onClose={onClose}
@@ -143,6 +143,6 @@ export function CircleRecorderModal({ mode, onClose, onSend }: CircleRecorderMod
           </>
         )}
       </div>
-    </Dialog>
+    </Sheet>
   );
 }

@@ -7,8 +7,6 @@ import { OneLine } from '../../../../widgets/format/OneLine';
 import { Button } from '../../../../widgets/kit/Button';
 import { Icon } from '../../../../widgets/kit/Icon';
 import { IconButton } from '../../../../widgets/kit/IconButton';
-import { useBackHandler } from '../../../../widgets/overlays/useBackHandler';
-import { useEscapeHandler } from '../../../../widgets/overlays/useEscapeHandler';
 import { Overlay } from '../../../../widgets/panels/Overlay';
 import { Panel } from '../../../../widgets/panels/Panel';
 import { useSessionState } from '../../../../widgets/session/SessionProvider';
@@ -22,8 +20,6 @@ export function InvitePanel({ onClose }: { onClose: () => void }) {
   const friendships = useSessionState((state) => state.friends);
   const search = useParty((state) => state.inviteSearch);
   const titleId = useId();
-  useEscapeHandler(true, onClose);
-  useBackHandler(true, onClose);
 
   const friends = friendships.filter(({ status }) => status === 'accepted').map(({ user }) => user);
   const query = search.trim().toLowerCase();
@@ -32,7 +28,7 @@ export function InvitePanel({ onClose }: { onClose: () => void }) {
   );
 
   return (
-    <Overlay layer="sheet" className={css.backdrop} onDismiss={onClose}>
+    <Overlay layer="sheet" className={css.backdrop} onClose={onClose}>
       <Panel className={css.panel} aria-labelledby={titleId} data-qel-wp-invite-panel="true">
         <header>
           <h2 id={titleId}>Пригласить друга в комнату</h2>

@@ -5,8 +5,7 @@ import { Button } from '../../../../widgets/kit/Button';
 import { classes } from '../../../../widgets/kit/classes';
 import { Icon } from '../../../../widgets/kit/Icon';
 import { IconButton } from '../../../../widgets/kit/IconButton';
-import { useBackHandler } from '../../../../widgets/overlays/useBackHandler';
-import { useEscapeHandler } from '../../../../widgets/overlays/useEscapeHandler';
+import { useDismissal } from '../../../../widgets/overlays/useDismissal';
 import { GhostButton } from '../../../ui/GhostButton';
 import { selectIsHost } from '../../partyState';
 import { useParty } from '../../useParty';
@@ -71,8 +70,7 @@ export function CompactHeader({ onBackToChat, onInvite }: { onBackToChat?: () =>
   const party = useParty((state) => state.party);
   const isHost = useParty(selectIsHost);
   const [isMenuOpen, setMenuOpen] = useState(false);
-  useEscapeHandler(isMenuOpen, () => setMenuOpen(false));
-  useBackHandler(isMenuOpen, () => setMenuOpen(false));
+  useDismissal(isMenuOpen, () => setMenuOpen(false));
   if (!party) return null;
   const mode = MODES[party.controlMode];
 

@@ -1,10 +1,10 @@
 import { Search, X } from 'lucide-react';
 import { type KeyboardEventHandler, useRef } from 'react';
-import { TextField } from '../../widgets/fields/TextField';
-import { classes } from '../../widgets/kit/classes';
-import { Icon } from '../../widgets/kit/Icon';
-import { IconButton } from '../../widgets/kit/IconButton';
+import { classes } from '../kit/classes';
+import { Icon } from '../kit/Icon';
+import { IconButton } from '../kit/IconButton';
 import css from './FilterField.module.css';
+import { TextField } from './TextField';
 
 interface FilterFieldProps {
   placeholder: string;

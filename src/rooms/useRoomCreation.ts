@@ -1,0 +1,72 @@
+import { useState } from 'react';
+import type { FailureTexts } from '../core/failure';
+import type { Layout } from '../core/layoutChoice';
+import { excerpt } from '../core/tools/excerpt';
+import { showNotice } from '../widgets/notices/notices';
+import { useForLayout } from '../widgets/session/SessionProvider';
+import { type GroupType, type InvitationResult, useCreateRoomForm } from './useCreateRoomForm';
+
+interface RoomCreationPolicy {
+  trimsName: boolean;
+  /** The room opens as soon as it exists. Otherwise its invitations are waited for, and the sheet can't be closed. */
+  opensBeforeInvitations: boolean;
+  /** Missing where the opened room says enough. */
+  created?: string;
+  notInvited(names: string, roomName: string): string;
+  failure: FailureTexts;
+}
+
+const POLICIES: Record<Layout, RoomCreationPolicy> = {
+  compact: {
+    trimsName: true,
+    opensBeforeInvitations: false,
+    created: 'Канал создан',
+    notInvited: (names) => `Канал создан. Не удалось пригласить: ${names}`,
+    failure: 'Не удалось создать канал',
+  },
+  wide: {
+    trimsName: false,
+    opensBeforeInvitations: true,
+    notInvited: (names, roomName) => `Не удалось пригласить в «${roomName}»: ${names}`,
+    failure: { refused: 'Не удалось создать беседу', unreachable: 'Ошибка соединения при создании беседы' },
+  },
+};
+
+interface RoomCreationActions {
+  openRoom(roomId: string): void;
+  /** Tells how many friends were invited, where the layout has a place for that. */
+  showStatus?(text: string): void;
+}
+
+export type RoomCreation = ReturnType<typeof useRoomCreation>;
+
+/** The state of the sheet for a new room. It outlives the sheet: a typed name is kept, and invitations go on. */
+export function useRoomCreation({ openRoom, showStatus }: RoomCreationActions) {
+  const policy = useForLayout(POLICIES);
+  const [isOpen, setOpen] = useState(false);
+  const close = () => setOpen(false);
+
+  const reportInvitations = ({ room, invitedCount, notInvited }: InvitationResult) => {
+    const roomName = excerpt(room.displayName);
+    const names = notInvited.map(({ displayName }) => displayName).join(', ');
+    if (invitedCount > 0) showStatus?.(`В «${roomName}» приглашено друзей: ${invitedCount}`);
+    if (names) showNotice(policy.notInvited(names, roomName), 'error');
+    else if (policy.created) showNotice(policy.created, 'success');
+  };
+  const form = useCreateRoomForm({
+    ...policy,
+    onInvited: reportInvitations,
+    onCreated: ({ id }) => {
+      openRoom(id);
+      close();
+    },
+  });
+
+  /** Without a type, the last one stays chosen. */
+  const open = (type: GroupType = form.type) => {
+    form.setType(type);
+    form.clearFriends();
+    setOpen(true);
+  };
+  return { isOpen, isLocked: form.busy && !policy.opensBeforeInvitations, open, close, form };
+}
