@@ -4,11 +4,12 @@ export type RunningWork = 'call' | 'unsent';
 const checks = new Set<() => RunningWork | null>();
 
 /**
- * For whoever holds a call, or something that the user made or chose and that only this page has. It counts until the
- * page ends. Drafts don't count: they are stored.
+ * For whoever holds a call, or something that the user typed, made or chose and that only this page has. Drafts don't
+ * count: they are stored. Returns the removal.
  */
-export function registerRunningWork(check: () => RunningWork | null): void {
+export function registerRunningWork(check: () => RunningWork | null): () => void {
   checks.add(check);
+  return () => void checks.delete(check);
 }
 
 export function isRunning(work: RunningWork): boolean {

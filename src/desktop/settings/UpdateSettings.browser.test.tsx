@@ -17,6 +17,10 @@ test.each<[SituationName, Record<string, string>]>([
   ['Браузер: обновление', { 'Обновить без переустановки': 'ota', 'Или скачать установщик вручную': setup }],
   ['ПК: портативная', { 'Скачать QEL.exe (80.0 МБ)': portable, 'Или скачать установщик QEL_Setup.exe': setup }],
   ['ПК: загрузка', { Отменить: 'cancel' }],
+  [
+    'ПК: готово, но другой файл не скачан',
+    { 'Установить и перезапустить': 'install', 'Открыть в папке Загрузки': 'folder', ...installer },
+  ],
   ['ПК: готово', { 'Установить и перезапустить': 'install', 'Открыть в папке Загрузки': 'folder', ...installer }],
 ])('the buttons of the section: %s', async (situation, buttons) => {
   expect(await pressButtons(screen, situation)).toEqual({ 'Проверить обновление': 'check', ...buttons });

@@ -57,8 +57,14 @@ function Release({ version }: { version: string }) {
         <UpdateBadge mode={updateMode} />
       </div>
       {progress.state === 'error' && <ErrorLine>{progress.error ?? 'Не удалось скачать обновление'}</ErrorLine>}
-      {progress.state === 'ready' && <FinishedDownload />}
-      {isDownloadBusy(progress) ? <RunningDownload /> : <UpdateOffers />}
+      {isDownloadBusy(progress) ? (
+        <RunningDownload />
+      ) : (
+        <>
+          <FinishedDownloads />
+          <UpdateOffers />
+        </>
+      )}
     </div>
   );
 }
@@ -82,24 +88,28 @@ function RunningDownload() {
   );
 }
 
-function FinishedDownload() {
+function FinishedDownloads() {
   const updater = useUpdater();
-  const { canInstallUpdate, activeFileName } = useUpdaterState();
-  if (!canInstallUpdate) return <p className={css.saved}>Файл {activeFileName} сохранён в Загрузки</p>;
+  const { installedInfo, canInstallUpdate, isSavedByPage, activeFileName } = useUpdaterState();
   return (
     <>
-      <p className={css.saved}>Обновление скачано прямо в папку Загрузки</p>
-      <div className={css.line}>
-        <Button look="primary" onClick={updater.installUpdate}>
-          Установить и перезапустить
-        </Button>
-        <IconButton
-          icon={FolderOpen}
-          look="raised"
-          label="Открыть в папке Загрузки"
-          onClick={updater.showUpdateInFolder}
-        />
-      </div>
+      {isSavedByPage && <p className={css.saved}>Файл {activeFileName} сохранён в Загрузки</p>}
+      {canInstallUpdate && installedInfo.platform === 'desktop' && (
+        <>
+          <p className={css.saved}>Обновление скачано прямо в папку Загрузки</p>
+          <div className={css.line}>
+            <Button look="primary" onClick={updater.installUpdate}>
+              Установить и перезапустить
+            </Button>
+            <IconButton
+              icon={FolderOpen}
+              look="raised"
+              label="Открыть в папке Загрузки"
+              onClick={updater.showUpdateInFolder}
+            />
+          </div>
+        </>
+      )}
     </>
   );
 }

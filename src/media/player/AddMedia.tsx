@@ -7,6 +7,7 @@ import { FilePicker } from '../../widgets/kit/FilePicker';
 import { Icon } from '../../widgets/kit/Icon';
 import { Spinner } from '../../widgets/kit/Spinner';
 import { useLayoutLock } from '../../widgets/overlays/useLayoutLock';
+import { useUnsentWork } from '../../widgets/overlays/useUnsentWork';
 import type { MediaPlayerEngine } from '../engine/MediaPlayerEngine';
 import { useMediaPlayerEngine } from '../engine/useMediaPlayerEngine';
 import { GhostButton } from '../ui/GhostButton';
@@ -19,6 +20,7 @@ export function AddMedia({ engine, compact }: { engine: MediaPlayerEngine; compa
   const [isRecording, setIsRecording] = useState(false);
   const picker = useRef<HTMLInputElement>(null);
   useLayoutLock(link !== '');
+  useUnsentWork(link !== '');
 
   const addLink = (event: FormEvent) => {
     event.preventDefault();

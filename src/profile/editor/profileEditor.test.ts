@@ -1,6 +1,7 @@
 import { describe, expect, it, onTestFinished, vi } from 'vitest';
 import type { OwnUser } from '../../../protocol/records';
 import { Failure, ServerRefusal, Unreachable } from '../../core/failure';
+import { isRunning } from '../../core/runningWork';
 import type { Session } from '../../core/session/session';
 import { anna } from '../../core/session/testing/testRecords';
 import { clearNotice, noticeStore } from '../../widgets/notices/notices';
@@ -45,6 +46,7 @@ function openEditor(policy: ProfileEditorPolicy, fields: Partial<OwnUser> = {}) 
   const editor = createProfileEditor(session, server as Partial<OwnProfile> as OwnProfile, stored(), policy);
   const closeScreen = editor.follow();
   onTestFinished(clearNotice);
+  onTestFinished(closeScreen);
   editor.openProfileCustomizer();
 
   /** Keeps the next upload under way until the returned function is called. */
@@ -101,10 +103,11 @@ describe('drafts', () => {
     [{ displayName: ' Анна ', username: '@anna', statusText: ' ' }, false],
     [{ statusText: 'В пути' }, true],
     [{ slots: ['', 'a'] }, true],
-  ])('closing after %j asks: %s', (change, asks) => {
+  ])('closing after %j asks: %s, and so does a reload', (change, asks) => {
     const { editor, state } = openEditor(wide, { profileMedia: ['a'] });
     const close = vi.fn();
     editor.edit(() => change);
+    expect(isRunning('unsent')).toBe(asks);
     editor.requestClose(close);
     expect([state().mode, close.mock.calls.length]).toEqual(asks ? ['confirming', 0] : ['editing', 1]);
   });

@@ -1,5 +1,6 @@
 import type { OwnUser } from '../../../protocol/records';
 import { Failure } from '../../core/failure';
+import { registerRunningWork } from '../../core/runningWork';
 import type { Session } from '../../core/session/session';
 import type { OwnProfile } from '../ownProfile';
 import { trimGallerySlots } from '../style/slots';
@@ -69,7 +70,13 @@ export function createProfileEditor(
   return {
     store,
     policy,
-    follow: context.follow,
+    /** For as long as a screen shows it. Returns the end. */
+    follow: () => {
+      const stops = [context.follow(), registerRunningWork(() => (hasUnsavedCustomization() ? 'unsent' : null))];
+      return () => {
+        for (const stop of stops) stop();
+      };
+    },
     ...createPictureActions(context),
     ...createGalleryActions(context),
 

@@ -73,6 +73,7 @@ export function createAndroidUpdates(context: UpdaterContext) {
   }
 
   async function install(): Promise<void> {
+    context.forgetFailure('update');
     try {
       showInstallStatus(await nativeInstallDownloadedApk());
     } catch (error) {
@@ -90,7 +91,9 @@ export function createAndroidUpdates(context: UpdaterContext) {
   }
 
   async function openSettings(): Promise<void> {
-    await nativeOpenInstallPermissionSettings().catch(() => context.showFailure('Не удалось открыть настройки'));
+    context.forgetFailure('update');
+    const showFailure = () => context.showFailure('update', 'Не удалось открыть настройки');
+    await nativeOpenInstallPermissionSettings().catch(showFailure);
   }
 
   /** The user comes back, perhaps from the system's settings. */

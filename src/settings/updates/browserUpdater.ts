@@ -3,7 +3,6 @@ import { triggerBlobSave } from '../../core/native/saveFile';
 import { isRunning } from '../../core/runningWork';
 import { browserSession } from '../../core/session/browserSession';
 import { showNotice } from '../../widgets/notices/notices';
-import { layoutLocks } from '../../widgets/overlays/useLayoutLock';
 import { createUpdater } from './createUpdater';
 import { updatePolicies } from './updatePolicy';
 
@@ -27,11 +26,7 @@ export const updater = createUpdater({
     }),
   onWindowFocus: onWindowEvent('focus'),
   onMissingCode: onWindowEvent('vite:preloadError'),
-  getRunningWork() {
-    if (isRunning('call')) return 'call';
-    // The recorder and the editors hold the layout for the same reason: their contents would be lost.
-    return isRunning('unsent') || layoutLocks.getState() > 0 ? 'unsent' : null;
-  },
+  getRunningWork: () => (['call', 'unsent'] as const).find(isRunning) ?? null,
   showToast: showNotice,
   saveFile: triggerBlobSave,
   reloadPage: () => location.reload(),

@@ -47,6 +47,7 @@ export function createChecks(context: UpdaterContext) {
     if (!isWanted()) return;
     if (installed.status === 'fulfilled') change({ installedInfo: installed.value });
     if (release.status === 'rejected') throw release.reason;
+    context.forgetFailure('check');
     storeRelease(release.value);
     noteTime('finish');
   }
@@ -54,8 +55,13 @@ export function createChecks(context: UpdaterContext) {
   function storeRelease(updateInfo: AppUpdateInfo): void {
     const { updateInfo: before, downloadProgress } = getState();
     // The installer of an earlier release must not be offered as this one.
-    const isOutdated = before && before.version !== updateInfo.version && isDownloadComplete(downloadProgress);
-    change({ updateInfo, ...(isOutdated && { downloadProgress: INITIAL_PROGRESS, updateNotice: null }) });
+    const isNewer = before !== null && before.version !== updateInfo.version;
+    const isOutdated = isNewer && isDownloadComplete(downloadProgress);
+    change({
+      updateInfo,
+      ...(isNewer && { readyInstaller: null }),
+      ...(isOutdated && { downloadProgress: INITIAL_PROGRESS, failure: null }),
+    });
   }
 
   async function checkSilently(): Promise<void> {
@@ -67,13 +73,14 @@ export function createChecks(context: UpdaterContext) {
 
   async function checkByHand(): Promise<boolean> {
     visibleChecks += 1;
-    change({ checkingUpdate: true, updateNotice: null });
+    context.forgetFailure('check');
+    change({ checkingUpdate: true });
     try {
       await check();
       return true;
     } catch (error) {
       const { explainsFailedCheck, texts } = getPolicy();
-      context.showFailure(explainsFailedCheck ? failureText(error, texts.checkFailed) : texts.checkFailed);
+      context.showFailure('check', explainsFailedCheck ? failureText(error, texts.checkFailed) : texts.checkFailed);
       return false;
     } finally {
       visibleChecks -= 1;

@@ -128,10 +128,11 @@ describe('checks', () => {
   it.each([
     ['wide', 300_000, 2],
     ['compact', 310_000, 1],
-  ] as const)('follow the trigger of the %s layout after its pause', async (layout, pause, forNewUser) => {
-    const android = layout === 'compact' ? enterAndroid() : null;
+  ] as const)('follow only the trigger of the %s layout, after its pause', async (layout, pause, forNewUser) => {
+    const { resume } = enterAndroid();
     const { page } = await open(layout);
-    const trigger = () => (android ? android.resume() : page.focus());
+    const focus = async () => page.focus();
+    const [trigger, otherTrigger] = layout === 'compact' ? [resume, focus] : [focus, resume];
     const slow = pending<Response>();
     page.askServer.mockReturnValueOnce(slow.promise);
     await page.pass(400);
@@ -144,6 +145,8 @@ describe('checks', () => {
     await trigger();
     expect(page.askServer).not.toHaveBeenCalled();
     await page.pass(1);
+    await otherTrigger();
+    expect(page.askServer).not.toHaveBeenCalled();
     await trigger();
     expect(page.askServer).toHaveBeenCalledOnce();
     page.changeUser();
@@ -176,7 +179,7 @@ describe('checks', () => {
     ['compact', async () => new Response('OK'), null, [NO_SERVER]],
     ['compact', async () => Response.json({}, { status: 500 }), null, [NO_SERVER]],
   ] as const)(
-    'by hand show their failure and keep the record (%s, %#)',
+    'by hand show their failure until one succeeds, and keep the record (%s, %#)',
     async (layout, answer, updateNotice, toasts) => {
       const { page, updater, state } = await openChecked(layout);
       page.askServer.mockImplementation(answer);
@@ -185,6 +188,9 @@ describe('checks', () => {
       expect(await checking).toBe(false);
       expect(state()).toMatchObject({ checkingUpdate: false, updateInfo: next, updateNotice });
       expect(page.toasts).toEqual(toasts);
+      page.askServer.mockResolvedValue(Response.json(next));
+      await page.pass(900_000);
+      expect(state().updateNotice).toBeNull();
     },
   );
 });
@@ -263,18 +269,18 @@ describe('in a browser', () => {
     expect([state().updateNotice, page.saved]).toEqual([null, ['QEL_Setup.exe']]);
   });
 
-  it('a second download ends the first, whose end does not show', async () => {
+  it.each(['the user', 'the end of the updater'])('a download is ended by the next one, and by %s', async (end) => {
     const signals = new Set<AbortSignal>();
     vi.stubGlobal('fetch', async (_: string, { signal }: { signal: AbortSignal }) => {
       signals.add(signal);
       if (!signal.aborted) await new Promise((resolve) => signal.addEventListener('abort', resolve));
       throw signal.reason;
     });
-    const { page, updater, state } = await openChecked('compact');
+    const { page, updater, stop, state } = await openChecked('compact');
     const [first, second] = [updater.startUpdateDownload(), updater.startUpdateDownload()];
     await first;
     expect(state().downloadProgress.state).toBe('downloading');
-    await Promise.all([updater.cancelUpdateDownload(), second]);
+    await Promise.all([end === 'the user' ? updater.cancelUpdateDownload() : stop(), second]);
     expect([state().downloadProgress.state, page.toasts]).toEqual(['cancelled', []]);
     expect([...signals].map(({ aborted }) => aborted)).toEqual([true, true]);
   });
@@ -295,6 +301,9 @@ describe('in the desktop shell', () => {
     expect(state().canInstallUpdate).toBe(true);
     await updater.installUpdate();
     expect(state().updateNotice).toBe('Не удалось запустить установщик: нет прав');
+    bridge.installUpdate.mockResolvedValue({ ok: true, error: '' });
+    await updater.installUpdate();
+    expect(state().updateNotice).toBeNull();
 
     page.release = { version: '99.1' };
     await updater.checkForUpdate();
@@ -312,12 +321,55 @@ describe('in the desktop shell', () => {
   it.each([
     ['answers with an error', async () => ({ ok: false, error: 'Диск полон' })],
     ['throws', () => Promise.reject(new Error('Диск полон'))],
-  ])('a download fails when the bridge %s', async (_, answer) => {
-    enterDesktop().bridge.downloadUpdate.mockImplementation(answer);
+  ])('a download fails when the bridge %s, until the next try', async (_, answer) => {
+    enterDesktop().bridge.downloadUpdate.mockImplementationOnce(answer);
     const { updater, state } = await openChecked('wide', signed);
     await updater.startUpdateDownload();
     expect(state()).toMatchObject({ downloadProgress: { state: 'error' }, updateNotice: 'Диск полон' });
+    await updater.startUpdateDownload();
+    expect(state()).toMatchObject({ downloadProgress: { state: 'downloading' }, updateNotice: null });
   });
+
+  it.each([
+    ['apk', true],
+    ['portable', true],
+    // It was written over.
+    ['setup', false],
+  ] as const)('after a failed download of "%s", the finished installer is offered: %s', async (kind, isOffered) => {
+    const { bridge, emit } = enterDesktop();
+    const { updater, state } = await openChecked('wide', signed);
+    await updater.startUpdateDownload();
+    emit({ state: 'ready' });
+    vi.stubGlobal('fetch', async () => new Response('', { status: 404 }));
+    bridge.downloadUpdate.mockRejectedValue(new Error('Обрыв'));
+    await updater.startUpdateDownload({ kind });
+    expect(state()).toMatchObject({ downloadProgress: { state: 'error' }, canInstallUpdate: isOffered });
+  });
+
+  it('the installer restarts the program, so it warns as a reload does', async () => {
+    const { bridge } = enterDesktop();
+    const { page, updater } = await openChecked('wide', signed);
+    page.work = 'call';
+    await updater.installUpdate();
+    expect([bridge.installUpdate.mock.calls, page.toasts]).toEqual([[], [expect.stringContaining('прервёт звонок')]]);
+  });
+
+  it.each(['getUpdateState', 'downloadUpdate'] as const)(
+    'a late answer to %s covers no newer progress',
+    async (asked) => {
+      const answer = pending<{ state: string; error: string }>();
+      const { bridge, emit } = enterDesktop();
+      bridge[asked].mockReturnValueOnce(answer.promise);
+      const { updater, state } = await openChecked('wide', signed);
+      void updater.startUpdateDownload();
+      await updater.cancelUpdateDownload();
+      await updater.startUpdateDownload();
+      emit({ state: 'verifying' });
+      answer.resolve({ state: 'downloading', error: 'Отменено' });
+      await settle();
+      expect(state().downloadProgress.state).toBe('verifying');
+    },
+  );
 
   it('a download that outlived a reload shows, and is cancelled only when the bridge says so', async () => {
     const { bridge } = enterDesktop();
@@ -339,11 +391,14 @@ describe('in the desktop shell', () => {
     stop();
   });
 
-  it('the page downloads an Android package by itself', async () => {
+  it("the page downloads an Android package by itself, and the shell's progress does not cover it", async () => {
     vi.stubGlobal('fetch', async () => new Response('file'));
-    enterDesktop();
+    const { emit } = enterDesktop();
     const { page, updater, state } = await openChecked('wide');
-    await updater.startUpdateDownload({ kind: 'apk' });
+    const downloading = updater.startUpdateDownload({ kind: 'apk' });
+    emit({ state: 'cancelled' });
+    expect(state().downloadProgress.state).toBe('downloading');
+    await downloading;
     expect([page.saved, state().canInstallUpdate]).toEqual([['QEL.apk'], false]);
   });
 
@@ -394,6 +449,27 @@ describe('in the Android shell', () => {
     expect(page.toasts).toEqual(['Разрешите установку обновлений для QEL', 'Запуск установки обновления...']);
   });
 
+  it('a failed installation shows until the next try', async () => {
+    const { plugin } = enterAndroid({ hasCachedApk: true, cachedVersionCode: CODE + 1 });
+    plugin.installDownloadedApk.mockRejectedValueOnce({ message: 'Нет места' });
+    const { updater, state } = await openChecked('wide');
+    await updater.installUpdate();
+    expect(state()).toMatchObject({ updateNotice: 'Нет места', downloadProgress: { error: 'Нет места' } });
+    await updater.installUpdate();
+    expect(state()).toMatchObject({ updateNotice: null, downloadProgress: { error: undefined } });
+  });
+
+  it('a package that is downloaded anew is not installed before it is here', async () => {
+    const { plugin, resume } = enterAndroid();
+    const { updater } = await openChecked('compact');
+    await updater.startUpdateDownload();
+    plugin.downloadAndInstallApk.mockReturnValue(new Promise(() => {}));
+    plugin.canRequestPackageInstalls.mockResolvedValue({ allowed: true });
+    void updater.startUpdateDownload({ forceDownload: true });
+    await resume();
+    expect(plugin.installDownloadedApk).not.toHaveBeenCalled();
+  });
+
   it.each([
     [CODE + 1, {}, 'installDownloadedApk'],
     [CODE + 1, { forceDownload: true }, 'downloadAndInstallApk'],
@@ -407,16 +483,22 @@ describe('in the Android shell', () => {
   it.each([
     [false, 'error', ['Обрыв']],
     [true, 'cancelled', []],
-  ])('a failure of the plugin shows unless the user cancelled (%s)', async (isCancelled, progress, toasts) => {
-    const download = pending<never>();
-    enterAndroid().plugin.downloadAndInstallApk.mockReturnValue(download.promise);
-    const { page, updater, state } = await openChecked('compact');
-    const downloading = updater.startUpdateDownload();
-    if (isCancelled) await updater.cancelUpdateDownload();
-    download.reject({ message: 'Обрыв' });
-    await downloading;
-    expect([state().downloadProgress.state, page.toasts]).toEqual([progress, toasts]);
-  });
+  ])(
+    'the one download at a time shows its failure unless the user cancelled (%s)',
+    async (isCancelled, progress, toasts) => {
+      const download = pending<never>();
+      const { plugin } = enterAndroid();
+      plugin.downloadAndInstallApk.mockReturnValue(download.promise);
+      const { page, updater, state } = await openChecked('compact');
+      const downloading = updater.startUpdateDownload();
+      await updater.startUpdateDownload();
+      expect(plugin.downloadAndInstallApk).toHaveBeenCalledOnce();
+      if (isCancelled) await updater.cancelUpdateDownload();
+      download.reject({ message: 'Обрыв' });
+      await downloading;
+      expect([state().downloadProgress.state, page.toasts]).toEqual([progress, toasts]);
+    },
+  );
 });
 
 it.each([

@@ -17,7 +17,7 @@ import { CANCELLED_PROGRESS, INITIAL_PROGRESS } from './progress';
 import { createReloadWarning } from './reloadWarning';
 import type { DownloadKind, DownloadOptions, Updater } from './updater';
 import type { UpdaterContext, UpdaterEnvironment } from './updaterContext';
-import { deriveState, type UpdateFacts } from './updateState';
+import { deriveState, type UpdateFacts, type UpdateTask } from './updateState';
 
 const FILE_KINDS = { setup: 'setup', portable: 'exe', apk: 'apk' } satisfies Record<DownloadKind, ReleaseFileKind>;
 
@@ -33,28 +33,33 @@ export function createUpdater(environment: UpdaterEnvironment): Updater {
       downloadProgress: INITIAL_PROGRESS,
       downloader: platform === 'web' ? 'page' : 'shell',
       activeFileName: defaultFileName('setup'),
-      updateNotice: null,
       dismissedVersion: null,
+      failure: null,
+      readyInstaller: null,
     }),
   );
   const { getState } = store;
   const change = (facts: Partial<UpdateFacts>) => store.setState(deriveState({ ...getState(), ...facts }));
 
-  const context: UpdaterContext = { ...environment, getState, change, showFailure, failDownload };
+  const context: UpdaterContext = { ...environment, getState, change, showFailure, forgetFailure, failDownload };
   const checks = createChecks(context);
   const android = createAndroidUpdates(context);
   const desktop = createDesktopUpdates(context);
   const mayReload = createReloadWarning(environment);
   let pageDownload: AbortController | undefined;
 
-  function showFailure(text: string): void {
+  function showFailure(of: UpdateTask, text: string): void {
     if (getPolicy().showsFailuresAs === 'toast') showToast(text, 'error');
-    else change({ updateNotice: text });
+    else change({ failure: { of, text } });
+  }
+
+  function forgetFailure(of: UpdateTask): void {
+    if (getState().failure?.of === of) change({ failure: null });
   }
 
   function failDownload(error: string): void {
     change({ downloadProgress: { ...INITIAL_PROGRESS, state: 'error', error } });
-    showFailure(error);
+    showFailure('update', error);
     // The file may have been replaced since the last check, and a retry needs its new digest.
     void checks.checkSilently();
   }
@@ -62,13 +67,13 @@ export function createUpdater(environment: UpdaterEnvironment): Updater {
   /** Drafts and unsent texts survive the reload: they are stored as they are written. */
   async function startOtaUpdate(): Promise<void> {
     if (!mayReload()) return;
-    change({ updateNotice: null });
+    forgetFailure('update');
     if (platform === 'android') await android.applyBundle();
     else if (!(await desktop.reloadFresh())) environment.reloadPage();
   }
 
   async function startUpdateDownload(options: DownloadOptions = {}): Promise<void> {
-    change({ updateNotice: null });
+    forgetFailure('update');
     if (platform === 'android') return updateAndroid(options);
 
     const ownKind = getState().installedInfo.isPortable ? 'portable' : 'setup';
@@ -113,6 +118,7 @@ export function createUpdater(environment: UpdaterEnvironment): Updater {
   async function cancelUpdateDownload(): Promise<void> {
     const { canCancelDownload, downloader } = getState();
     if (!canCancelDownload) return;
+    forgetFailure('update');
     if (downloader === 'shell') return platform === 'android' ? android.cancel() : desktop.cancel();
     pageDownload?.abort();
     change({ downloadProgress: CANCELLED_PROGRESS });
@@ -120,7 +126,8 @@ export function createUpdater(environment: UpdaterEnvironment): Updater {
 
   async function installUpdate(): Promise<void> {
     if (platform === 'android') await android.install();
-    if (platform === 'desktop') await desktop.install();
+    // The installer restarts the program.
+    if (platform === 'desktop' && mayReload()) await desktop.install();
   }
 
   function dismissUpdatePrompt(): void {

@@ -2,7 +2,13 @@ import type { ReleaseFile } from '../../../protocol/release';
 import { getDesktopBridge } from '../../core/native/desktopBridge';
 import { callShell, queryShell, shellErrorText } from '../../core/native/shell';
 import { createLatest } from '../../core/tools/latest';
-import { CANCELLED_PROGRESS, isDownloadBusy, normalizeProgress, startingProgress } from './progress';
+import {
+  CANCELLED_PROGRESS,
+  isDownloadBusy,
+  isDownloadComplete,
+  normalizeProgress,
+  startingProgress,
+} from './progress';
 import { DOWNLOAD_FAILED } from './updatePolicy';
 import type { UpdaterContext } from './updaterContext';
 
@@ -13,6 +19,7 @@ const INSTALLER_FAILED = 'Не удалось запустить установ�
 export function createDesktopUpdates(context: UpdaterContext) {
   const { server, getState, change } = context;
   const downloads = createLatest();
+  let downloadedName = getState().activeFileName;
 
   async function download({ url, sha256, signature }: ReleaseFile, fileName: string): Promise<void> {
     // The shell would start the program unchecked.
@@ -21,7 +28,10 @@ export function createDesktopUpdates(context: UpdaterContext) {
     if (!bridge?.downloadUpdate) return context.failDownload(DOWNLOAD_FAILED);
 
     const { isLatest } = downloads.begin();
-    change({ downloader: 'shell', downloadProgress: startingProgress() });
+    downloadedName = fileName;
+    // The same file is written anew, while another one leaves the finished installer alone.
+    const readyInstaller = getState().readyInstaller === fileName ? null : getState().readyInstaller;
+    change({ downloader: 'shell', downloadProgress: startingProgress(), readyInstaller });
     try {
       const request = { url: server.resolveUrl(url), fileName, expectedSha256: sha256, expectedSignature: signature };
       const answer = await bridge.downloadUpdate(request);
@@ -38,18 +48,18 @@ export function createDesktopUpdates(context: UpdaterContext) {
       downloads.cancel();
       change({ downloadProgress: CANCELLED_PROGRESS });
     } catch {
-      context.showFailure('Не удалось отменить загрузку');
+      context.showFailure('update', 'Не удалось отменить загрузку');
     }
   }
 
   async function install(): Promise<void> {
-    change({ updateNotice: null });
+    context.forgetFailure('update');
     try {
       const answer = await getDesktopBridge()?.installUpdate?.();
       if (!answer?.ok) throw new Error(answer?.error);
     } catch (error) {
       const reason = shellErrorText(error, '');
-      context.showFailure(reason ? `${INSTALLER_FAILED}: ${reason}` : INSTALLER_FAILED);
+      context.showFailure('update', reason ? `${INSTALLER_FAILED}: ${reason}` : INSTALLER_FAILED);
     }
   }
 
@@ -60,17 +70,20 @@ export function createDesktopUpdates(context: UpdaterContext) {
   }
 
   async function showInFolder(): Promise<void> {
+    context.forgetFailure('update');
     try {
       await getDesktopBridge()?.showUpdateInFolder?.();
     } catch {
-      context.showFailure('Не удалось открыть папку');
+      context.showFailure('update', 'Не удалось открыть папку');
     }
   }
 
   function showProgress(event: unknown): void {
     const downloadProgress = normalizeProgress(event);
+    if (!downloadProgress) return;
+    if (isDownloadComplete(downloadProgress)) change({ readyInstaller: downloadedName });
     const isPageDownloading = getState().downloader === 'page' && isDownloadBusy(getState().downloadProgress);
-    if (downloadProgress && !isPageDownloading) change({ downloader: 'shell', downloadProgress });
+    if (!isPageDownloading) change({ downloader: 'shell', downloadProgress });
   }
 
   /** Returns the unsubscribe. */

@@ -9,6 +9,7 @@ it('words sizes and speeds', () => {
 
 it("takes only what makes sense from a shell's event", () => {
   expect(normalizeProgress({ state: 'paused' })).toBeNull();
+  expect(normalizeProgress({ state: 'ready', error: 'Обрыв' })?.error).toBeUndefined();
   expect(normalizeProgress({ state: 'error', percent: 250, totalBytes: -1, error: {} })).toEqual({
     state: 'error',
     downloadedBytes: 0,

@@ -51,7 +51,8 @@ export function normalizeProgress(input: unknown): DownloadProgress | null {
     totalBytes: readNumber(record.totalBytes) ?? 0,
     percent: Math.min(100, Math.round(readNumber(record.percent) ?? 0)),
     speedBytesPerSec: readNumber(record.speedBytesPerSec),
-    error: readText(record.error) || undefined,
+    // A shell may carry the failure of an earlier try along.
+    error: (state === 'error' && readText(record.error)) || undefined,
   };
 }
 

@@ -9,15 +9,22 @@ import { resolveUpdateMode } from './versions';
 export interface UpdateFacts
   extends Pick<
     UpdaterState,
-    'installedInfo' | 'updateInfo' | 'checkingUpdate' | 'downloadProgress' | 'activeFileName' | 'updateNotice'
+    'installedInfo' | 'updateInfo' | 'checkingUpdate' | 'downloadProgress' | 'activeFileName'
   > {
   dismissedVersion: string | null;
+  /** The last failure that has a place on the screen, until what failed is tried again or succeeds by itself. */
+  failure: { of: UpdateTask; text: string } | null;
+  /** Desktop: the file that the shell has downloaded. It can be started whatever becomes of a later download. */
+  readyInstaller: string | null;
   /** Whose progress is shown: the page's, a shell's package or installer, or the Android shell's web bundle. */
   downloader: 'page' | 'shell' | 'bundle';
 }
 
+/** Asking for the newest release, or all that leads to running it. */
+export type UpdateTask = 'check' | 'update';
+
 export function deriveState(facts: UpdateFacts): UpdaterState & UpdateFacts {
-  const { installedInfo, updateInfo, downloadProgress, downloader } = facts;
+  const { installedInfo, updateInfo, downloadProgress, downloader, readyInstaller, failure } = facts;
   const updateMode = resolveUpdateMode(installedInfo, updateInfo);
   const hasAppUpdate = updateMode !== 'none';
   const hasReadyCachedUpdate = isCachedPackageCurrent(installedInfo, updateInfo);
@@ -30,7 +37,9 @@ export function deriveState(facts: UpdateFacts): UpdaterState & UpdateFacts {
     showUpdatePrompt:
       hasAppUpdate && !!version && version !== facts.dismissedVersion && !isUpdatePromptDismissed(version),
     canCancelDownload: isDownloadBusy(downloadProgress) && downloader !== 'bundle',
-    canInstallUpdate: hasReadyCachedUpdate || (isDownloadComplete(downloadProgress) && downloader === 'shell'),
+    canInstallUpdate: readyInstaller !== null || (isDownloadComplete(downloadProgress) && downloader === 'shell'),
+    isSavedByPage: downloadProgress.state === 'ready' && downloader === 'page',
+    updateNotice: failure?.text ?? null,
   };
 }
 

@@ -23,8 +23,10 @@ export interface UpdaterState {
   downloadProgress: DownloadProgress;
   /** A download is running and can be stopped. The Android shell can't stop a web bundle. */
   canCancelDownload: boolean;
-  /** A shell holds the downloaded file, so `installUpdate` can start it. False for a file that the page saved. */
+  /** A shell has downloaded a file that `installUpdate` can start. It may be another than the last one. */
   canInstallUpdate: boolean;
+  /** The last file was not for a shell: the browser has it. */
+  isSavedByPage: boolean;
   /** The name of the file that is being downloaded, or was last. */
   activeFileName: string;
   /** The last failure, in the wide layout. The compact one shows a toast instead. */

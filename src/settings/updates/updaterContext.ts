@@ -4,7 +4,7 @@ import type { ServerAccess } from '../../core/server/serverAccess';
 import type { NoticeTone } from '../../widgets/notices/notices';
 import type { UpdatePolicy } from './updatePolicy';
 import type { UpdaterState } from './updater';
-import type { UpdateFacts } from './updateState';
+import type { UpdateFacts, UpdateTask } from './updateState';
 
 /** What the updater needs from the page. It finds the shells by itself. */
 export interface UpdaterEnvironment {
@@ -29,7 +29,9 @@ export interface UpdaterContext extends UpdaterEnvironment {
   getState(): UpdaterState & UpdateFacts;
   change(facts: Partial<UpdateFacts>): void;
   /** Shows a failure in the layout's way. */
-  showFailure(text: string): void;
-  /** The same, and ends the download with it. */
+  showFailure(of: UpdateTask, text: string): void;
+  /** The task is tried again, or has succeeded. */
+  forgetFailure(of: UpdateTask): void;
+  /** Ends the download with a failure. */
   failDownload(text: string): void;
 }

@@ -12,32 +12,37 @@ const answer = (body: object) => () => Response.json(body);
 
 async function showDialog(answers: Parameters<typeof sessionWithPacks>[0], stickerUrl = PIXEL) {
   const calls = { onClose: vi.fn(), onSaved: vi.fn() };
-  await render(
+  const { unmount } = await render(
     <SessionProvider session={sessionWithPacks({ 'GET /packs': answer({ packs: [] }), ...answers })}>
       <SaveStickerModal stickerUrl={stickerUrl} fileName={`qel_sticker_${SOURCE}__1.gif`} {...calls} />
     </SessionProvider>,
   );
-  return calls;
+  return { ...calls, unmount };
 }
 
-test('nothing closes the dialog while a copy runs, and only own packs are offered', async () => {
-  const own = samplePack('own', 1);
-  let finish = (_: Response) => {};
-  const upload = new Promise<Response>((resolve) => {
-    finish = resolve;
-  });
-  const { onClose, onSaved } = await showDialog({
-    'GET /packs': answer({ packs: [samplePack('foreign', 1, { isOwned: false }), own] }),
-    'POST /packs/own/stickers': () => upload,
-  });
-  await button('Добавить').click();
-  await expect.element(button('Закрыть')).toBeDisabled();
-  await userEvent.keyboard('{Escape}');
-  expect(onClose).not.toHaveBeenCalled();
-  finish(Response.json({ sticker: own.stickers[0] }));
-  await expect.poll(() => onClose.mock.calls).toHaveLength(1);
-  expect(onSaved).toHaveBeenCalledExactlyOnceWith('Пак own');
-});
+test.each([false, true])(
+  'while a copy runs nothing closes the dialog, nor does a late end (gone: %s)',
+  async (isGone) => {
+    const own = samplePack('own', 1);
+    let finish = (_: Response) => {};
+    const upload = new Promise<Response>((resolve) => {
+      finish = resolve;
+    });
+    const { onClose, onSaved, unmount } = await showDialog({
+      'GET /packs': answer({ packs: [samplePack('foreign', 1, { isOwned: false }), own] }),
+      'POST /packs/own/stickers': () => upload,
+    });
+    await button('Добавить').click();
+    await expect.element(button('Закрыть')).toBeDisabled();
+    await userEvent.keyboard('{Escape}');
+    expect(onClose).not.toHaveBeenCalled();
+    if (isGone) await unmount();
+    finish(Response.json({ sticker: own.stickers[0] }));
+    await expect.poll(() => onSaved.mock.calls).toEqual([['Пак own']]);
+    await new Promise((resolve) => setTimeout(resolve));
+    expect(onClose).toHaveBeenCalledTimes(isGone ? 0 : 1);
+  },
+);
 
 test('a failed upload removes the new pack and keeps its name', async () => {
   const remove = vi.fn(answer({}));

@@ -8,6 +8,7 @@ import { Button, type ButtonProps } from '../../widgets/kit/Button';
 import { ErrorLine } from '../../widgets/kit/ErrorLine';
 import { Spinner } from '../../widgets/kit/Spinner';
 import { useAction } from '../../widgets/notices/useAction';
+import { useLayoutLock } from '../../widgets/overlays/useLayoutLock';
 import { Sheet } from '../../widgets/panels/Sheet';
 import { useSession } from '../../widgets/session/SessionProvider';
 import { stickersOf } from '../client/stickersOf';
@@ -25,7 +26,7 @@ interface SaveStickerModalProps extends SeenSticker {
   /** By default the one in the file's name. */
   packId?: string;
   onClose: () => void;
-  /** Called just before `onClose`. */
+  /** Called just before `onClose`, and also when the dialog is gone already. */
   onSaved?: (packName: string) => void;
 }
 
@@ -41,40 +42,46 @@ export function SaveStickerModal({ packId, onClose, onSaved, ...seen }: SaveStic
   const [typedName, setTypedName] = useState<string | null>(null);
   const name = typedName ?? (list.isKnown && ownPacks.length === 0 ? FIRST_PACK_NAME : '');
   const nameId = useId();
+  // The dialog of the other layout would offer the same again.
+  useLayoutLock(busy);
 
   const run = (control: string, fallback: string, work: () => Promise<void>) =>
-    void attempt(() => {
+    attempt(() => {
       setPressed(control);
       return work();
     }, fallback);
-  const stateOf = (control: string) => ({ disabled: busy, busy: busy && pressed === control });
-  const finish = (packName: string) => {
-    onSaved?.(packName);
-    onClose();
+  /** The work answers with the name of the pack. If the dialog is gone by then, `onClose` would close another one. */
+  const keep = async (control: string, fallback: string, work: () => Promise<string>) => {
+    if (await run(control, fallback, async () => onSaved?.(await work()))) onClose();
   };
+  const stateOf = (control: string) => ({ disabled: busy, busy: busy && pressed === control });
 
   const subscribe = (pack: StickerPack) =>
-    run('source', 'Не удалось добавить стикерпак', async () => {
-      finish((await stickers.subscribeStickerPack(pack.id)).name || pack.name);
-    });
+    keep(
+      'source',
+      'Не удалось добавить стикерпак',
+      async () => (await stickers.subscribeStickerPack(pack.id)).name || pack.name,
+    );
   const unsubscribe = (pack: StickerPack) =>
     run('source', 'Не удалось убрать стикерпак', async () => {
       await stickers.unsubscribeStickerPack(pack.id);
       source.markUnsubscribed();
     });
   const copyInto = (pack: StickerPack) =>
-    run(pack.id, 'Не удалось сохранить стикер', async () => {
+    keep(pack.id, 'Не удалось сохранить стикер', async () => {
       await stickers.uploadStickerToPack(pack.id, await downloadSeenSticker(seen), true);
-      finish(pack.name);
+      return pack.name;
     });
   const create = (event: FormEvent) => {
     event.preventDefault();
     if (!name.trim()) return;
     // The suggested name would leave the field as soon as the new pack is listed.
     setTypedName(name);
-    run('new', 'Не удалось создать пак и сохранить стикер', async () => {
-      finish((await createPackAndSaveSticker(stickers, name.trim(), seen)).name);
-    });
+    void keep(
+      'new',
+      'Не удалось создать пак и сохранить стикер',
+      async () => (await createPackAndSaveSticker(stickers, name.trim(), seen)).name,
+    );
   };
 
   const sourcePack = source.pack;

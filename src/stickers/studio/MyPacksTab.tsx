@@ -14,19 +14,15 @@ import { useStickerLimits, useStudio, useStudioAction, useStudioState } from './
 import { type ArmedDeletion, useArmedDeletion } from './useArmedDeletion';
 
 export function CreatePackForm() {
-  const { client, store } = useStudio();
+  const { client, store, createPack } = useStudio();
   const { maxTitleLength } = useStickerLimits();
   const name = useStudioState((state) => state.newPackName);
   const hasNoPacks = useStore(client.store, ({ packs }) => packs?.length === 0);
-  const { busy, attempt } = useStudioAction();
+  const creating = useStudioState((state) => state.creating);
 
   const create = (event: FormEvent) => {
     event.preventDefault();
-    if (!name.trim()) return;
-    void attempt(async () => {
-      const pack = await client.createStickerPack(name.trim());
-      store.setState({ newPackName: '', selectedPackId: pack.id });
-    }, 'Не удалось создать стикерпак');
+    void createPack();
   };
 
   return (
@@ -44,7 +40,7 @@ export function CreatePackForm() {
             size="small"
             look={hasNoPacks ? 'primary' : 'raised'}
             icon={Plus}
-            busy={busy}
+            busy={creating}
             disabled={!name.trim()}
           >
             Создать пак

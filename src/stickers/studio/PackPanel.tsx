@@ -18,6 +18,7 @@ import { useArmedDeletion } from './useArmedDeletion';
 export function PackPanel({ pack }: { pack: StickerPack }) {
   const { compact } = useStudio();
   const deletion = useArmedDeletion();
+  const isFilling = useStudioState(({ progress }) => progress?.packId === pack.id);
 
   return (
     <section className={css.panel} aria-label={pack.name}>
@@ -33,7 +34,8 @@ export function PackPanel({ pack }: { pack: StickerPack }) {
       </div>
       {pack.stickers.length === 0 ? (
         <StudioNote>
-          В этом паке пока нет стикеров.{pack.isOwned && ' Нажмите кнопку выше, чтобы добавить первый!'}
+          {isFilling ? 'Стикеры загружаются и скоро появятся здесь.' : 'В этом паке пока нет стикеров.'}
+          {pack.isOwned && !isFilling && ' Нажмите кнопку выше, чтобы добавить первый!'}
         </StudioNote>
       ) : (
         <ul className={classes(css.grid, !compact && css.wide)} aria-label="Стикеры пака">

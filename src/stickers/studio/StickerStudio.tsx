@@ -10,16 +10,16 @@ import { IconButton } from '../../widgets/kit/IconButton';
 import { useBackHandler } from '../../widgets/overlays/useBackHandler';
 import { useLayoutLock } from '../../widgets/overlays/useLayoutLock';
 import { useSession } from '../../widgets/session/SessionProvider';
-import { stickersOf } from '../client/stickersOf';
-import { processStickerImage } from '../preparation/processStickerImage';
 import { DiscoverTab } from './DiscoverTab';
+import { createDiscovery } from './discovery';
 import { ImportTab } from './ImportTab';
 import { CreatePackForm, MyPacksTab } from './MyPacksTab';
-import { importStoreOf } from './packImport';
+
 import { QueuedEditor } from './QueuedEditor';
 import css from './StickerStudio.module.css';
-import { createStudio, StudioContext, useStudio, useStudioState } from './studio';
+import { StudioContext, useStudio, useStudioState } from './studio';
 import type { StudioTab } from './studioFrame';
+import { studioOf } from './studioOf';
 
 const TABS: Segment<StudioTab>[] = [
   { value: 'mine', label: 'Мои паки' },
@@ -34,10 +34,10 @@ interface StickerStudioProps {
 
 export default function StickerStudio({ compact = false, onBackToChat }: StickerStudioProps) {
   const session = useSession();
-  const studio = useMemo(
-    () => ({ ...createStudio(stickersOf(session), importStoreOf(session), processStickerImage), compact }),
-    [session, compact],
-  );
+  const studio = useMemo(() => {
+    const lasting = studioOf(session);
+    return { ...lasting, discovery: createDiscovery(lasting), compact };
+  }, [session, compact]);
   const tab = useStore(studio.store, (state) => state.tab);
   const hasPackName = useStore(studio.store, (state) => state.newPackName !== '');
 

@@ -14,6 +14,8 @@ interface DiscoveryState {
   busyId: string | null;
 }
 
+export type Discovery = ReturnType<typeof createDiscovery>;
+
 /** The search for other people's packs. */
 export function createDiscovery(frame: StudioFrame) {
   const { client } = frame;
@@ -60,7 +62,7 @@ export function createDiscovery(frame: StudioFrame) {
     store.setState({ busyId: id });
     try {
       if (isSubscribed) await client.unsubscribeStickerPack(id);
-      else frame.selectPack((await client.subscribeStickerPack(id)).id);
+      else frame.offerPack((await client.subscribeStickerPack(id)).id);
       // The search that the change has started may be slow, or fail.
       store.setState(({ results }) => ({
         results: results.map((pack) => (pack.id === id ? { ...pack, isSubscribed: !isSubscribed } : pack)),

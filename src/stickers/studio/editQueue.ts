@@ -1,8 +1,9 @@
 import { createStore } from 'zustand/vanilla';
 import type { Sticker } from '../../../protocol/stickers';
-import { Failure, isAbortError } from '../../core/failure';
+import { Failure } from '../../core/failure';
 import { isAnimatedStickerFile } from '../preparation/animatedFiles';
 import type { StudioFrame } from './studioFrame';
+import type { Uploads } from './uploads';
 
 export interface StickerEditQueue {
   files: File[];
@@ -22,12 +23,12 @@ interface EditState {
 }
 
 /** The pictures that wait for the background editor. */
-export function createEditQueue(frame: StudioFrame) {
+export function createEditQueue(frame: StudioFrame, { addStickersToPack }: Uploads) {
   const { client } = frame;
   const store = createStore<EditState>(() => ({ queue: null, saving: false, openingId: null }));
   const waiting: StickerEditQueue[] = [];
 
-  /** A queue starts after an upload or a download. By then the editor may hold other work, which must not be lost. */
+  /** The files are looked at first. By then the editor may hold other work, which must not be lost. */
   function start(queue: StickerEditQueue): void {
     if (store.getState().queue) waiting.push(queue);
     else store.setState({ queue });
@@ -36,30 +37,24 @@ export function createEditQueue(frame: StudioFrame) {
   /** The editor would keep only the first frame of an animation, so those go up as they are. */
   async function openManualBgQueue(packId: string, picked: File[]): Promise<void> {
     const files: File[] = [];
-    const isSameAccount = client.watchAccount();
+    const animated: File[] = [];
     frame.clearError();
-    for (const file of picked) {
-      try {
-        if (await isAnimatedStickerFile(file)) await client.uploadStickerToPack(packId, file, true);
-        else files.push(file);
-      } catch (error) {
-        if (isAbortError(error) || !isSameAccount()) return;
-        frame.showFailure(error, 'Не удалось загрузить GIF-стикер');
-      }
-    }
-    if (files.length === 0) frame.selectPack(packId);
-    else start({ files, index: 0, packId, autoCut: frame.store.getState().removeBg });
+    for (const file of picked) ((await isAnimatedStickerFile(file)) ? animated : files).push(file);
+    if (files.length > 0) start({ files, index: 0, packId, autoCut: frame.store.getState().removeBg });
+    if (animated.length > 0) await addStickersToPack(packId, animated, 'Не удалось загрузить GIF-стикер');
   }
 
   async function reeditStickerBackground(sticker: Sticker): Promise<void> {
     if (store.getState().openingId) return;
+    const isSameTab = frame.markTab();
     frame.clearError();
     store.setState({ openingId: sticker.id });
     try {
       const blob = await client.getStickerBlob(sticker.imageUrl, sticker.packId);
       const file = new File([blob], `sticker_${sticker.id}.png`, { type: blob.type || 'image/png' });
       if (await isAnimatedStickerFile(file)) throw new Failure('У анимированного стикера нельзя изменить фон');
-      start({ files: [file], index: 0, packId: sticker.packId, autoCut: false, replaces: sticker });
+      // Whoever has gone on meanwhile must not find the editor over their work.
+      if (isSameTab()) start({ files: [file], index: 0, packId: sticker.packId, autoCut: false, replaces: sticker });
     } catch (error) {
       frame.showFailure(error, 'Не удалось открыть стикер для редактирования фона');
     }

@@ -1,8 +1,6 @@
-import { createStore, type StoreApi } from 'zustand/vanilla';
+import { createStore } from 'zustand/vanilla';
 import type { StickerImportJob, TelegramImportStatus } from '../../../protocol/stickers';
 import { ServerRefusal } from '../../core/failure';
-import { perSession } from '../../core/session/perSession';
-import type { Session } from '../../core/session/session';
 import type { StudioFrame } from './studioFrame';
 import { DEFAULT_IMPORT_TITLE } from './uploads';
 
@@ -20,10 +18,10 @@ interface ImportState {
   job: StickerImportJob | null;
 }
 
-export type ImportStore = StoreApi<ImportState>;
-
-const createImportStore = (): ImportStore =>
-  createStore<ImportState>(() => ({
+/** The import form, and the server's job that it starts. The next visit of the studio follows the job to its end. */
+export function createPackImport(frame: StudioFrame) {
+  const { client } = frame;
+  const store = createStore<ImportState>(() => ({
     status: null,
     packInput: '',
     customName: '',
@@ -34,26 +32,10 @@ const createImportStore = (): ImportStore =>
     starting: false,
     job: null,
   }));
-
-const currentImportOf = perSession((session) => {
-  const current = { store: createImportStore() };
-  session.registerAbility({
-    onEnd: () => {
-      // Not emptied: late answers still change the store of whoever has signed out.
-      current.store = createImportStore();
-    },
-  });
-  return current;
-});
-
-/** Lives as long as the sign-in: the server's job outlasts the studio, and the next visit follows it to its end. */
-export const importStoreOf = (session: Session): ImportStore => currentImportOf(session).store;
-
-/** The import form, and the server's job that it starts. */
-export function createPackImport(frame: StudioFrame, store: ImportStore) {
-  const { client } = frame;
   /** The job that the button has cancelled ends without a notice, whichever answer tells of its end first. */
   let cancelledJobId: string | null = null;
+  /** Whether the person still waits for the job where they have started it. */
+  let isSameTab = () => false;
 
   function runningJob(): StickerImportJob | null {
     const { job } = store.getState();
@@ -63,6 +45,7 @@ export function createPackImport(frame: StudioFrame, store: ImportStore) {
   async function startServerStickerImport(): Promise<void> {
     const { packInput, customName, isPublic, botToken, starting } = store.getState();
     if (!packInput.trim() || starting || runningJob()) return;
+    isSameTab = frame.markTab();
     frame.clearBanners();
     store.setState({ starting: true });
     try {
@@ -84,13 +67,15 @@ export function createPackImport(frame: StudioFrame, store: ImportStore) {
   }
 
   async function finish({ id, status, imported, skipped, title, packIds, error }: StickerImportJob): Promise<void> {
+    const isCancelledHere = status === 'cancelled' && id === cancelledJobId;
+    const isImported = !isCancelledHere && (status === 'done' || (status === 'cancelled' && imported > 0));
+    // Before the wait: the next link may be typed during it.
+    if (isImported) store.setState({ packInput: '', customName: '' });
     if (status === 'done' || imported > 0) await frame.reloadStudioPacks(packIds[0]);
-    if (status === 'cancelled' && id === cancelledJobId) return;
-    if (status === 'done' || (status === 'cancelled' && imported > 0)) {
-      store.setState({ packInput: '', customName: '' });
-      frame.showImported(
-        `Импортировано ${imported} стикеров в «${title}»${skipped > 0 ? ` (пропущено: ${skipped})` : ''}`,
-      );
+    if (isCancelledHere) return;
+    if (isImported) {
+      const rest = skipped > 0 ? ` (пропущено: ${skipped})` : '';
+      frame.showImported(`Импортировано ${imported} стикеров в «${title}»${rest}`, isSameTab());
     } else if (error || status === 'error') frame.showError(error || 'Не удалось импортировать стикерпак');
   }
 
@@ -133,5 +118,11 @@ export function createPackImport(frame: StudioFrame, store: ImportStore) {
     };
   }
 
-  return { store, startServerStickerImport, cancel, open };
+  /** What the server has got already doesn't count. */
+  function hasUnsentText(): boolean {
+    const { packInput, customName } = store.getState();
+    return !runningJob() && packInput + customName !== '';
+  }
+
+  return { store, startServerStickerImport, cancel, hasUnsentText, open };
 }

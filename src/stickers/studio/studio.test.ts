@@ -6,10 +6,9 @@ import {
   type StickerPack,
 } from '../../../protocol/stickers';
 import { createAbortError, Failure, ServerRefusal, Unreachable } from '../../core/failure';
-import { noticeStore } from '../../widgets/notices/notices';
-import { standInSession } from '../../widgets/testing/standInSession';
+import { clearNotice, noticeStore } from '../../widgets/notices/notices';
 import type { StickerClient } from '../client/stickerClient';
-import { importStoreOf } from './packImport';
+import { createDiscovery } from './discovery';
 import { createStudio } from './studio';
 
 const pack = (id: string) => ({ id }) as StickerPack;
@@ -31,16 +30,6 @@ const FAILURES: Record<string, Error> = {
 function openStudio() {
   const uploaded: string[] = [];
   let account = {};
-  let endSession = () => {};
-  const session = standInSession(
-    {},
-    {
-      registerAbility: ({ onEnd }) => {
-        endSession = () => onEnd?.();
-        return () => undefined;
-      },
-    },
-  );
   const client = {
     watchAccount() {
       const watched = account;
@@ -50,7 +39,7 @@ function openStudio() {
     onStickersUpdated: () => () => {},
     fetchStickerPacks: vi.fn(async () => []),
     fetchTelegramImportStatus: async () => ({ configured: true }),
-    createStickerPack: async () => pack('new'),
+    createStickerPack: vi.fn(async () => pack('new')),
     deleteStickerPack: vi.fn(async () => {}),
     replaceSticker: vi.fn(async () => {}),
     getStickerBlob: vi.fn(async () => new Blob(['still'])),
@@ -64,17 +53,10 @@ function openStudio() {
     discoverStickerPacks: vi.fn(async (_: string): Promise<StickerPack[]> => []),
     fetchStickerPackById: async (id: string) => pack(id),
   };
-  const open = () =>
-    createStudio(client as unknown as StickerClient, importStoreOf(session), async (file) => ({
-      file,
-      hasTransparency: true,
-    }));
-  const studio = open();
-  const signOut = () => {
-    account = {};
-    endSession();
-  };
-  return { studio, client, uploaded, signOut, reopen: open, close: studio.open(), shown: studio.store.getState };
+  const studio = createStudio(client as unknown as StickerClient, async (file) => ({ file, hasTransparency: true }));
+  const signOut = () => (account = {});
+  const discovery = createDiscovery(studio);
+  return { studio, discovery, client, uploaded, signOut, close: studio.open(), shown: studio.store.getState };
 }
 
 beforeEach(() => void vi.useFakeTimers());
@@ -106,13 +88,19 @@ describe('a batch of files', () => {
     expect(noticeStore.getState()).toBe(noticeBefore);
   });
 
-  it('goes on when the studio closes, and still tells of a failure', async () => {
-    const { studio, uploaded, close } = openStudio();
+  it.each([
+    [false, 'Пак полон (ошибок: 1 из 2)', ''],
+    [true, undefined, 'Пак полон (ошибок: 1 из 2)'],
+  ])('goes on when the studio closes, and tells of its failure (back: %s)', async (isBack, notice, error) => {
+    clearNotice();
+    const { studio, uploaded, close, shown } = openStudio();
     const batch = studio.addStickersToPack('p', files('refused', 'a'));
     close();
+    if (isBack) studio.open();
+    expect(shown()).toMatchObject({ selectedPackId: 'p', progress: { packId: 'p', total: 2 } });
     await batch;
     expect(uploaded).toEqual(['a']);
-    expect(noticeStore.getState()?.text).toBe('Пак полон (ошибок: 1 из 2)');
+    expect([noticeStore.getState()?.text, shown().error]).toEqual([notice, error]);
   });
 
   it.each([
@@ -127,6 +115,22 @@ describe('a batch of files', () => {
   });
 });
 
+describe('a new pack', () => {
+  it.each([
+    ['is selected, and the field is emptied', {}, { newPackName: '', selectedPackId: 'new' }],
+    ['spares the next name', { newPackName: 'Псы' }, { newPackName: 'Псы', selectedPackId: 'new' }],
+    ['spares the choice of another pack', { selectedPackId: 'p' }, { newPackName: '', selectedPackId: 'p' }],
+  ])('%s', async (_, meanwhile, expected) => {
+    const { studio, client, shown } = openStudio();
+    studio.store.setState({ newPackName: 'Коты' });
+    const creations = [studio.createPack(), studio.createPack()];
+    studio.store.setState(meanwhile);
+    await Promise.all(creations);
+    expect(shown()).toMatchObject({ ...expected, creating: false });
+    expect(client.createStickerPack).toHaveBeenCalledExactlyOnceWith('Коты');
+  });
+});
+
 describe('the editing queue', () => {
   it('uploads what moves at once, and stays on a picture that was not stored', async () => {
     const { studio, uploaded } = openStudio();
@@ -138,6 +142,23 @@ describe('the editing queue', () => {
     await editing.save(new File([], 'cut'), true);
     expect(uploaded).toEqual(['b.GIF', 'a.webp', 'cut']);
     expect(editing.store.getState().queue).toBeNull();
+  });
+
+  it('opens at once, while what moves is on its way', async () => {
+    const { studio, client } = openStudio();
+    const { editing } = studio;
+    const isOpenDuringUpload = vi.fn(async () => editing.store.getState().queue !== null);
+    client.uploadStickerToPack = isOpenDuringUpload as never;
+    await editing.openManualBgQueue('p', files('a.gif', '1.png'));
+    await expect(isOpenDuringUpload.mock.results[0]?.value).resolves.toBe(true);
+  });
+
+  it('does not open a sticker whose file comes after the person has gone on', async () => {
+    const { studio } = openStudio();
+    const opening = studio.editing.reeditStickerBackground(sticker);
+    studio.showTab('discover');
+    await opening;
+    expect(studio.editing.store.getState()).toMatchObject({ queue: null, openingId: null });
   });
 
   it('saves a re-edited sticker in place of the old one', async () => {
@@ -201,20 +222,39 @@ describe('an import', () => {
     expect(client.fetchStickerPacks).toHaveBeenCalledTimes(reloads);
   });
 
-  it.each([
-    ['the same person', 'Нет места'],
-    ['the next person', ''],
-  ])('that failed after the studio was left tells %s: "%s"', async (_, error) => {
-    const { client, close, closeImport, signOut, reopen } = await startImport();
+  it('that failed after the studio was left says so at the next visit', async () => {
+    const { studio, client, close, closeImport, shown } = await startImport();
     close();
     closeImport();
-    if (!error) signOut();
     client.pollTelegramImportJob.mockResolvedValue(job({ status: 'error', error: 'Нет места' }));
-    const reopened = reopen();
-    reopened.open();
-    reopened.packImport.open();
+    studio.open();
+    studio.packImport.open();
     await vi.advanceTimersByTimeAsync(2000);
-    expect(reopened.store.getState().error).toBe(error);
+    expect(shown().error).toBe('Нет места');
+  });
+
+  it.each([
+    ['discover', 'p1'],
+    ['mine', 'own'],
+  ] as const)('leaves a person who has gone on to "%s" there', async (tab, selectedPackId) => {
+    const { studio, client, shown } = await startImport();
+    studio.showTab(tab);
+    studio.selectPack('own');
+    client.pollTelegramImportJob.mockResolvedValue(job({ status: 'done', imported: 8 }));
+    await vi.advanceTimersByTimeAsync(2000);
+    expect(shown()).toMatchObject({ tab, selectedPackId, notice: 'Импортировано 8 стикеров в «Коты»' });
+  });
+
+  it('spares the next link, which is typed while the packs are loaded', async () => {
+    const { packImport, client } = await startImport();
+    client.pollTelegramImportJob.mockResolvedValue(job({ status: 'done' }));
+    client.fetchStickerPacks.mockImplementation(async () => {
+      expect(packImport.store.getState().packInput).toBe('');
+      packImport.store.setState({ packInput: 'dogs' });
+      return [];
+    });
+    await vi.advanceTimersByTimeAsync(2000);
+    expect(packImport.store.getState().packInput).toBe('dogs');
   });
 
   it('loads what did arrive after a cancel, without a notice', async () => {
@@ -243,23 +283,23 @@ describe('the search', () => {
     ['0a1b-2c', []],
     ['котики и псы', []],
   ])('for %j runs once after the typing, and finds by code %j', async (query, ids) => {
-    const { studio, client } = openStudio();
-    studio.discovery.setQuery('0');
+    const { discovery, client } = openStudio();
+    discovery.setQuery('0');
     await vi.advanceTimersByTimeAsync(200);
-    studio.discovery.setQuery(query);
+    discovery.setQuery(query);
     await vi.advanceTimersByTimeAsync(220);
     expect(client.discoverStickerPacks).toHaveBeenCalledOnce();
-    expect(studio.discovery.store.getState().results).toEqual(ids.map(pack));
+    expect(discovery.store.getState().results).toEqual(ids.map(pack));
   });
 
   it('drops the late answer to an earlier query', async () => {
-    const { studio, client } = openStudio();
+    const { discovery, client } = openStudio();
     client.discoverStickerPacks.mockImplementation(
       (query) => new Promise((answer) => setTimeout(answer, query ? 10 : 5000, [pack(query)])),
     );
-    studio.discovery.setQuery('');
-    studio.discovery.setQuery('коты');
+    discovery.setQuery('');
+    discovery.setQuery('коты');
     await vi.advanceTimersByTimeAsync(6000);
-    expect(studio.discovery.store.getState()).toMatchObject({ results: [pack('коты')], searching: false });
+    expect(discovery.store.getState()).toMatchObject({ results: [pack('коты')], searching: false });
   });
 });

@@ -2,27 +2,42 @@ import { createContext, useContext } from 'react';
 import { useStore } from 'zustand';
 import { type Action, useAction } from '../../widgets/notices/useAction';
 import type { StickerClient } from '../client/stickerClient';
-import { createDiscovery } from './discovery';
+import type { Discovery } from './discovery';
 import { createEditQueue } from './editQueue';
-import { createPackImport, type ImportStore } from './packImport';
+import { createPackImport } from './packImport';
 import { createStudioFrame, type StudioState } from './studioFrame';
 import { createUploads, type PrepareSticker } from './uploads';
 
-/** Lives while the studio is open, so its forms outlast a change of the tab. */
+/** Lives until the sign-out. See `studioOf`. */
 export type Studio = ReturnType<typeof createStudio>;
 
-export function createStudio(client: StickerClient, importStore: ImportStore, prepare: PrepareSticker) {
+export function createStudio(client: StickerClient, prepare: PrepareSticker) {
   const frame = createStudioFrame(client);
+  const uploads = createUploads(frame, prepare);
+  const editing = createEditQueue(frame, uploads);
+  const packImport = createPackImport(frame);
   return {
     ...frame,
-    ...createUploads(frame, prepare),
-    editing: createEditQueue(frame),
-    packImport: createPackImport(frame, importStore),
-    discovery: createDiscovery(frame),
+    ...uploads,
+    editing,
+    packImport,
+    /** Files on their way, pictures that wait for the editor, or a text that was typed. */
+    hasUnsentWork(): boolean {
+      const { progress, newPackName } = frame.store.getState();
+      return (
+        progress !== null || newPackName !== '' || editing.store.getState().queue !== null || packImport.hasUnsentText()
+      );
+    },
   };
 }
 
-export const StudioContext = createContext<(Studio & { compact: boolean }) | null>(null);
+/** The studio on the screen. The search for packs ends with it. */
+interface OpenStudio extends Studio {
+  discovery: Discovery;
+  compact: boolean;
+}
+
+export const StudioContext = createContext<OpenStudio | null>(null);
 
 export function useStudio() {
   const studio = useContext(StudioContext);

@@ -13,6 +13,8 @@ interface BatchOutcome {
   reason: string;
 }
 
+export type Uploads = ReturnType<typeof createUploads>;
+
 /** Batches of picked files. They go one after another, so that only one picture is held at a time. */
 export function createUploads(frame: StudioFrame, prepare: PrepareSticker) {
   const { client, store } = frame;
@@ -27,6 +29,7 @@ export function createUploads(frame: StudioFrame, prepare: PrepareSticker) {
 
   /** Goes on after a failed file. Null when the account has signed out meanwhile. */
   async function runBatch(
+    packId: string,
     files: File[],
     status: string,
     upload: (file: File, onStatus: (status: string) => void) => Promise<unknown>,
@@ -36,7 +39,7 @@ export function createUploads(frame: StudioFrame, prepare: PrepareSticker) {
     try {
       for (const [index, file] of files.entries()) {
         const showStatus = (status: string) =>
-          store.setState({ progress: { current: index + 1, total: files.length, status } });
+          store.setState({ progress: { packId, current: index + 1, total: files.length, status } });
         showStatus(status);
         try {
           await upload(file, showStatus);
@@ -59,18 +62,22 @@ export function createUploads(frame: StudioFrame, prepare: PrepareSticker) {
     );
   }
 
-  async function addStickersToPack(packId: string, files: File[]): Promise<void> {
+  async function addStickersToPack(
+    packId: string,
+    files: File[],
+    failure = 'Не удалось добавить стикеры',
+  ): Promise<void> {
     const { removeBg, progress } = store.getState();
     if (progress) return;
     frame.clearError();
-    const outcome = await runBatch(files, 'Подготовка...', async (picked, onStatus) => {
+    frame.selectPack(packId);
+    const outcome = await runBatch(packId, files, 'Подготовка...', async (picked, onStatus) => {
       const { file, hasTransparency } = await prepareForAccount(picked, { removeBg, onStatus });
       await client.uploadStickerToPack(packId, file, hasTransparency);
     });
     if (!outcome) return;
-    if (outcome.failed === outcome.total) frame.showError(outcome.reason || 'Не удалось добавить стикеры');
+    if (outcome.failed === outcome.total) frame.showError(outcome.reason || failure);
     else reportPartialFailure(outcome);
-    frame.selectPack(packId);
   }
 
   /** Makes a new pack of the files, and leaves no empty one behind. */
@@ -78,8 +85,9 @@ export function createUploads(frame: StudioFrame, prepare: PrepareSticker) {
     if (store.getState().progress) return;
     const { maxTitleLength, maxStickersPerPack } = client.getStickerLimits();
     const title = (name.trim() || DEFAULT_IMPORT_TITLE).slice(0, maxTitleLength);
+    const isSameTab = frame.markTab();
     frame.clearBanners();
-    store.setState({ progress: { current: 0, total: files.length, status: 'Создание пака...' } });
+    store.setState({ progress: { packId: null, current: 0, total: files.length, status: 'Создание пака...' } });
     const pack = await client.createStickerPack(title, isPublic).catch((error) => {
       store.setState({ progress: null });
       frame.showFailure(error, 'Не удалось создать пак для импорта файлов');
@@ -87,6 +95,7 @@ export function createUploads(frame: StudioFrame, prepare: PrepareSticker) {
     if (!pack) return;
 
     const outcome = await runBatch(
+      pack.id,
       files.slice(0, maxStickersPerPack),
       'Загрузка стикеров...',
       async (picked, onStatus) => {
@@ -102,8 +111,8 @@ export function createUploads(frame: StudioFrame, prepare: PrepareSticker) {
       );
       return;
     }
-    frame.selectPack(pack.id);
-    frame.showImported(`Импортировано ${outcome.total - outcome.failed} стикеров в пак «${title}»`);
+    frame.offerPack(pack.id);
+    frame.showImported(`Импортировано ${outcome.total - outcome.failed} стикеров в пак «${title}»`, isSameTab());
     reportPartialFailure(outcome);
   }
 

@@ -3,6 +3,8 @@ import { useState } from 'react';
 import { describe, expect, it, onTestFinished, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { isRunning } from '../../core/runningWork';
+import { Slider } from '../fields/Slider';
 import { TextField } from '../fields/TextField';
 import { showNotice } from '../notices/notices';
 import { Toast, wideToast } from '../notices/Toast';
@@ -97,17 +99,25 @@ describe('sheets and questions', () => {
     await expect.element(page.getByRole('button', { name: 'Меню' })).toHaveFocus();
   });
 
-  it('hold the layout from the first typed letter until they close', async () => {
+  it('hold the layout from the first input until they close, but a reload only while there is typed text', async () => {
     const { unmount } = await render(
       <Sheet open onClose={() => undefined} title="Чат">
+        <Slider label="Громкость" min={0} max={100} value={50} onChange={() => undefined} />
         <input aria-label="Название" />
       </Sheet>,
     );
-    expect(layoutLocks.getState()).toBe(0);
-    await page.getByRole('textbox').fill('Поход');
-    await expect.poll(layoutLocks.getState).toBe(1);
+    const held = () => ({ layout: layoutLocks.getState() > 0, reload: isRunning('unsent') });
+    expect(held()).toEqual({ layout: false, reload: false });
+    await page.getByRole('slider').fill('70');
+    await expect.poll(held).toEqual({ layout: true, reload: false });
+    const name = page.getByRole('textbox');
+    await name.fill('Поход');
+    expect(held()).toEqual({ layout: true, reload: true });
+    await name.clear();
+    expect(held()).toEqual({ layout: true, reload: false });
+    await name.fill('Поход');
     await unmount();
-    expect(layoutLocks.getState()).toBe(0);
+    expect(held()).toEqual({ layout: false, reload: false });
   });
 
   it('answer a stray Enter with "no" when something would be lost', async () => {

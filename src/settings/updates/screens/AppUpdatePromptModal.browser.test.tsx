@@ -17,6 +17,7 @@ test.each<[SituationName, Record<string, string>]>([
   ['ПК: портативная', { 'Обновить (80.0 МБ)': 'download', ...later }],
   ['ПК: загрузка', { 'Отменить загрузку': 'cancel' }],
   ['ПК: ошибка', { 'Обновить (90.0 МБ)': 'download', ...later }],
+  ['ПК: готово, но другой файл не скачан', { 'Установить и перезапустить': 'install', ...later }],
   ['Android: пакет скачан', { 'Установить v2.0 beta 27': 'download', ...later }],
   ['Android: установка', later],
 ])('the buttons of the prompt: %s', async (situation, buttons) => {

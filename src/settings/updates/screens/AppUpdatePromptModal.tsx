@@ -33,7 +33,7 @@ function OpenPrompt() {
   const isBusy = isDownloadBusy(progress);
   const status = getPromptStatus(state);
   const speed = progress.state === 'downloading' ? formatSpeedMb(progress.speedBytesPerSec) : '';
-  const failure = progress.error ?? state.updateNotice ?? (progress.state === 'error' && DOWNLOAD_FAILED);
+  const failure = state.updateNotice ?? progress.error ?? (progress.state === 'error' && DOWNLOAD_FAILED);
   const action = choosePromptAction(state);
 
   return (

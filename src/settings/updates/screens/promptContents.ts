@@ -21,10 +21,8 @@ export function choosePromptAction(state: UpdaterState): PromptAction {
 
   if (state.updateMode === 'ota') return { label, operation: 'startOtaUpdate' };
   if (step === 'permission_required') return { label: 'Разрешить установку', operation: 'openInstallSettings' };
-  if (step === 'ready' && state.canInstallUpdate) {
-    return { label: 'Установить и перезапустить', operation: 'installUpdate' };
-  }
   if (step === 'installing') return { label: 'Запуск установки...', operation: 'installUpdate' };
+  if (state.canInstallUpdate) return { label: 'Установить и перезапустить', operation: 'installUpdate' };
   return {
     label: state.hasReadyCachedUpdate ? `Установить v${getCachedVersion(state)}` : label,
     operation: 'startUpdateDownload',

@@ -5,6 +5,7 @@ import { Button } from '../../kit/Button';
 import { classes } from '../../kit/classes';
 import { ErrorLine } from '../../kit/ErrorLine';
 import { Icon } from '../../kit/Icon';
+import { useUnsentWork } from '../../overlays/useUnsentWork';
 import { Sheet } from '../../panels/Sheet';
 import { CameraCircle } from './CameraCircle';
 import css from './CircleRecorderModal.module.css';
@@ -47,6 +48,7 @@ export function CircleRecorderModal({ mode, onClose, onSend }: CircleRecorderMod
   const possible = possibleSteps(state);
   const elapsed = useElapsed(phase === 'recording');
   const body = useRef<HTMLDivElement>(null);
+  useUnsentWork(phase === 'recording' || note !== null);
 
   useEffect(() => {
     recorder.onLevel = (level) => body.current?.style.setProperty('--level', level.toFixed(2));

@@ -1,6 +1,7 @@
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { type Locator, page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { isRunning } from '../../../core/runningWork';
 import { CircleRecorderModal } from './CircleRecorderModal';
 import { registerCallAudioProvider } from './callAudioProvider';
 import type { NoteMode } from './recordedNote';
@@ -68,6 +69,7 @@ test('a voice note is recorded, listened to and sent', async () => {
 
   await see(page.getByText(/^Длительность: 0:0\d • Opus 96 кбит\/с$/)).toBeVisible();
   expect(lampsOn()).toEqual([]);
+  expect(isRunning('unsent')).toBe(true);
   await button('Воспроизвести').click();
   await soon(() => expect(document.querySelector('audio')?.played.length).toBe(1));
 

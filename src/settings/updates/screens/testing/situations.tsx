@@ -7,7 +7,7 @@ import { halfWay, type Situation, standInUpdater } from './standInUpdater';
 const error = 'Ошибка сервера HTTP 404';
 
 export const situations = {
-  'Нет ответа сервера': { client: 'web', updateNotice: 'Не удалось связаться с сервером обновлений' },
+  'Нет ответа сервера': { client: 'web', failure: { of: 'check', text: 'Не удалось связаться с сервером обновлений' } },
   'Браузер: актуально': { client: 'web', release: 'same' },
   'Браузер: файл сохранён': { client: 'web', release: 'same', progress: { state: 'ready' }, activeFileName: 'QEL.apk' },
   'Браузер: обновление': { client: 'web', release: 'ota' },
@@ -15,7 +15,18 @@ export const situations = {
   'ПК: портативная': { client: 'portable', release: 'native' },
   'ПК: загрузка': { client: 'desktop', release: 'native', progress: halfWay },
   'ПК: готово': { client: 'desktop', release: 'native', progress: { state: 'ready', percent: 100 } },
-  'ПК: ошибка': { client: 'desktop', release: 'native', progress: { state: 'error', error }, updateNotice: error },
+  'ПК: ошибка': {
+    client: 'desktop',
+    release: 'native',
+    progress: { state: 'error', error },
+    failure: { of: 'update', text: error },
+  },
+  'ПК: готово, но другой файл не скачан': {
+    client: 'desktop',
+    release: 'native',
+    progress: { state: 'error', error },
+    readyInstaller: 'QEL_Setup.exe',
+  },
   'Android: проверка': { client: 'android', checkingUpdate: true },
   'Android: интерфейс': { client: 'android', release: 'ota' },
   'Android: загрузка интерфейса': { client: 'android', release: 'ota', progress: halfWay, downloader: 'bundle' },

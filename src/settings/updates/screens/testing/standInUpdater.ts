@@ -49,8 +49,9 @@ export function standInUpdater({ client, release, progress, ...overrides }: Situ
     downloadProgress: { ...INITIAL_PROGRESS, ...progress },
     downloader: client === 'web' ? 'page' : 'shell',
     activeFileName: 'QEL_Setup.exe',
-    updateNotice: null,
     dismissedVersion: null,
+    failure: null,
+    readyInstaller: null,
     ...overrides,
   };
   const store = createStore(() => deriveState(facts));
