@@ -66,6 +66,17 @@ test('friends are found by name', async () => {
   await sees(anna, '@boris • В сети');
 });
 
+test('an open card shows when a friend leaves and returns', async () => {
+  const card = anna.getByRole('dialog', { name: 'Профиль' });
+  await anna.getByText('@vera • В сети').tap();
+  await sees(card, 'В сети');
+  vera.device.goOffline();
+  await card.getByText('В сети', { exact: true }).waitFor({ state: 'detached' });
+  vera.device.comeBack();
+  await sees(card, 'В сети');
+  await button(card, 'Закрыть профиль').tap();
+});
+
 test('a friend is removed after a question, for both sides, and stays when the server refuses', async () => {
   const question = anna.getByRole('dialog', { name: 'Удалить из друзей' });
   await button(anna, 'Удалить Борис из друзей').tap();

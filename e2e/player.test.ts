@@ -84,12 +84,14 @@ describe.each(LAYOUTS)('on a $device', ({ device, banner, showApps, showChats })
 
     await button(page.locator(banner), 'Открыть').click();
     await sees(page, 'Очередь воспроизведения (2)');
+    await mark('url-input').fill('https://films.invalid/половина');
     await showChats(page);
     await button(page, 'Закрыть плеер').click();
     await page.locator(banner).waitFor({ state: 'detached' });
     await showApps(page);
     await page.locator('[data-qel-app-card=player]').first().click();
     await sees(page, 'Очередь воспроизведения (0)');
+    expect(await mark('url-input').inputValue()).toBe('https://films.invalid/половина');
   });
 
   test('the equaliser changes what the analyser sees', async () => {

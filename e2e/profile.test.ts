@@ -284,6 +284,19 @@ test('the sheet asks before it drops a change, and each answer does what it says
   await sees(vera, 'У причала');
 });
 
+test('unsaved edits wait on a phone while something else takes the screen', async () => {
+  await openCustomiser(vera);
+  await statusField(vera).fill('Черновик');
+  // As the Android shell does for a tapped invitation.
+  const invitation = { detail: { watchPartyId: 'gone' } };
+  await vera.evaluate((init) => dispatchEvent(new CustomEvent('qel:open_watch_party', init)), invitation);
+  await dialog(vera).waitFor({ state: 'detached' });
+  await compact.openTab(vera, 'Профиль');
+  expect(await statusField(vera).inputValue()).toBe('Черновик');
+  await button(vera, 'Отмена').click();
+  await button(vera, 'Сбросить и закрыть').click();
+});
+
 test('a photo goes up without the place where it was taken, and unsaved edits outlast a narrowed window', async () => {
   const gleb = await town.arrive({ viewport: { width: 1280, height: 800 } }, '/');
   await register(gleb, 'fotograf');

@@ -11,6 +11,7 @@ import { befriend, type Person, register } from '../testing/session/person';
 
 const MINUTES = 60_000;
 const DRIFT_CHECK_MS = 2500;
+const FIRST_REPETITION_MS = 1000;
 const ANSWER_TIMEOUT_MS = 12_000;
 const FILM = 'https://films.invalid/film.mp4';
 
@@ -97,6 +98,35 @@ test('an invitation is counted and announced, until it is declined', async () =>
   expect(guest.status().invites).toEqual([]);
   await guest.joinParty(partyId);
   expect(guest.state().notice).toEqual({ kind: 'err', text: 'В эту комнату можно войти только по приглашению' });
+});
+
+test.each([
+  ['the next name, typed meanwhile, stays', 'Второй', 'Второй'],
+  ['its own name goes, also when another party was asked for meanwhile', 'Первый', ''],
+])('while a party is being created, %s', async (_name, typed, left) => {
+  const { host, guest, partyId } = await invite();
+  guest.setView({ newPartyName: 'Первый' });
+  const creating = guest.createParty();
+  guest.setView({ newPartyName: typed });
+  if (!left) await guest.joinParty(partyId);
+  await creating;
+  expect(guest.state()).toMatchObject({ newPartyName: left, creating: false });
+  await soon(() => guest.status().rooms.map(({ name }) => name)).toContain('Первый');
+  expect(guest.state().party?.name).toBe(left ? 'Первый' : host.state().party?.name);
+});
+
+test('a party is left for good, even if the server hears of it late', async () => {
+  const { host, guest, partyId } = await gather();
+  guest.person.device.goOffline();
+  void guest.leaveParty();
+  expect(guest.state()).toMatchObject({ party: null, leavingIds: [partyId] });
+  guest.person.device.comeBack();
+  await soon(() => {
+    guest.clock.fire(FIRST_REPETITION_MS);
+    return host.state().party?.members.length;
+  }).toBe(1);
+  await soon(() => guest.state().leavingIds).toEqual([]);
+  expect(guest.status().rooms).toEqual([]);
 });
 
 test('a late joiner whose clock is minutes off starts at the position of now, and drift is corrected', async () => {

@@ -11,7 +11,7 @@ export type KnownUser = Pick<User, 'id' | 'username' | 'displayName'> & Partial<
 type People = FriendLists & Pick<SessionState, 'rooms'>;
 
 /**
- * Fills the gaps of a record with what the session knows of the same user; the given fields win.
+ * Fills the gaps of a record with what the session knows of the same user; the given fields win, except for presence.
  * An empty avatar counts as a gap, while an empty banner means that there is none.
  */
 export function completeUser(given: KnownUser, people: People): KnownUser {
@@ -22,6 +22,7 @@ export function completeUser(given: KnownUser, people: People): KnownUser {
     ...withoutGaps(given),
     avatarUrl: given.avatarUrl || known.avatarUrl,
     avatarOriginalUrl: given.avatarOriginalUrl || known.avatarOriginalUrl,
+    ...findPresence(given.id, people),
   };
 }
 
@@ -34,8 +35,17 @@ export function useCompleteUser(given: KnownUser): KnownUser {
 }
 
 function findUser(id: string, { friends, incoming, outgoing, rooms }: People): User | undefined {
-  const friendship = findFriendship([...friends, ...incoming, ...outgoing], id);
-  return friendship?.user ?? rooms.find(({ dmPeer }) => dmPeer?.id === id)?.dmPeer;
+  return findFriendship([...friends, ...incoming, ...outgoing], id)?.user ?? findPeer(id, rooms);
+}
+
+function findPeer(id: string, rooms: People['rooms']): User | undefined {
+  return rooms.find(({ dmPeer }) => dmPeer?.id === id)?.dmPeer;
+}
+
+/** The session sees friends and partners of direct chats come and go. For others, the given record has to do. */
+function findPresence(id: string, { friends, rooms }: People): Pick<User, 'online' | 'lastSeen'> | undefined {
+  const followed = findFriendship(friends, id)?.user ?? findPeer(id, rooms);
+  return followed && { online: followed.online, lastSeen: followed.lastSeen };
 }
 
 function withoutGaps(user: KnownUser): Partial<User> {

@@ -8,8 +8,8 @@ import { type KnownUser, useCompleteUser } from './completeUser';
 export function useLiveUser(given: KnownUser): KnownUser {
   const session = useSession();
   const [update, setUpdate] = useState<Partial<User>>({});
-  const user = useCompleteUser(given);
   const { id } = given;
+  const latest = useMemo(() => (update.id === id ? { ...given, ...update } : given), [given, update, id]);
 
   useEffect(() => {
     const receive = (payload: unknown) => {
@@ -24,5 +24,5 @@ export function useLiveUser(given: KnownUser): KnownUser {
     });
   }, [session, id]);
 
-  return useMemo(() => (update.id === user.id ? { ...user, ...update } : user), [user, update]);
+  return useCompleteUser(latest);
 }

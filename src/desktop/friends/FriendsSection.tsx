@@ -1,6 +1,7 @@
 import { type Dispatch, type FormEvent, type SetStateAction, useId, useState } from 'react';
 import type { User } from '../../../protocol/records';
 import { filterPeople } from '../../people/findPeople';
+import { useFriendRequestForm } from '../../people/useFriendRequestForm';
 import { InviteToRoomDialog } from '../../rooms/InviteToRoomDialog';
 import { FilterField } from '../../widgets/fields/FilterField';
 import { TextField } from '../../widgets/fields/TextField';
@@ -27,11 +28,12 @@ export function FriendsSection({ fields, setFields }: FriendsSectionProps) {
   const phase = useSessionState(({ friendsPhase }) => friendsPhase);
   const incoming = useSessionState((state) => state.incoming);
   const outgoing = useSessionState((state) => state.outgoing);
-  const change = (name: keyof FriendsFields) => (text: string) => setFields((now) => ({ ...now, [name]: text }));
+  const changeUsername = (change: (latest: string) => string) =>
+    setFields((now) => ({ ...now, username: change(now.username) }));
 
   return (
     <div className={css.section}>
-      <RequestForm username={fields.username} onChange={change('username')} />
+      <RequestForm username={fields.username} onChange={changeUsername} />
       {incoming.length > 0 && (
         <section>
           <h2>Входящие заявки в друзья ({incoming.length})</h2>
@@ -54,23 +56,29 @@ export function FriendsSection({ fields, setFields }: FriendsSectionProps) {
       )}
       {phase === 'loading' && <LoadingRows />}
       {phase === 'failed' && <ErrorLine onRetry={refresh}>Не удалось загрузить друзей</ErrorLine>}
-      {phase === 'ready' && <FriendList filter={fields.filter} onFilter={change('filter')} />}
+      {phase === 'ready' && (
+        <FriendList filter={fields.filter} onFilter={(filter) => setFields((now) => ({ ...now, filter }))} />
+      )}
     </div>
   );
 }
 
-function RequestForm({ username, onChange }: { username: string; onChange: (text: string) => void }) {
-  const { sendFriendRequest } = useWideFriendActions();
-  const fieldId = useId();
-  const targetUsername = username.trim();
+interface RequestFormProps {
+  username: string;
+  onChange: (change: (latest: string) => string) => void;
+}
 
-  const submit = async (event: FormEvent) => {
+function RequestForm({ username, onChange }: RequestFormProps) {
+  const { canSubmit, submit } = useFriendRequestForm(useWideFriendActions(), username, onChange);
+  const fieldId = useId();
+
+  const send = (event: FormEvent) => {
     event.preventDefault();
-    if (targetUsername && (await sendFriendRequest({ targetUsername }))) onChange('');
+    void submit();
   };
 
   return (
-    <form className={css.request} onSubmit={submit}>
+    <form className={css.request} onSubmit={send}>
       <label htmlFor={fieldId}>Добавить друга по @username</label>
       <TextField
         id={fieldId}
@@ -80,12 +88,12 @@ function RequestForm({ username, onChange }: { username: string; onChange: (text
         spellCheck={false}
         prefix={<span aria-hidden="true">@</span>}
         suffix={
-          <Button type="submit" size="small" look="primary" disabled={!targetUsername}>
+          <Button type="submit" size="small" look="primary" disabled={!canSubmit}>
             Запрос
           </Button>
         }
         value={username}
-        onChange={onChange}
+        onChange={(text) => onChange(() => text)}
       />
     </form>
   );

@@ -2,7 +2,6 @@ import { Sparkles } from 'lucide-react';
 import { useLayoutEffect, useRef, useState } from 'react';
 import type { OwnUser } from '../../../protocol/records';
 import type { CustomizerHandle, CustomizerTab } from '../../profile/customiser/customiserProps';
-import { wideEditorPolicy } from '../../profile/editor/editorPolicy';
 import { useProfileEditor } from '../../profile/editor/useProfileEditor';
 import { Button } from '../../widgets/kit/Button';
 import { ErrorLine } from '../../widgets/kit/ErrorLine';
@@ -16,8 +15,8 @@ import { UnsavedPrompt } from './UnsavedPrompt';
 
 /** One's own card, and in edit mode the customiser: beside the card where both fit, else inside it. */
 export function OwnProfile({ user, onClose }: { user: OwnUser; onClose: () => void }) {
-  const editing = useProfileEditor(user, wideEditorPolicy);
-  const { editor, error, Customizer } = editing;
+  const editing = useProfileEditor(user);
+  const { editor, error, retry, Customizer } = editing;
   const online = useSessionState(({ connected }) => connected);
   const bothFit = useMediaQuery('(min-width: 1120px)');
   const [tab, setTab] = useState<CustomizerTab>('status');
@@ -69,7 +68,7 @@ export function OwnProfile({ user, onClose }: { user: OwnUser; onClose: () => vo
             ✅ Профиль успешно обновлён!
           </p>
         )}
-        {error && <ErrorLine>{error}</ErrorLine>}
+        {error && <ErrorLine onRetry={retry}>{error}</ErrorLine>}
         <Button
           ref={customizeButton}
           icon={Sparkles}

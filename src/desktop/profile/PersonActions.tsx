@@ -1,4 +1,5 @@
 import { Clock, MessageCircle, UserCheck, UserPlus } from 'lucide-react';
+import { flushSync } from 'react-dom';
 import { type FriendStatus, useFriendStatus } from '../../people/friendStatus';
 import { Button, type ButtonProps } from '../../widgets/kit/Button';
 import { useFrame } from '../frame';
@@ -14,14 +15,17 @@ const FRIEND_BUTTONS = {
 
 export function PersonActions({ userId, onClose }: { userId: string; onClose: () => void }) {
   const { go, openDirectChat } = useFrame();
-  const { busy, addFriend } = useWideFriendActions();
+  const { busy, isRequesting, addFriend } = useWideFriendActions();
   const status = useFriendStatus(userId);
 
   const write = () => {
-    // The drawer of this very chat may lie below, and would cover it.
-    go({ kind: 'closeDrawer' });
+    // A chat that the server must create first opens only if nothing has been opened or closed since it was asked for.
+    flushSync(() => {
+      onClose();
+      // The drawer of this very chat may lie below, and would cover it.
+      go({ kind: 'closeDrawer' });
+    });
     void openDirectChat(userId);
-    onClose();
   };
 
   return (
@@ -29,7 +33,11 @@ export function PersonActions({ userId, onClose }: { userId: string; onClose: ()
       <Button look="primary" icon={MessageCircle} onClick={write}>
         Написать сообщение
       </Button>
-      <Button {...FRIEND_BUTTONS[status]} busy={busy} onClick={() => addFriend(userId)} />
+      <Button
+        {...FRIEND_BUTTONS[status]}
+        busy={busy || isRequesting({ targetUserId: userId })}
+        onClick={() => addFriend(userId)}
+      />
     </div>
   );
 }

@@ -1,7 +1,7 @@
 import { browserSession } from '../../core/session/browserSession';
 import { browserMediaAccess } from '../links/browserMediaAccess';
 import { MediaPlayerEngine } from './MediaPlayerEngine';
-import { sharedPlayerStore } from './sharedPlayerState';
+import { sharedPlayerStore, typedLinkStore } from './sharedPlayerState';
 
 let sharedEngine: MediaPlayerEngine | undefined;
 
@@ -19,6 +19,11 @@ function createSharedEngine(): MediaPlayerEngine {
     if (currentTrack === shown.currentTrack && playing === shown.playing) return;
     sharedPlayerStore.setState({ engine, currentTrack, playing });
   });
-  browserSession.registerAbility({ onEnd: () => engine.clearQueue() });
+  browserSession.registerAbility({
+    onEnd: () => {
+      engine.clearQueue();
+      typedLinkStore.setState('', true);
+    },
+  });
   return engine;
 }

@@ -18,6 +18,9 @@ export const sharedPlayerStore = createStore<SharedPlayerState>(() => ({
   playing: false,
 }));
 
+/** What stands in the player's link field. It waits there while somebody looks at a chat. */
+export const typedLinkStore = createStore<string>(() => '');
+
 export function useSharedStandalonePlayerState(): SharedPlayerState {
   return useStore(sharedPlayerStore);
 }

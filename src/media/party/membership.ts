@@ -1,8 +1,8 @@
 import { normalizePartyState } from '../../../protocol/media/normalizeParty';
 import type { WatchPartyState } from '../../../protocol/media/party';
 import { readRecord, readText } from '../../../protocol/untrusted';
-import { describeError, Failure } from '../../core/failure';
-import { createLatest } from '../../core/tools/latest';
+import { describeError, Failure, isAbortError, mayPass } from '../../core/failure';
+import { createRepeater } from '../../core/tools/repeat';
 import type { PartyMembership } from './partyClient';
 import type { PartyContext } from './partyContext';
 import { NO_PARTY, type PartyState } from './partyState';
@@ -25,26 +25,32 @@ export function takePartyState({ party, serverNowMs }: WatchPartyState, localNow
 export function createMembership({ session, store, channel, showError }: PartyContext): PartyMembership {
   const { server, clock } = session.environment;
   const { loadPartyRooms } = partyStatusOf(session);
-  /** The last request to open a party wins; signing out cancels it. */
-  const openings = createLatest();
-  session.registerAbility({ onEnd: openings.cancel });
+  /** The last request to open a party wins; signing out cancels it. Without an id it is a new party, or over. */
+  let lastOpening = { partyId: '' };
+  session.registerAbility({
+    onEnd: () => {
+      lastOpening = { partyId: '' };
+    },
+  });
 
-  /** Whether the party is open now. */
-  async function open(path: string, body: object | undefined, texts: typeof FAILURES.join): Promise<boolean> {
-    const { isLatest } = openings.begin();
+  /** Whether the server agreed. The party is open then, unless another one was asked for meanwhile. */
+  async function open(partyId: string, body: object | undefined, texts: typeof FAILURES.join): Promise<boolean> {
+    const opening = { partyId };
+    lastOpening = opening;
     store.setState({ notice: null });
     try {
-      const answer = await server.apiFetch(path, body, 'POST');
-      if (!isLatest()) return false;
+      const answer = await server.apiFetch(partyId ? `${pathOf(partyId)}/join` : PARTY_ROOMS_PATH, body, 'POST');
       const state = normalizePartyState(answer);
       if (!state) throw new Failure(readText(readRecord(answer)?.error));
+      if (opening !== lastOpening) return true;
       dropParty();
       store.setState({ ...takePartyState(state, clock.now()), chat: state.party.chat ?? [] });
       return true;
     } catch (error) {
-      if (isLatest()) showError(describeError(error, texts));
+      if (opening === lastOpening) showError(describeError(error, texts));
       return false;
     } finally {
+      opening.partyId = '';
       void loadPartyRooms();
     }
   }
@@ -57,19 +63,43 @@ export function createMembership({ session, store, channel, showError }: PartyCo
     return partyId;
   }
 
+  /** Until it is over, the lobby doesn't offer the party that somebody has just left. */
+  async function withdraw(partyId: string, request: Promise<unknown>): Promise<void> {
+    store.setState(({ leavingIds }) => ({ leavingIds: [...leavingIds, partyId] }));
+    await request;
+    await loadPartyRooms();
+    store.setState(({ leavingIds }) => ({ leavingIds: leavingIds.filter((id) => id !== partyId) }));
+  }
+
+  /** Repeated until the server has heard of it: a host who is gone for good would leave the others without control. */
+  async function sendLeave(partyId: string): Promise<void> {
+    const { userId } = store.getState();
+    const leave = async () => {
+      const now = store.getState();
+      if (now.userId === userId && now.party?.id !== partyId)
+        await server.apiFetch(`${pathOf(partyId)}/leave`, undefined, 'POST');
+    };
+    const repeater = createRepeater(clock, (error) => !isAbortError(error) && mayPass(error));
+    await repeater.run(leave).catch(() => undefined);
+  }
+
   return {
     async createParty() {
-      const { creating, newPartyName, newPartyMode } = store.getState();
+      const { creating, newPartyName, newPartyMode, userId } = store.getState();
       if (creating) return;
       store.setState({ creating: true });
       const name = newPartyName.trim() || `Кинозал ${session.store.getState().user?.displayName ?? ''}`;
-      const isOpen = await open(PARTY_ROOMS_PATH, { name, controlMode: newPartyMode }, FAILURES.create);
-      store.setState({ creating: false, ...(isOpen && { newPartyName: '' }) });
+      const isCreated = await open('', { name, controlMode: newPartyMode }, FAILURES.create);
+      const now = store.getState();
+      if (now.userId !== userId) return;
+      // By then the next name may stand there.
+      const isDone = isCreated && now.newPartyName === newPartyName;
+      store.setState({ creating: false, ...(isDone && { newPartyName: '' }) });
     },
     async joinParty(id) {
       const partyId = id.trim();
-      if (partyId && partyId !== store.getState().party?.id)
-        await open(`${pathOf(partyId)}/join`, undefined, FAILURES.join);
+      if (partyId && partyId !== store.getState().party?.id && partyId !== lastOpening.partyId)
+        await open(partyId, undefined, FAILURES.join);
     },
     async declineInvite(partyId) {
       // An invitation that is still there shows in the list.
@@ -87,20 +117,17 @@ export function createMembership({ session, store, channel, showError }: PartyCo
     },
     async leaveParty() {
       const partyId = dropParty();
-      if (!partyId) return;
-      // A party that wasn't left shows in the list.
-      await server.apiFetch(`${pathOf(partyId)}/leave`, undefined, 'POST').catch(() => undefined);
-      await loadPartyRooms();
+      if (partyId) await withdraw(partyId, sendLeave(partyId));
     },
     async closeParty() {
       const partyId = dropParty();
       if (!partyId) return;
-      const { isLatest } = openings.join();
-      await server.apiFetch(pathOf(partyId), undefined, 'DELETE').catch((error) => {
+      const opening = lastOpening;
+      const closing = server.apiFetch(pathOf(partyId), undefined, 'DELETE').catch((error) => {
         const failed = 'Не удалось закрыть комнату';
-        if (isLatest()) showError(describeError(error, { refused: failed, unreachable: failed }));
+        if (opening === lastOpening) showError(describeError(error, { refused: failed, unreachable: failed }));
       });
-      await loadPartyRooms();
+      await withdraw(partyId, closing);
     },
   };
 }

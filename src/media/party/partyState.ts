@@ -65,6 +65,8 @@ export interface PartyState extends PartyView {
   /** The server's clock minus the local one, in milliseconds. */
   serverClockOffset: number;
   creating: boolean;
+  /** Left or closed here, while the server doesn't know of it yet. */
+  leavingIds: readonly string[];
   /** A link waits for its acknowledgement, or files are being uploaded. */
   adding: boolean;
   upload: PartyUploadProgress | null;
@@ -112,6 +114,7 @@ export const INITIAL_PARTY_STATE: PartyState = {
   notice: null,
   serverClockOffset: 0,
   creating: false,
+  leavingIds: [],
   isCompactLayout: false,
   newPartyName: '',
   newPartyMode: 'all',

@@ -1,5 +1,6 @@
 import { FolderOpen, Link } from 'lucide-react';
 import { type FormEvent, useRef, useState } from 'react';
+import { useStore } from 'zustand';
 import { TextField } from '../../widgets/fields/TextField';
 import { Button } from '../../widgets/kit/Button';
 import { classes } from '../../widgets/kit/classes';
@@ -9,14 +10,17 @@ import { Spinner } from '../../widgets/kit/Spinner';
 import { useLayoutLock } from '../../widgets/overlays/useLayoutLock';
 import { useUnsentWork } from '../../widgets/overlays/useUnsentWork';
 import type { MediaPlayerEngine } from '../engine/MediaPlayerEngine';
+import { typedLinkStore } from '../engine/sharedPlayerState';
 import { useMediaPlayerEngine } from '../engine/useMediaPlayerEngine';
 import { GhostButton } from '../ui/GhostButton';
 import css from './AddMedia.module.css';
 
+const setLink = (link: string) => typedLinkStore.setState(link, true);
+
 /** The three ways into the queue: a link, files, the demos. */
 export function AddMedia({ engine, compact }: { engine: MediaPlayerEngine; compact: boolean }) {
   const isEmpty = useMediaPlayerEngine(engine, (state) => state.queue.length === 0);
-  const [link, setLink] = useState('');
+  const link = useStore(typedLinkStore);
   const [isRecording, setIsRecording] = useState(false);
   const picker = useRef<HTMLInputElement>(null);
   useLayoutLock(link !== '');

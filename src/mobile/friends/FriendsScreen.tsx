@@ -2,8 +2,9 @@ import { AtSign, Search, UserPlus, Users, X } from 'lucide-react';
 import { type FormEvent, useState } from 'react';
 import type { Friendship } from '../../../protocol/records';
 import { haptic } from '../../core/native/haptic';
-import { findPeople, readUsername } from '../../people/findPeople';
+import { findPeople } from '../../people/findPeople';
 import { useFriendActions } from '../../people/useFriendActions';
+import { useFriendRequestForm } from '../../people/useFriendRequestForm';
 import { InviteToRoomDialog } from '../../rooms/InviteToRoomDialog';
 import { TextField } from '../../widgets/fields/TextField';
 import { Count } from '../../widgets/kit/Count';
@@ -105,19 +106,17 @@ export function FriendsScreen() {
 }
 
 function RequestForm() {
-  const { busy, sendFriendRequest } = useFriendActions(friendWording);
   const [username, setUsername] = useState('');
+  const { canSubmit, submit } = useFriendRequestForm(useFriendActions(friendWording), username, setUsername);
 
-  const submit = async (event: FormEvent) => {
+  const send = (event: FormEvent) => {
     event.preventDefault();
-    const targetUsername = readUsername(username);
-    if (!targetUsername || busy) return;
-    haptic();
-    if (await sendFriendRequest({ targetUsername })) setUsername('');
+    if (canSubmit) haptic();
+    void submit();
   };
 
   return (
-    <form className={css.ask} onSubmit={submit}>
+    <form className={css.ask} onSubmit={send}>
       <TextField
         placeholder="username друга"
         aria-label="username друга"
@@ -131,7 +130,7 @@ function RequestForm() {
             look="main"
             icon={UserPlus}
             label="Отправить заявку в друзья"
-            disabled={busy || !username.trim()}
+            disabled={!canSubmit}
           />
         }
         value={username}

@@ -1,4 +1,5 @@
 import { Check, Clock, type LucideIcon, MessageCircle, UserPlus, X } from 'lucide-react';
+import { flushSync } from 'react-dom';
 import { haptic } from '../../core/native/haptic';
 import type { KnownUser } from '../../people/completeUser';
 import { type FriendStatus, useFriendStatus } from '../../people/friendStatus';
@@ -45,7 +46,8 @@ function Actions({ user, onClose }: { user: KnownUser; onClose: () => void }) {
   const { openDirectChat } = useFrame();
 
   const write = () => {
-    onClose();
+    // A chat that the server must create first opens only if nothing has been opened or closed since it was asked for.
+    flushSync(onClose);
     openDirectChat(user.id);
   };
 
@@ -67,7 +69,7 @@ const FRIEND_BUTTONS = {
 } satisfies Record<FriendStatus, { label: string; icon: LucideIcon; disabled: boolean }>;
 
 function FriendButton({ userId }: { userId: string }) {
-  const { addFriend } = useFriendActions(cardFriendWording);
+  const { busy, isRequesting, addFriend } = useFriendActions(cardFriendWording);
   const { label, icon, disabled } = FRIEND_BUTTONS[useFriendStatus(userId)];
 
   const press = () => {
@@ -75,7 +77,7 @@ function FriendButton({ userId }: { userId: string }) {
     void addFriend(userId);
   };
   return (
-    <Button icon={icon} disabled={disabled} onClick={press}>
+    <Button icon={icon} disabled={disabled} busy={busy || isRequesting({ targetUserId: userId })} onClick={press}>
       {label}
     </Button>
   );

@@ -77,7 +77,7 @@ export function ProfileCustomizerPanel(props: ProfileCustomizerPanelProps) {
         value={tab}
         onChange={switchTab}
       />
-      {error && <ErrorBanner text={error} className={css.error} />}
+      {error && <ErrorBanner text={error} className={css.error} onRetry={props.error ? props.onRetry : undefined} />}
       <div key={tab} role="tabpanel" aria-label={TABS.find(({ value }) => value === tab)?.label} className={css.body}>
         <fieldset disabled={locked} className={css.groups}>
           {tab === 'status' && <StatusTab {...tabProps} />}

@@ -36,6 +36,8 @@ export interface ProfileCustomizerPanelProps {
    */
   locked?: boolean;
   error?: string | null;
+  /** Repeats what `error` is about. */
+  onRetry?: () => void;
 
   /** Read once. Switch later through `handle`. */
   initialTab?: CustomizerTab;

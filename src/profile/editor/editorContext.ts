@@ -1,6 +1,15 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { OwnUser } from '../../../protocol/records';
-import { createAbortError, describeError, type FailureTexts, failureText, isAbortError } from '../../core/failure';
+import {
+  createAbortError,
+  describeError,
+  type FailureTexts,
+  failureText,
+  isAbortError,
+  mayPass,
+  ServerRefusal,
+  Unreachable,
+} from '../../core/failure';
 import type { Session } from '../../core/session/session';
 import { createMutex } from '../../core/tools/mutex';
 import { showNotice } from '../../widgets/notices/notices';
@@ -11,12 +20,17 @@ import { draftsOf, type ProfileDrafts, rebaseDrafts } from './profileDrafts';
 type BusyFlag =
   'uploadingAvatar' | 'uploadingBanner' | 'uploadingBg' | 'uploadingGallery' | 'slicing' | 'saving' | 'locked';
 
+interface EditorFailure {
+  error: string;
+  /** Repeats the upload that `error` is about, with the pictures that were chosen for it. */
+  retry: (() => void) | null;
+}
+
 /** `locked`: a running operation will replace the drafts, so they can't be edited. */
-export interface ProfileEditorState extends Record<BusyFlag, boolean> {
+export interface ProfileEditorState extends Record<BusyFlag, boolean>, EditorFailure {
   /** "confirming": editing, under the question about unsaved changes. */
   mode: 'viewing' | 'editing' | 'confirming';
   drafts: ProfileDrafts;
-  error: string;
 }
 
 const BUSY_FLAGS = {
@@ -32,6 +46,9 @@ const BUSY_FLAGS = {
   save: ['saving'],
 } satisfies Record<EditorOperation, BusyFlag[]>;
 
+/** They hold pictures that somebody has chosen. */
+const UPLOADS: readonly EditorOperation[] = ['uploadAvatar', 'uploadBanner', 'uploadBg', 'addMedia'];
+
 /** Resolves to the sentence that announces its success, if there is one. */
 type Work = () => Promise<string | undefined>;
 
@@ -42,15 +59,21 @@ export interface EditorContext {
   readonly store: StoreApi<ProfileEditorState>;
   /** The slot of the draft that the picture now being uploaded is meant for. */
   targetSlot?: number;
+  /** Pictures have come or gone on the server, while the style that belongs to them is still a draft. */
+  owesStyle: boolean;
   /** The stored record. Cancels the calling operation once its owner has signed out. */
   requireUser(): OwnUser;
   patchDrafts(patch: Partial<ProfileDrafts>): void;
   describeFailure(error: unknown, texts: FailureTexts): string;
+  /** An operation runs, or an upload can be repeated. */
+  isHoldingWork(): boolean;
+  /** Forgets what went wrong, except for uploads that can be repeated. */
+  clearErrors(): void;
   /** Holds the operation's busy flags and shows its outcome. Resolves to whether it succeeded; never rejects. */
-  run(operation: EditorOperation, work: Work): Promise<boolean>;
+  run(operation: EditorOperation, work: Work, retry?: () => void): Promise<boolean>;
   /** `run` for whatever changes the slots: each request builds on the answer to the one before. */
   enqueue(operation: EditorOperation, work: Work, cancelWaiting?: AbortSignal): Promise<boolean>;
-  /** Keeps the drafts in step with the stored record while a screen shows them. Returns the unsubscribe. */
+  /** A screen shows the editor, and with it the failures. Returns its end. */
   follow(): () => void;
 }
 
@@ -58,46 +81,51 @@ export function createEditorContext(
   session: Session,
   profile: OwnProfile,
   owner: OwnUser,
-  policy: ProfileEditorPolicy,
+  getPolicy: () => ProfileEditorPolicy,
 ): EditorContext {
   const store = createStore<ProfileEditorState>(() => ({
     mode: 'viewing',
     drafts: draftsOf(owner),
     error: '',
+    retry: null,
     ...readBusyFlags([]),
   }));
   const running: EditorOperation[] = [];
   const inTurn = createMutex();
-  let isShown = false;
+  const failures = new Map<EditorOperation, EditorFailure>();
   let failureCount = 0;
-  let stopRebasing: (() => void) | undefined;
+  let isShown = false;
 
   const isSignedIn = () => session.store.getState().user?.id === owner.id;
 
-  /** Operations outlive the screen, and those still to come in the queue read the drafts. */
-  const updateSubscription = () => {
-    if (isShown || running.length > 0) {
-      stopRebasing ??= session.store.subscribe(({ user }, { user: before }) => {
-        if (user === before || user?.id !== owner.id || !before) return;
-        store.setState(({ drafts }) => ({ drafts: rebaseDrafts(drafts, before, user, context.targetSlot) }));
-      });
-    } else {
-      stopRebasing?.();
-      stopRebasing = undefined;
-    }
-  };
+  /** The drafts keep in step with the stored record, also while no screen shows them. */
+  const stopRebasing = session.store.subscribe(({ user }, { user: before }) => {
+    if (user?.id !== owner.id) return stopRebasing();
+    if (!before || user === before) return;
+    store.setState(({ drafts }) => ({ drafts: rebaseDrafts(drafts, before, user, context.targetSlot) }));
+  });
 
-  const showFailure = (operation: EditorOperation, error: unknown) => {
+  const showLatestFailure = () => store.setState({ error: '', retry: null, ...[...failures.values()].at(-1) });
+
+  const addFailure = (operation: EditorOperation, error: unknown, repeat: () => void) => {
     failureCount += 1;
-    const text = context.describeFailure(error, policy.failureTexts[operation]);
-    if (policy.inlineFailures === 'all' || policy.inlineFailures.includes(operation)) store.setState({ error: text });
-    if (!isShown || (policy.showsNotices && operation !== 'save')) showNotice(text, 'error');
+    const { failureTexts, inlineFailures, showsNotices } = context.policy;
+    const text = context.describeFailure(error, failureTexts[operation]);
+    const retry = UPLOADS.includes(operation) && isServerFault(error) ? repeat : null;
+    if (retry || inlineFailures === 'all' || inlineFailures.includes(operation)) {
+      failures.set(operation, { error: text, retry });
+      showLatestFailure();
+    }
+    if (!isShown || (showsNotices && operation !== 'save')) showNotice(text, 'error');
   };
 
   const context: EditorContext = {
     profile,
-    policy,
+    get policy() {
+      return getPolicy();
+    },
     store,
+    owesStyle: false,
     requireUser: () => {
       const { user } = session.store.getState();
       if (user?.id !== owner.id) throw createAbortError();
@@ -106,25 +134,30 @@ export function createEditorContext(
     patchDrafts: (patch) => store.setState(({ drafts }) => ({ drafts: { ...drafts, ...patch } })),
     describeFailure: (error, texts) => {
       const text = describeError(error, texts);
-      return policy.showsStatusCodes ? failureText(error, text) : text;
+      return context.policy.showsStatusCodes ? failureText(error, text) : text;
     },
-    run: async (operation, work) => {
+    isHoldingWork: () => running.length > 0 || [...failures.values()].some(({ retry }) => retry),
+    clearErrors: () => {
+      for (const [operation, { retry }] of failures) if (!retry) failures.delete(operation);
+      showLatestFailure();
+    },
+    run: async (operation, work, retry = () => void context.run(operation, work)) => {
       const failuresBefore = failureCount;
       running.push(operation);
-      updateSubscription();
-      store.setState({ error: '', ...readBusyFlags(running) });
+      failures.delete(operation);
+      context.clearErrors();
+      store.setState(readBusyFlags(running));
       try {
         const success = await work();
         // The notice would replace that of an upload which has just failed.
         const hidesFailure = failureCount > failuresBefore;
-        if (success && policy.showsNotices && isSignedIn() && !hidesFailure) showNotice(success, 'success');
+        if (success && context.policy.showsNotices && isSignedIn() && !hidesFailure) showNotice(success, 'success');
         return true;
       } catch (error) {
-        if (!isAbortError(error) && isSignedIn()) showFailure(operation, error);
+        if (!isAbortError(error) && isSignedIn()) addFailure(operation, error, retry);
         return false;
       } finally {
         running.splice(running.indexOf(operation), 1);
-        updateSubscription();
         store.setState(readBusyFlags(running));
       }
     },
@@ -133,18 +166,22 @@ export function createEditorContext(
         context.requireUser();
         return work();
       };
-      return context.run(operation, () => inTurn(start, { signal: cancelWaiting }));
+      const retry = () => void context.enqueue(operation, work);
+      return context.run(operation, () => inTurn(start, { signal: cancelWaiting }), retry);
     },
     follow: () => {
       isShown = true;
-      updateSubscription();
       return () => {
         isShown = false;
-        updateSubscription();
       };
     },
   };
   return context;
+}
+
+/** The server didn't answer, or not as it should: the same upload may succeed a little later. */
+function isServerFault(error: unknown): boolean {
+  return (error instanceof Unreachable || error instanceof ServerRefusal) && mayPass(error);
 }
 
 function readBusyFlags(running: readonly EditorOperation[]): Record<BusyFlag, boolean> {

@@ -18,7 +18,7 @@ export interface ProfileEditorPolicy {
   failureTexts: Record<EditorOperation, FailureTexts>;
   /** A refusal without a reason shows as "Ошибка загрузки (500)" instead of the text above. */
   showsStatusCodes: boolean;
-  /** The failures that show in the editor's error line. */
+  /** The failures that show in the editor's error line, besides those of uploads that can be repeated. */
   inlineFailures: readonly EditorOperation[] | 'all';
   /** Every outcome shows as a notice, except a failed save. */
   showsNotices: boolean;

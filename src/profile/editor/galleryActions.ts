@@ -8,11 +8,12 @@ import {
   type CutPanorama,
   executeAppendPanoramaWorkflow,
   executeDeleteGalleryBlockWorkflow,
+  type GalleryBlockDeleteResult,
 } from '../gallery/workflows';
 import { PROFILE_GALLERY_MAX } from '../presets/gallery';
 import type { BlockPlacement } from '../style/blocks';
 import { clearTiles, rearrangeTiles } from '../style/moveTiles';
-import { resolveProfileStyle } from '../style/profileStyle';
+import { type ProfileStyle, resolveProfileStyle } from '../style/profileStyle';
 import { trimGallerySlots } from '../style/slots';
 import type { EditorContext } from './editorContext';
 import { isEqual } from './profileDrafts';
@@ -21,7 +22,7 @@ const GALLERY_IS_FULL = `Максимум ${PROFILE_GALLERY_MAX} фото в п�
 
 /** The gallery's pictures. They change on the server at once, and the draft's slots follow the stored record. */
 export function createGalleryActions(context: EditorContext) {
-  const { profile, policy, store, requireUser, enqueue, patchDrafts } = context;
+  const { profile, store, requireUser, enqueue, patchDrafts } = context;
   const getDrafts = () => store.getState().drafts;
 
   /** One request of several. A refusal without a reason says which one it was. */
@@ -58,8 +59,9 @@ export function createGalleryActions(context: EditorContext) {
 
   async function uploadPicture(picked: File, slot: number | undefined): Promise<string> {
     const { file, isGif } = await ensureCanonicalImageFile(picked, 'media');
-    if (isGif && file.size > policy.maxGifMegabytes * 1024 * 1024) {
-      throw new Failure(`GIF файл слишком большой (максимум ${policy.maxGifMegabytes} МБ)`);
+    const { maxGifMegabytes } = context.policy;
+    if (isGif && file.size > maxGifMegabytes * 1024 * 1024) {
+      throw new Failure(`GIF файл слишком большой (максимум ${maxGifMegabytes} МБ)`);
     }
     const picture = await withoutCameraMetadata(file);
     await clearEmptySlots();
@@ -73,8 +75,9 @@ export function createGalleryActions(context: EditorContext) {
     return isGif ? 'GIF добавлена в профиль' : 'Фото добавлено в профиль';
   }
 
-  async function uploadBatch(files: readonly File[], requestedSlot: number | undefined): Promise<undefined> {
-    const pictures = await keepPictures(files);
+  /** Takes each uploaded picture out of `files`, so that a retry goes on with the rest. */
+  async function uploadBatch(files: Set<File>, requestedSlot: number | undefined): Promise<undefined> {
+    const pictures = await keepPictures([...files]);
     if (pictures.length === 0) throw new Failure('Этот файл не открывается как картинка');
 
     const { slots } = getDrafts();
@@ -90,6 +93,7 @@ export function createGalleryActions(context: EditorContext) {
     for (const [place, picture] of pictures.entries()) {
       if (place === targets.length) throw new Failure(GALLERY_IS_FULL);
       await uploadPicture(picture, targets[place]);
+      files.delete(picture);
     }
   }
 
@@ -104,13 +108,24 @@ export function createGalleryActions(context: EditorContext) {
     initialUser: requireUser(),
     draftSlots: getDrafts().slots,
     draftStyle: getDrafts().style,
+    keepStyle: (style: ProfileStyle) => {
+      patchDrafts({ style });
+      context.owesStyle = true;
+    },
   });
+
+  const showSaved = ({ workingSlots, nextStyle }: GalleryBlockDeleteResult) => {
+    patchDrafts({ slots: workingSlots, style: nextStyle });
+    context.owesStyle = false;
+  };
 
   return {
     addGalleryMediaFiles: async (files: readonly File[], slot?: number) => {
       const [first] = files;
       if (!first) return;
-      await enqueue('addMedia', () => (policy.uploadsBatches ? uploadBatch(files, slot) : uploadPicture(first, slot)));
+      const remaining = new Set(files);
+      const upload = () => (context.policy.uploadsBatches ? uploadBatch(remaining, slot) : uploadPicture(first, slot));
+      await enqueue('addMedia', upload);
     },
 
     removeGalleryMediaItem: (url: string) =>
@@ -144,7 +159,7 @@ export function createGalleryActions(context: EditorContext) {
             runStep(() => profile.updateProfileStyle(patch), 'Панорама загружена, но не удалось сохранить стиль'),
         });
         if (!result.ok) throw new Failure(result.error);
-        patchDrafts({ slots: result.workingSlots, style: result.nextStyle });
+        showSaved(result);
         return describeNewPanorama(result.blockCount, result.placement, panorama.meta.startSlot);
       }),
 
@@ -158,7 +173,7 @@ export function createGalleryActions(context: EditorContext) {
           saveProfile: (patch) => runStep(() => profile.updateProfileStyle(patch), 'Не удалось обновить список блоков'),
         });
         if (!result) return undefined;
-        patchDrafts({ slots: result.workingSlots, style: result.nextStyle });
+        showSaved(result);
         return 'Блок панорамы удалён';
       }),
   };

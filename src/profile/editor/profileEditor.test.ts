@@ -43,7 +43,7 @@ function openEditor(policy: ProfileEditorPolicy, fields: Partial<OwnUser> = {}) 
     ),
   };
   const session: Session = standInSession({ user: { ...anna, ...fields } });
-  const editor = createProfileEditor(session, server as Partial<OwnProfile> as OwnProfile, stored(), policy);
+  const editor = createProfileEditor(session, server as Partial<OwnProfile> as OwnProfile, stored(), () => policy);
   const closeScreen = editor.follow();
   onTestFinished(clearNotice);
   onTestFinished(closeScreen);
@@ -113,7 +113,39 @@ describe('drafts', () => {
   });
 });
 
+describe('a screen that goes away', () => {
+  it.each([
+    ['keeps unsaved edits for the next one', { statusText: 'В пути' }, 'editing'],
+    ['leaves nothing open without them', {}, 'viewing'],
+  ])('%s', (_, edits, mode) => {
+    const { editor, state, storeFields, closeScreen } = openEditor(compact);
+    editor.edit(() => edits);
+    editor.requestClose(vi.fn());
+    closeScreen();
+    storeFields({ displayName: 'Аня' });
+    expect(state()).toMatchObject({ mode, drafts: { displayName: 'Аня', ...edits } });
+  });
+});
+
 describe('saving', () => {
+  it.each([
+    ['В пути домой', 'editing'],
+    // As it was before the save.
+    ['', 'editing'],
+    [undefined, 'viewing'],
+  ])('keeps "%s", typed while it runs, for the next one', async (statusText, mode) => {
+    const { editor, server, state, stored, storeFields } = openEditor(wide);
+    const close = vi.fn();
+    server.updateProfile.mockImplementationOnce(async (patch) => {
+      if (statusText !== undefined) editor.edit(() => ({ statusText }));
+      return storeFields(patch);
+    });
+    editor.edit(() => ({ statusText: 'В пути' }));
+    await editor.saveAndClose(close);
+    expect([stored().statusText, close.mock.calls.length]).toEqual(['В пути', mode === 'viewing' ? 1 : 0]);
+    expect(state()).toMatchObject({ mode, drafts: { statusText: statusText ?? 'В пути' } });
+  });
+
   it.each([
     [{ displayName: '  ' }, 'Ник не может быть пустым'],
     [{ username: '@a' }, 'Username должен содержать минимум 2 символа'],
@@ -277,12 +309,33 @@ describe('pictures', () => {
 
   it.each([
     ['wide', wide, 'Ошибка обновления аватара', undefined],
-    ['compact', compact, '', 'Ошибка загрузки (500)'],
-  ])('%s: a refused avatar says so', async (_, policy, inline, asNotice) => {
-    const { editor, server, state } = openEditor(policy);
-    server.uploadAvatar.mockRejectedValue(new ServerRefusal('Ошибка загрузки (500)', 500, false));
+    ['compact', compact, 'Ошибка загрузки (500)', 'Ошибка загрузки (500)'],
+  ])('%s: a refused avatar says so, and can be sent again', async (_, policy, inline, asNotice) => {
+    const { editor, server, state, stored } = openEditor(policy);
+    server.uploadAvatar.mockRejectedValueOnce(new ServerRefusal('Ошибка загрузки (500)', 500, false));
     await editor.uploadCroppedAvatarOrBanner('avatar', picture('cut'));
     expect([state().error, notice(), state().uploadingAvatar]).toEqual([inline, asNotice, false]);
+
+    // Another operation's failure covers it for a while.
+    editor.edit(() => ({ displayName: '' }));
+    await editor.saveProfileCustomization();
+    expect([state().error, state().retry]).toEqual(['Ник не может быть пустым', null]);
+    editor.edit(() => ({ displayName: 'Аня' }));
+    await editor.saveProfileCustomization();
+    expect(state().error).toBe(inline);
+
+    state().retry?.();
+    await vi.waitFor(() => expect(stored().avatarUrl).toBe('avatar'));
+    await vi.waitFor(() => expect(state()).toMatchObject({ error: '', retry: null, uploadingAvatar: false }));
+  });
+
+  it('of a batch that broke off go on with the first that is missing', async () => {
+    const { editor, server, state, stored, addPicture } = openEditor(wide);
+    server.uploadGalleryMedia.mockImplementationOnce(addPicture).mockRejectedValueOnce(new Unreachable());
+    await editor.addGalleryMediaFiles(['a', 'b', 'c'].map(picture));
+    expect([stored().profileMedia, state().error]).toEqual([['a'], 'Ошибка соединения при загрузке фото']);
+    state().retry?.();
+    await vi.waitFor(() => expect(stored().profileMedia).toEqual(['a', 'b', 'c']));
   });
 
   it('a failure after the dialog has closed shows as a notice', async () => {
@@ -333,6 +386,28 @@ describe('a panorama', () => {
       error: 'Не удалось загрузить фрагмент панорамы (#2)',
       locked: false,
       drafts: { style: { frameId: 'soft-pink' } },
+    });
+  });
+
+  it.each([
+    ['while its screen is open', false],
+    ['behind a closed screen', true],
+  ])('whose style is not stored %s is mended by the next save', async (_, closes) => {
+    const { editor, server, state, stored, closeScreen } = openEditor(compact);
+    server.updateProfile.mockRejectedValueOnce(new ServerRefusal('', 500, false));
+    if (closes) {
+      editor.discardCustomizerDrafts();
+      closeScreen();
+    }
+    await addPanorama(editor);
+    expect(notice()).toBe('Панорама загружена, но не удалось сохранить стиль');
+    if (closes) editor.openProfileCustomizer();
+    expect(state().drafts.style.galleryBlocks).toMatchObject([{ slotIndices: [0, 1, 2] }]);
+
+    await editor.saveProfileCustomization();
+    expect(stored()).toMatchObject({
+      profileMedia: ['p1', 'p2', 'p3'],
+      profileStyle: { galleryBlocks: [{ slotIndices: [0, 1, 2] }] },
     });
   });
 

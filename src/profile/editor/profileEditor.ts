@@ -1,6 +1,5 @@
 import type { OwnUser } from '../../../protocol/records';
 import { Failure } from '../../core/failure';
-import { registerRunningWork } from '../../core/runningWork';
 import type { Session } from '../../core/session/session';
 import type { OwnProfile } from '../ownProfile';
 import { trimGallerySlots } from '../style/slots';
@@ -12,17 +11,19 @@ import { cleanDrafts, differsFromStored, draftsOf, findMistake, type ProfileDraf
 
 export type ProfileEditor = ReturnType<typeof createProfileEditor>;
 
-/** Editing one's own profile, in either layout. The drafts live as long as the screen that made the editor. */
+/** Editing one's own profile, in either layout. Unsaved edits live until they are dropped, or the owner signs out. */
 export function createProfileEditor(
   session: Session,
   profile: OwnProfile,
   owner: OwnUser,
-  policy: ProfileEditorPolicy,
+  getPolicy: () => ProfileEditorPolicy,
 ) {
-  const context = createEditorContext(session, profile, owner, policy);
+  const context = createEditorContext(session, profile, owner, getPolicy);
   const { store, requireUser } = context;
   /** A save that still waits for the gallery's uploads. It has sent nothing, so discarding the drafts cancels it. */
   let pendingSave: AbortController | null = null;
+  /** What is edited while a save is on its way: the next one must store it. */
+  let laterEdits: Partial<ProfileDrafts> | null = null;
 
   const hasUnsavedCustomization = () => {
     const { mode, drafts } = store.getState();
@@ -43,18 +44,29 @@ export function createProfileEditor(
     const mistake = findMistake(drafts);
     if (mistake) throw new Failure(mistake);
 
-    const { displayName, username, statusText } = drafts;
-    const look = { statusText, profileStyle: drafts.style, profileMedia: trimGallerySlots(drafts.slots) };
+    const edits: Partial<ProfileDrafts> = {};
+    laterEdits = edits;
+    try {
+      await sendDrafts(drafts);
+    } finally {
+      laterEdits = null;
+    }
+    context.owesStyle = false;
+    if (Object.keys(edits).length > 0) context.patchDrafts(edits);
+    else store.setState({ mode: 'viewing' });
+    return 'Оформление профиля сохранено';
+  }
+
+  async function sendDrafts({ displayName, username, statusText, style, slots }: ProfileDrafts): Promise<void> {
+    const look = { statusText, profileStyle: style, profileMedia: trimGallerySlots(slots) };
     const stored = requireUser();
-    if (policy.savesNamesApart && (displayName !== stored.displayName || username !== stored.username)) {
+    const { savesNamesApart } = context.policy;
+    if (savesNamesApart && (displayName !== stored.displayName || username !== stored.username)) {
       await profile.updateProfile({ displayName, username });
       requireUser();
     }
-    const saved = await profile.updateProfile(policy.savesNamesApart ? look : { displayName, username, ...look });
+    const saved = await profile.updateProfile(savesNamesApart ? look : { displayName, username, ...look });
     if (!saved) throw new Error('The answer holds no user');
-
-    store.setState({ mode: 'viewing' });
-    return 'Оформление профиля сохранено';
   }
 
   /** Waits for the gallery's uploads: its list of slots would lack their pictures. Resolves to whether it saved. */
@@ -69,35 +81,51 @@ export function createProfileEditor(
 
   return {
     store,
-    policy,
-    /** For as long as a screen shows it. Returns the end. */
-    follow: () => {
-      const stops = [context.follow(), registerRunningWork(() => (hasUnsavedCustomization() ? 'unsent' : null))];
-      return () => {
-        for (const stop of stops) stop();
-      };
+    get policy() {
+      return context.policy;
     },
     ...createPictureActions(context),
     ...createGalleryActions(context),
 
-    openProfileCustomizer: () => store.setState({ mode: 'editing', drafts: draftsOf(requireUser()), error: '' }),
+    /** What a reload of the page would lose. */
+    hasUnsentWork: () => context.isHoldingWork() || hasUnsavedCustomization(),
+
+    /** A screen shows the editor. What is unsaved when that ends waits for the next one. */
+    follow: () => {
+      const stop = context.follow();
+      return () => {
+        stop();
+        if (hasUnsavedCustomization()) keepEditing();
+        else store.setState({ mode: 'viewing' });
+      };
+    },
+
+    openProfileCustomizer: () => {
+      context.clearErrors();
+      store.setState({ mode: 'editing', ...(!context.owesStyle && { drafts: draftsOf(requireUser()) }) });
+    },
 
     /** Does nothing while an operation runs that would overwrite the change. */
     edit: (change: (latest: ProfileDrafts) => Partial<ProfileDrafts>) => {
-      const { drafts, locked, saving } = store.getState();
-      if (!locked && !saving) context.patchDrafts(change(drafts));
+      const { drafts, locked } = store.getState();
+      if (locked) return;
+      const changes = change(drafts);
+      if (laterEdits) Object.assign(laterEdits, changes);
+      context.patchDrafts(changes);
     },
 
     saveProfileCustomization,
 
-    /** Stays open when an upload that the save waited for has failed: its error shows only in the editor. */
+    /** Stays open for what was edited meanwhile, and for a failed upload, whose error shows only in the editor. */
     saveAndClose: async (close: () => void) => {
-      if ((await saveProfileCustomization()) && !store.getState().error) close();
+      const isSaved = await saveProfileCustomization();
+      const { mode, error } = store.getState();
+      if (isSaved && mode === 'viewing' && !error) close();
     },
 
     /** Calls `close`, or asks first when something would be lost. */
     requestClose: (close: () => void) => {
-      if (store.getState().saving && !pendingSave && !policy.closesWhileSaving) return;
+      if (store.getState().saving && !pendingSave && !context.policy.closesWhileSaving) return;
       if (hasUnsavedCustomization()) store.setState({ mode: 'confirming' });
       else close();
     },
@@ -106,6 +134,7 @@ export function createProfileEditor(
     /** Pictures that were uploaded stay, and so does the error. */
     discardCustomizerDrafts: () => {
       pendingSave?.abort();
+      context.owesStyle = false;
       store.setState({ mode: 'viewing', drafts: draftsOf(requireUser()) });
     },
   };

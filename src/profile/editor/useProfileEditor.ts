@@ -1,26 +1,47 @@
 import { useEffect, useState } from 'react';
 import { useStore } from 'zustand';
 import type { OwnUser } from '../../../protocol/records';
+import type { Layout } from '../../core/layoutChoice';
+import { registerRunningWork } from '../../core/runningWork';
+import { perSession } from '../../core/session/perSession';
 import { lazyComponent, useLazyComponent } from '../../widgets/kit/lazyComponent';
 import { useLayoutLock } from '../../widgets/overlays/useLayoutLock';
 import { useSession } from '../../widgets/session/SessionProvider';
 import type { ProfileCustomizerPanelProps } from '../customiser/customiserProps';
 import { ownProfileOf } from '../ownProfile';
-import type { ProfileEditorPolicy } from './editorPolicy';
-import { createProfileEditor } from './profileEditor';
+import { compactEditorPolicy, type ProfileEditorPolicy, wideEditorPolicy } from './editorPolicy';
+import { createProfileEditor, type ProfileEditor } from './profileEditor';
 import { usePicturePickers } from './usePicturePickers';
 
 const customizerPanel = lazyComponent<ProfileCustomizerPanelProps>(
   async () => (await import('../customiser/ProfileCustomizerPanel')).ProfileCustomizerPanel,
 );
 
+const POLICIES = { compact: compactEditorPolicy, wide: wideEditorPolicy } satisfies Record<Layout, ProfileEditorPolicy>;
+
+/** One editor for each signed-in person. A tapped notification takes the screen away, but not what was edited there. */
+const editorOf = perSession((session) => {
+  const getPolicy = () => POLICIES[session.getPolicy().layout];
+  let current: ProfileEditor | null = null;
+  registerRunningWork(() => (current?.hasUnsentWork() ? 'unsent' : null));
+  session.registerAbility({
+    onEnd: () => {
+      current = null;
+    },
+  });
+  return (owner: OwnUser) => {
+    current ??= createProfileEditor(session, ownProfileOf(session), owner, getPolicy);
+    return current;
+  };
+});
+
 export type ProfileEditing = ReturnType<typeof useProfileEditor>;
 
-/** An editor for the calling screen, wired to card and customiser. The screen places them and renders `pickers`. */
-export function useProfileEditor(user: OwnUser, policy: ProfileEditorPolicy) {
+/** The editor, wired to card and customiser. The calling screen places them and renders `pickers`. */
+export function useProfileEditor(user: OwnUser) {
   const session = useSession();
-  const [editor] = useState(() => createProfileEditor(session, ownProfileOf(session), user, policy));
-  const { mode, drafts, error, slicing, saving, locked, ...uploadFlags } = useStore(editor.store);
+  const [editor] = useState(() => editorOf(session)(user));
+  const { mode, drafts, error, retry, slicing, saving, locked, ...uploadFlags } = useStore(editor.store);
   const { pick, pickers } = usePicturePickers(editor);
   /** Null outside edit mode, and until its code has loaded. */
   const Customizer = useLazyComponent(customizerPanel, mode !== 'viewing', editor.discardCustomizerDrafts);
@@ -56,6 +77,7 @@ export function useProfileEditor(user: OwnUser, policy: ProfileEditorPolicy) {
     saving,
     locked,
     error,
+    onRetry: retry ?? undefined,
     unboundedScroll: true,
     draftDisplayName: drafts.displayName,
     draftUsername: drafts.username,
@@ -69,10 +91,10 @@ export function useProfileEditor(user: OwnUser, policy: ProfileEditorPolicy) {
       editor.edit(({ style }) => ({ style: typeof change === 'function' ? change(style) : change })),
     onChangeSlots: (slots) => editor.edit(() => ({ slots })),
     onPickGalleryMedia: pickGalleryMedia,
-    onDropGalleryFiles: policy.uploadsBatches ? editor.addGalleryMediaFiles : undefined,
+    onDropGalleryFiles: editor.policy.uploadsBatches ? editor.addGalleryMediaFiles : undefined,
     onApplyPanoramaFiles: editor.applyPanoramaFiles,
     onDeleteGalleryBlock: editor.deleteGalleryPanoramaBlock,
   };
 
-  return { editor, mode, error, saving, Customizer, cardProps, customizerProps, pickers };
+  return { editor, mode, error, retry: retry ?? undefined, saving, Customizer, cardProps, customizerProps, pickers };
 }

@@ -1,6 +1,7 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { User } from '../../../protocol/records';
 import { normalizeUser } from '../../../protocol/user';
+import type { ProfileStyle } from '../style/profileStyle';
 import { padGallerySlots, trimGallerySlots } from '../style/slots';
 import { blockOf, slotsOf, styleOf } from '../style/testing/samples';
 import { executeAppendPanoramaWorkflow, executeDeleteGalleryBlockWorkflow } from './workflows';
@@ -12,6 +13,7 @@ function openGallery(stored: string, draft = stored) {
   let user = normalizeUser({ id: 'vera', profileStyle: { bgId: 'pat-hex' }, profileMedia: slotsOf(stored) });
   let busy = false;
   const calls: string[] = [];
+  const keepStyle = vi.fn<(style: ProfileStyle) => void>();
 
   async function answer(call: string, changes: Partial<User>) {
     if (busy) throw new Error('Calls overlap');
@@ -32,6 +34,7 @@ function openGallery(stored: string, draft = stored) {
     files: tiles('XYZ'),
     draftSlots: slotsOf(draft),
     draftStyle: styleOf({ bgId: 'pat-topo' }),
+    keepStyle,
     syncSlots: (profileMedia: string[]) => answer('sync', { profileMedia }),
     saveProfile: (changes: Partial<User>) => answer('save', changes),
     deleteMediaKeepSlot: (url: string) => answer(`delete ${url}`, withSlot(user.profileMedia.indexOf(url), '')),
@@ -40,7 +43,7 @@ function openGallery(stored: string, draft = stored) {
       return answer(`upload ${slot}`, withSlot(slot, name));
     },
   };
-  return { request, calls };
+  return { request, calls, keepStyle };
 }
 
 test.each([
@@ -77,11 +80,19 @@ test.each([
   expect(calls).toEqual([]);
 });
 
-test('a failed upload ends the workflow with its own error', async () => {
-  const { request, calls } = openGallery('');
-  await expect(executeAppendPanoramaWorkflow({ ...request, files: tiles('X!Z') })).rejects.toThrow('Ячейка уже занята');
-  expect(calls).toEqual(['upload 0']);
-});
+test.each([
+  ['!YZ', [], 0],
+  ['X!Z', ['upload 0'], 1],
+])(
+  'a failed upload of %s ends the workflow with its own error, and keeps the style of stored tiles',
+  async (files, expectedCalls, kept) => {
+    const { request, calls, keepStyle } = openGallery('');
+    await expect(executeAppendPanoramaWorkflow({ ...request, files: tiles(files) })).rejects.toThrow(
+      'Ячейка уже занята',
+    );
+    expect([calls, keepStyle.mock.calls.length]).toEqual([expectedCalls, kept]);
+  },
+);
 
 test('deleting a block deletes the pictures that the server still has, and leaves the rest in place', async () => {
   const { request, calls } = openGallery('A.CD', 'ABCD');

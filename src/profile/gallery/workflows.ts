@@ -30,6 +30,8 @@ interface WorkflowRequest<Owner> {
   initialUser: Owner;
   draftSlots: ProfileMedia;
   draftStyle: ProfileStyle;
+  /** A step failed after pictures had changed. This style belongs to them, and the next save can still store it. */
+  keepStyle(style: ProfileStyle): void;
   saveProfile: Step<[{ profileStyle: ProfileStyle; profileMedia: string[] }], Owner>;
 }
 
@@ -93,7 +95,10 @@ export async function executeAppendPanoramaWorkflow<Owner extends User>(
   }
   for (const [tile, file] of files.entries()) {
     const slot = plan.targetIndices[tile] as number;
-    const user = await request.uploadSlice(file, slot);
+    const user = await request.uploadSlice(file, slot).catch((error) => {
+      if (tile > 0) request.keepStyle(plan.nextStyle);
+      throw error;
+    });
     slots[slot] = user?.profileMedia[slot] ?? '';
     latestUser = user ?? latestUser;
   }
@@ -127,12 +132,15 @@ export async function executeDeleteGalleryBlockWorkflow<Owner extends User>(
 
 /** Without a user in the answer, what was sent counts: an earlier user still has the old style. */
 async function saveGallery<Owner extends User>(
-  { saveProfile }: WorkflowRequest<Owner>,
+  { saveProfile, keepStyle }: WorkflowRequest<Owner>,
   latestUser: Owner,
   slots: string[],
   style: ProfileStyle,
 ): Promise<SavedGallery<Owner>> {
-  const saved = await saveProfile({ profileStyle: style, profileMedia: trimGallerySlots(slots) });
+  const saved = await saveProfile({ profileStyle: style, profileMedia: trimGallerySlots(slots) }).catch((error) => {
+    keepStyle(style);
+    throw error;
+  });
   if (!saved) return { latestUser, workingSlots: slots, nextStyle: style };
 
   const hasStyle = Object.keys(saved.profileStyle).length > 0;

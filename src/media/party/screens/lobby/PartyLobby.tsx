@@ -18,7 +18,8 @@ import css from './PartyLobby.module.css';
 export function PartyLobby({ onBackToChat }: { onBackToChat?: () => void }) {
   const compact = useParty((state) => state.isCompactLayout);
   const invites = usePartyStatus((status) => status.invites);
-  const rooms = usePartyStatus((status) => status.rooms);
+  const leavingIds = useParty((state) => state.leavingIds);
+  const rooms = usePartyStatus((status) => status.rooms).filter(({ id }) => !leavingIds.includes(id));
   const isLoading = usePartyStatus((status) => status.lobbyLoading);
 
   useEffect(() => void watchParty.loadPartyRooms(), []);
