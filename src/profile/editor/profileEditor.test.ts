@@ -1,7 +1,6 @@
 import { describe, expect, it, onTestFinished, vi } from 'vitest';
 import type { OwnUser } from '../../../protocol/records';
 import { Failure, ServerRefusal, Unreachable } from '../../core/failure';
-import { isRunning } from '../../core/runningWork';
 import type { Session } from '../../core/session/session';
 import { anna } from '../../core/session/testing/testRecords';
 import { clearNotice, noticeStore } from '../../widgets/notices/notices';
@@ -107,7 +106,7 @@ describe('drafts', () => {
     const { editor, state } = openEditor(wide, { profileMedia: ['a'] });
     const close = vi.fn();
     editor.edit(() => change);
-    expect(isRunning('unsent')).toBe(asks);
+    expect(editor.hasUnsentWork()).toBe(asks);
     editor.requestClose(close);
     expect([state().mode, close.mock.calls.length]).toEqual(asks ? ['confirming', 0] : ['editing', 1]);
   });
