@@ -96,7 +96,9 @@ test('a certificate, npm start, a first account, Ctrl+C', { timeout: 180_000 }, 
     socket.destroy();
   }
   const page = await browser.newPage({ ignoreHTTPSErrors: true, locale: 'ru-RU' });
+  const startScript = page.waitForResponse(/\/assets\/index-.*\.js$/);
   await page.goto(`https://127.0.0.1:${port}`);
+  expect(await (await startScript).headerValue('content-encoding')).toBe('br');
   await register(page, 'anna');
 
   await signalAll('SIGINT');

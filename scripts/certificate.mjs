@@ -2,7 +2,7 @@
 import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
 import { networkInterfaces } from 'node:os';
 import { domainToASCII } from 'node:url';
-import { createCertificates } from './x509.mjs';
+import { installPackages } from './setup.mjs';
 
 /** npm runs its scripts in the project's folder. */
 const FOLDER = 'data/tls';
@@ -27,7 +27,10 @@ const hosts = [...new Set([...process.argv.slice(2).map(readHost), 'localhost', 
 if (existsSync(`${FOLDER}/server.key`)) {
   refuse(`${FOLDER} already has a certificate. Delete that folder to make a new one; every device must trust it anew.`);
 }
-const { authority, certificate, key } = createCertificates(hosts);
+installPackages();
+// Only now: this may be the first command after a fresh clone, and the module needs a package.
+const { createCertificates } = await import('./x509.mjs');
+const { authority, certificate, key } = await createCertificates(hosts);
 mkdirSync(FOLDER, { recursive: true, mode: 0o700 });
 writeFileSync(`${FOLDER}/authority.crt`, authority);
 writeFileSync(`${FOLDER}/server.crt`, certificate);

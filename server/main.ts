@@ -69,7 +69,6 @@ function start(options: ReturnType<typeof readOptions>): Promise<RunningServer> 
     mediaHosts: readMediaHosts(options['media-hosts']),
     ytDlp: options['yt-dlp'] || undefined,
     page: join(root, 'dist'),
-    precompress: true,
   });
 }
 

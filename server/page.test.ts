@@ -1,14 +1,9 @@
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
-import { brotliCompress, gzip } from 'node:zlib';
-import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+import { brotliCompressSync, gzipSync } from 'node:zlib';
+import { afterAll, beforeAll, expect, it } from 'vitest';
 import { startTestServer, type TestServer } from './testing/testServer';
-
-vi.mock('node:zlib', async (original) => {
-  const zlib = await original<typeof import('node:zlib')>();
-  return { ...zlib, brotliCompress: vi.fn(zlib.brotliCompress), gzip: vi.fn(zlib.gzip) };
-});
 
 let server: TestServer;
 const page = mkdtempSync(join(tmpdir(), 'qel-page-'));
@@ -18,6 +13,8 @@ beforeAll(async () => {
   mkdirSync(join(page, 'assets'));
   writeFileSync(join(page, 'index.html'), '<!doctype html><title>QEL</title>');
   writeFileSync(join(page, 'assets', 'main-1a2b.js'), script);
+  writeFileSync(join(page, 'assets', 'main-1a2b.js.br'), brotliCompressSync(script));
+  writeFileSync(join(page, 'assets', 'main-1a2b.js.gz'), gzipSync(script));
   writeFileSync(join(page, 'icon.png'), 'picture');
   server = await startTestServer({ page });
 });
@@ -37,10 +34,9 @@ it('serves the client under a strict policy, its start page always fresh', async
   expect(policy).toContain("frame-ancestors 'self';");
   expect(policy).not.toMatch(/(script-src|default-src)[^;]*(unsafe-inline|'unsafe-eval')/);
   expect(start.headers.get('cache-control')).toBe('no-cache');
-  const again = await get('/chat', {
-    headers: { 'if-none-match': start.headers.get('etag') ?? '' },
-    cache: 'no-store',
-  });
+  // As browsers ask again; `fetch` by itself would demand a new copy.
+  const headers = { 'if-none-match': start.headers.get('etag') ?? '', 'cache-control': 'max-age=0' };
+  const again = await get('/chat', { headers, cache: 'no-store' });
   expect(again.status).toBe(304);
 });
 
@@ -54,22 +50,14 @@ it.each(['br', 'gzip', 'identity'])('sends built files as %s, to be kept', async
   const response = await get('/assets/main-1a2b.js', { headers: { 'accept-encoding': encoding } });
   expect(response.headers.get('content-encoding') ?? 'identity').toBe(encoding);
   expect(response.headers.get('cache-control')).toContain('immutable');
-  expect(response.headers.get('content-type')).toContain('text/javascript');
+  expect(response.headers.get('content-type')).toContain('/javascript; charset=utf-8');
   expect(await response.text()).toBe(script);
 });
 
-it('can have WebAssembly compressed before anybody asks for it', async () => {
-  writeFileSync(join(page, 'assets', 'runtime-3c.wasm'), 'runtime');
-  vi.clearAllMocks();
-  const prepared = await startTestServer({ page, precompress: true });
-  try {
-    await expect.poll(() => gzip, { timeout: 10_000 }).toHaveBeenCalled();
-    const response = await fetch(`${prepared.url}/assets/runtime-3c.wasm`, { headers: { 'accept-encoding': 'br' } });
-    expect(await response.text()).toBe('runtime');
-    expect(brotliCompress).toHaveBeenCalledOnce();
-  } finally {
-    await prepared.close();
-  }
+it('sends a file as it is when the build left no compressed copy of it', async () => {
+  const response = await get('/icon.png', { headers: { 'accept-encoding': 'gzip, deflate, br, zstd' } });
+  expect(response.headers.get('content-encoding')).toBeNull();
+  expect(await response.text()).toBe('picture');
 });
 
 it.each([

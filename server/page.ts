@@ -1,9 +1,7 @@
-import { type Stats, statSync } from 'node:fs';
-import { readdir, readFile } from 'node:fs/promises';
-import { basename, extname, join, posix } from 'node:path';
-import { promisify } from 'node:util';
-import { brotliCompress, constants, gzip } from 'node:zlib';
-import type { FastifyReply, FastifyRequest } from 'fastify';
+import { statSync } from 'node:fs';
+import { extname, join, posix } from 'node:path';
+import files from '@fastify/static';
+import type { FastifyRequest } from 'fastify';
 import { EMBED_ORIGINS } from '../protocol/media/links';
 import type { Server } from './base/context';
 
@@ -44,80 +42,28 @@ const BRIDGE_PAGE = '/yt-embed.html';
 const SHELL_ORIGINS = ['https://localhost', 'http://localhost', 'capacitor://localhost', 'file:'];
 const BRIDGE_HEADERS = headersFor({ ...POLICY, 'frame-ancestors': ["'self'", ...SHELL_ORIGINS] });
 
-const TEXT_TYPES: Record<string, string> = {
-  '.html': 'text/html; charset=utf-8',
-  '.js': 'text/javascript; charset=utf-8',
-  '.css': 'text/css; charset=utf-8',
-  '.json': 'application/json; charset=utf-8',
-  '.webmanifest': 'application/manifest+json; charset=utf-8',
-  '.svg': 'image/svg+xml; charset=utf-8',
-  '.txt': 'text/plain; charset=utf-8',
-  '.wasm': 'application/wasm',
-};
-
-/** Every newcomer waits for this script, so it is worth the slowest compression: that saves another 5 %. */
-const isStartScript = (path: string) => /^index-.*\.js$/.test(basename(path));
-
-const COMPRESSIONS = {
-  br: (text: Buffer, path: string) =>
-    promisify(brotliCompress)(text, { params: { [constants.BROTLI_PARAM_QUALITY]: isStartScript(path) ? 11 : 9 } }),
-  gzip: (text: Buffer) => promisify(gzip)(text, { level: 9 }),
-};
-
-const ENCODINGS = ['br', 'gzip'] as const;
-
 const NO_SUCH_FILE = ['ENOENT', 'ENOTDIR', 'ENAMETOOLONG'];
 
 /** Serves the built client. */
 export function page({ http, settings }: Server): void {
   const folder = settings.page;
   if (!folder) return;
-  /** Compressed once for each version of a file. */
-  const compressed = new Map<string, Promise<Buffer>>();
-  // Best effort: what is not ready is compressed when it is asked for.
-  if (settings.precompress) precompress(join(folder, 'assets')).catch(() => {});
+  // In a scope of its own: only this folder has the compressed copies that the build leaves beside its files.
+  http.register(async (scope) => {
+    scope.register(files, { serve: false, preCompressed: true, cacheControl: false });
 
-  http.get<{ Params: { '*': string } }>('/*', { config: { open: true } }, async (request, reply) => {
-    const path = wantedFile(request);
-    const file = path && findFile(join(folder, path));
-    if (!path || !file) return reply.callNotFound();
+    scope.get<{ Params: { '*': string } }>('/*', { config: { open: true } }, (request, reply) => {
+      const path = wantedFile(request);
+      if (!path || !isFile(join(folder, path))) return reply.callNotFound();
 
-    const type = TEXT_TYPES[extname(path)];
-    reply.headers(path === BRIDGE_PAGE ? BRIDGE_HEADERS : PAGE_HEADERS);
-    // Names of built assets change with their content.
-    const isAsset = path.startsWith('/assets/');
-    reply.header('cache-control', isAsset ? 'public, max-age=31536000, immutable' : 'no-cache');
-    if (!type) return reply.sendFile(path, folder, { cacheControl: false });
-    return sendText(request, reply, join(folder, path), file, type);
+      reply.headers(path === BRIDGE_PAGE ? BRIDGE_HEADERS : PAGE_HEADERS);
+      // Names of built assets change with their content.
+      const isAsset = path.startsWith('/assets/');
+      reply.header('cache-control', isAsset ? 'public, max-age=31536000, immutable' : 'no-cache');
+      return reply.header('vary', 'accept-encoding').sendFile(path, folder);
+    });
   });
-
-  async function sendText(request: FastifyRequest, reply: FastifyReply, path: string, file: Stats, type: string) {
-    const accepted = String(request.headers['accept-encoding'] ?? '');
-    const encoding = ENCODINGS.find((name) => new RegExp(`\\b${name}\\b`).test(accepted));
-    const etag = `W/"${versionOf(file)}"`;
-    reply.headers({ etag, vary: 'accept-encoding' }).type(type);
-    if (request.headers['if-none-match'] === etag) return reply.code(304).send();
-    if (!encoding || settings.uncompressed) return reply.send(await readFile(path));
-    return reply.header('content-encoding', encoding).send(await compress(path, file, encoding));
-  }
-
-  function compress(path: string, file: Stats, encoding: keyof typeof COMPRESSIONS): Promise<Buffer> {
-    const key = `${encoding} ${versionOf(file)} ${path}`;
-    const ready = compressed.get(key) ?? readFile(path).then((text) => COMPRESSIONS[encoding](text, path));
-    compressed.set(key, ready);
-    return ready;
-  }
-
-  /** The start script and the runtime that cuts stickers are slow to compress, and nobody should wait for that. */
-  async function precompress(assets: string): Promise<void> {
-    const paths = (await readdir(assets)).map((name) => join(assets, name));
-    for (const path of [...paths.filter(isStartScript), ...paths.filter((path) => path.endsWith('.wasm'))]) {
-      for (const encoding of ENCODINGS) await compress(path, statSync(path), encoding);
-    }
-  }
 }
-
-const versionOf = (file: Stats) => `${file.size.toString(36)}-${Math.floor(file.mtimeMs).toString(36)}`;
 
 /** The start page for addresses of the app itself; a missing file stays missing. */
 function wantedFile(request: FastifyRequest<{ Params: { '*': string } }>): string | null {
@@ -127,12 +73,11 @@ function wantedFile(request: FastifyRequest<{ Params: { '*': string } }>): strin
   return extname(path) === '' ? '/index.html' : path;
 }
 
-function findFile(path: string): Stats | null {
+function isFile(path: string): boolean {
   try {
-    const found = statSync(path);
-    return found.isFile() ? found : null;
+    return statSync(path).isFile();
   } catch (error) {
-    if (NO_SUCH_FILE.includes((error as NodeJS.ErrnoException).code ?? '')) return null;
+    if (NO_SUCH_FILE.includes((error as NodeJS.ErrnoException).code ?? '')) return false;
     throw error;
   }
 }

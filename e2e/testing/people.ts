@@ -28,7 +28,7 @@ const launch = (...flags: string[]) => chromium.launch(launchOptions(...FAKE_DEV
  *   await town.close(); // fails if any page had an uncaught error
  */
 export async function openTown(options: TestServerOptions = {}) {
-  const settings = { page: BUILT_PAGE, uncompressed: true, ...options };
+  const settings = { page: BUILT_PAGE, ...options };
   const [server, browser] = await Promise.all([startTestServer(settings), launch()]);
   const browsers = [browser];
   const uncaught: Error[] = [];

@@ -31,10 +31,6 @@ export interface ServerSettings {
   updatesFolder?: string;
   /** Fields that replace those of the built client's release record. */
   overrideRelease?: () => AppUpdateInfo;
-  /** Send the client's files as they are. Compressing them takes seconds, which a short-lived server never wins back. */
-  uncompressed?: boolean;
-  /** Compress the client's WebAssembly at the start, and not at its first request. */
-  precompress?: boolean;
   /** Work that one password check takes, as scrypt's N: a power of two. */
   passwordCost?: number;
   /** What may wait for one device that doesn't read it. */

@@ -79,8 +79,10 @@ export function RoomHeader({ room, search, hasBack, isChatInFront }: RoomHeaderP
         )}
         <span className={css.text}>
           <span className={css.name}>
-            <b dir="auto">{excerpt(room.displayName)}</b>
-            {peer?.username && <small>@{excerpt(peer.username)}</small>}
+            <b dir="auto" className="qel-one-line">
+              {excerpt(room.displayName)}
+            </b>
+            {peer?.username && <small className="qel-one-line">@{excerpt(peer.username)}</small>}
           </span>
           <span className={css.status}>
             <RoomStatus room={room} description={room.type === 'voice' ? 'Голосовой канал' : 'Текстовый канал'} />

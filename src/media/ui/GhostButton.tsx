@@ -16,7 +16,7 @@ export function GhostButton({ danger, pressed, className, ...attributes }: Ghost
       type="button"
       aria-pressed={pressed}
       {...attributes}
-      className={classes(css.quiet, danger && css.danger, className)}
+      className={classes(css.quiet, 'qel-touch-area-coarse', danger && css.danger, className)}
     />
   );
 }

@@ -38,8 +38,14 @@ export function TrackRow({
           <Icon of={kind === 'video' ? Film : FileAudio} size={16} />
         </span>
         <span className={css.names}>
-          <b dir="auto">{title}</b>
-          {subtitle && <small dir="auto">{subtitle}</small>}
+          <b dir="auto" className="qel-one-line">
+            {title}
+          </b>
+          {subtitle && (
+            <small dir="auto" className="qel-one-line">
+              {subtitle}
+            </small>
+          )}
         </span>
         {isResolving && <Spinner size={16} />}
       </button>

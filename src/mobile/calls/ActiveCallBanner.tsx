@@ -34,8 +34,8 @@ export function ActiveCallBanner({ onOpen }: { onOpen: () => void }) {
     <div className={css.dock} data-qel-mobile-call-dock="true">
       <section className={css.bar} aria-label="Звонок">
         <button type="button" className={css.room} onClick={open}>
-          <b>{name || 'Голосовой звонок'}</b>
-          <span>{status}</span>
+          <b className="qel-one-line">{name || 'Голосовой звонок'}</b>
+          <span className="qel-one-line">{status}</span>
         </button>
         <IconButton
           icon={muted ? MicOff : Mic}

@@ -71,7 +71,7 @@ export function ParticipantTile({ participant, isAlone, onOpen }: ParticipantTil
         </span>
       )}
       <h3 className={css.name}>
-        <span>{name}</span>
+        <span className="qel-one-line">{name}</span>
         {isBot && <Tag>AI</Tag>}
         {isOwn && <small>(Вы)</small>}
         {!isBot && participant.noiseSuppression && (

@@ -22,6 +22,7 @@ export function OptionRow<Value extends string>({ label, mark, options, value, o
           <button
             key={option}
             type="button"
+            className="qel-touch-area"
             aria-pressed={option === value}
             onClick={() => onChange(option)}
             {...{ [mark]: option }}

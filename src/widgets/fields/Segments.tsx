@@ -81,7 +81,7 @@ export function Segments<Value extends string | number>({
           {...(segment.marker && { [segment.marker]: 'true' })}
           title={segment.title}
           tabIndex={segment.value === stop ? 0 : -1}
-          className={segment.value === value ? css.chosen : css.segment}
+          className={classes(segment.value === value ? css.chosen : css.segment, !isColumn && 'qel-touch-area-coarse')}
           disabled={disabled}
           onKeyDown={walk}
           onClick={() => onChange(segment.value)}

@@ -34,8 +34,8 @@ export function PinnedBanner({ conversation, marker, unpinMarker, buttonSize }: 
     <div {...{ [marker]: 'true' }} className={css.banner}>
       <Icon of={Pin} size={20} />
       <button type="button" className={css.text} onClick={() => follow.jumpToMessage(messageId, 'pin')}>
-        <b>Закреплённое сообщение</b>
-        <span>
+        <b className="qel-one-line">Закреплённое сообщение</b>
+        <span className="qel-one-line">
           <OneLine text={describePinnedMessage(message)} />
         </span>
       </button>

@@ -63,8 +63,8 @@ function Line({ icon, title, text, children, ...attributes }: LineProps) {
     <div {...attributes} className={css.line}>
       <Icon of={icon} size={20} />
       <div>
-        <b>{excerpt(title)}</b>
-        <p>
+        <b className="qel-one-line">{excerpt(title)}</b>
+        <p className="qel-one-line">
           <OneLine text={text} />
         </p>
       </div>

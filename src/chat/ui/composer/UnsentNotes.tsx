@@ -14,8 +14,8 @@ export function UnsentNotes({ transfers }: { transfers: Transfers }) {
     <div key={id} role="alert" className={css.note}>
       <Icon of={mode === 'voice' ? Mic : Video} size={20} />
       <div>
-        <b>{mode === 'voice' ? 'Голосовое сообщение' : 'Видеосообщение'}</b>
-        <p>Не отправлено • {formatDuration(duration)}</p>
+        <b className="qel-one-line">{mode === 'voice' ? 'Голосовое сообщение' : 'Видеосообщение'}</b>
+        <p className="qel-one-line">Не отправлено • {formatDuration(duration)}</p>
       </div>
       <Button size="small" icon={RefreshCw} onClick={() => transfers.retryNote(id)}>
         Повторить

@@ -119,7 +119,7 @@ function FileLine({ message, query, saveLabel, defaultName, onSave }: FileLinePr
   const { formatSize } = useMessagePolicy();
   return (
     <div className={css.line}>
-      <span dir="auto">
+      <span dir="auto" className="qel-one-line">
         <HighlightedName name={message.fileName || defaultName} query={query} />
       </span>
       <small> • {formatSize(message.fileSize)}</small>

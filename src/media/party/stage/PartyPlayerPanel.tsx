@@ -66,8 +66,14 @@ function StageCard({ size, isShown }: { size: StageSize; isShown: boolean }) {
       {track && (isVideo || size === 'mini') && (
         <div className={classes(css.title, size === 'mini' && css.mini)}>
           {!isVideo && <Icon of={Music} size={16} />}
-          <h2 dir="auto">{title}</h2>
-          {(size === 'wide' || !isVideo) && <small dir="auto">{isVideo ? track.artist : card.subtitle}</small>}
+          <h2 dir="auto" className="qel-one-line">
+            {title}
+          </h2>
+          {(size === 'wide' || !isVideo) && (
+            <small dir="auto" className="qel-one-line">
+              {isVideo ? track.artist : card.subtitle}
+            </small>
+          )}
         </div>
       )}
     </>

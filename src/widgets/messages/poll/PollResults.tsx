@@ -15,7 +15,7 @@ export function PollResults({ options, onHide }: PollResultsProps) {
     <section className={css.results} aria-label="Результаты публичного опроса">
       <header>
         <h4>Результаты публичного опроса</h4>
-        <button type="button" onClick={onHide}>
+        <button type="button" className={css.hide} onClick={onHide}>
           Скрыть
         </button>
       </header>
