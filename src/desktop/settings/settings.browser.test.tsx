@@ -5,6 +5,7 @@ import type { OwnUser, User } from '../../../protocol/records';
 import { ServerRefusal, Unreachable } from '../../core/failure';
 import { isDesktopNotifEnabled } from '../../core/native/notifications';
 import type { ServerAccess } from '../../core/server/serverAccess';
+import { wide } from '../../core/session/layoutPolicy';
 import { clearNotice, noticeStore } from '../../widgets/notices/notices';
 import { SessionProvider } from '../../widgets/session/SessionProvider';
 import { standInEnvironment, standInSession } from '../../widgets/testing/standInSession';
@@ -29,7 +30,7 @@ interface AccountAnswers {
 async function show({ list = async () => accounts, change = async () => ({}) }: AccountAnswers = {}) {
   const apiFetch = (_path: string, body?: object, method?: string) => (body || method ? change() : list());
   const environment = standInEnvironment({ apiFetch: apiFetch as ServerAccess['apiFetch'] });
-  const session = standInSession({ user: anna }, { environment });
+  const session = standInSession({ user: anna }, { environment, getPolicy: () => wide });
   const frame = { confirm: (request: ConfirmRequest) => void request.onConfirm() } as Frame;
   await render(
     <SessionProvider session={session}>
