@@ -32,6 +32,7 @@ async function signIn(serverUrl: string, password: string, kdfSalt: string): Pro
   await vault.saveMasterKeyToVault(await deriveMasterKeyV4(password, kdfSalt));
   return {
     storage,
+    pages: { own: 'page', gone: async () => undefined },
     vault,
     server,
     transfer: createFileTransfer({ server, clock: systemClock }),

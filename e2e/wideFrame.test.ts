@@ -3,7 +3,7 @@ import { afterAll, beforeAll, expect, it } from 'vitest';
 import * as compact from './testing/compact';
 import { button, sees, seesToast } from './testing/page';
 import { openTown, register, type Town } from './testing/people';
-import { message, messageField, openChat, room, send, sidebar, writeTo } from './testing/wide';
+import { createRoom, message, messageField, openChat, room, send, sidebar, writeTo } from './testing/wide';
 
 const PATIENCE = { timeout: 20_000 };
 
@@ -188,6 +188,31 @@ it('a recording holds the layout until its dialog closes', async () => {
   await button(anna, 'Назад').waitFor();
   await resize(1280);
   await button(anna, 'Выйти из профиля').waitFor();
+});
+
+it.each([
+  ['wide', 1280],
+  ['compact', 600],
+])('a recording waits in its chat while a notification is followed, in the %s layout', async (layout, width) => {
+  const recorder = anna.getByRole('dialog');
+  const news = `Смотри, что в окне: ${layout}`;
+  if (layout === 'wide') await createRoom(anna, 'Поход');
+  await openChat(anna, 'Поход');
+  await resize(width);
+  await button(anna, 'Записать голосовое сообщение').click();
+  await recorder.locator('[data-qel-start-record]').click();
+  await recorder.getByText(/^0:0[1-9]|^0:[1-5]\d/).waitFor();
+  await compact.send(boris, news);
+  await expect.poll(() => anna.evaluate('announced.at(-1)'), PATIENCE).toBe(news);
+  await anna.evaluate('clickNotification()');
+  await message(anna, news).waitFor();
+  await recorder.waitFor({ state: 'detached' });
+
+  await resize(1280);
+  await openChat(anna, 'Поход');
+  await recorder.getByText(/^Длительность/).waitFor();
+  await button(recorder, 'Отправить').click();
+  await recorder.waitFor({ state: 'detached' });
 });
 
 it('a chat stays when deleting it fails, and closes on both sides when it succeeds', async () => {

@@ -24,7 +24,7 @@ export interface Chat {
   conversation(roomId: string): Conversation;
   /** Opens the room for a screen. The screen calls the returned function when it closes. */
   enter(roomId: string): () => void;
-  /** Some room has an upload, staged files, an unsent note or an edit. */
+  /** Some room has an upload, staged files, an unsent note, an edit or a dialog that nobody has finished. */
   hasUnsentWork(): boolean;
 }
 
@@ -89,10 +89,11 @@ export function createChat(session: Session, device: DeviceActions): Chat {
   };
 }
 
-function holdsUnsentWork({ uploads, transfers, composer }: Conversation): boolean {
+function holdsUnsentWork({ uploads, transfers, composer, dialogs }: Conversation): boolean {
   const { staged, unsentNotes } = transfers.store.getState();
   const hasFiles = [uploads.store.getState(), staged, unsentNotes].some(({ length }) => length > 0);
-  return hasFiles || composer.store.getState().edited !== null;
+  const hasDialog = Object.values(dialogs.store.getState()).some(Boolean);
+  return hasFiles || hasDialog || composer.store.getState().edited !== null;
 }
 
 /** One chat for each session, so that it survives a change of layout. */

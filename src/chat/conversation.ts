@@ -15,6 +15,7 @@ import { createMessageList, type MessageList } from './list/messageList';
 import { createFollow, type Follow } from './list/scrollFollow';
 import { createSearch, type Search } from './list/search';
 import { type Composer, createComposer } from './writing/composer';
+import { createDialogs, type Dialogs } from './writing/dialogs';
 import { draftOf } from './writing/roomDraft';
 import { createTransferQueue, type Uploads } from './writing/transferQueue';
 import { createTransfers, type Transfers } from './writing/transfers';
@@ -27,6 +28,7 @@ export interface Conversation {
   readonly marks: StoreApi<Marks>;
   readonly composer: Composer;
   readonly transfers: Transfers;
+  readonly dialogs: Dialogs;
   readonly uploads: Uploads;
   readonly forward: Forward;
   readonly attachments: Attachments;
@@ -43,7 +45,7 @@ export interface Conversation {
 export interface OwnedConversation extends Conversation {
   show(open: OpenRoom | null): void;
   messageDeleted(messageId: string): void;
-  /** Its screen closes: the edit, the search, the viewer and pending playback end; uploads continue. */
+  /** Its screen closes: the search, the viewer and pending playback end. Uploads and everything unfinished stay. */
   leave(): void;
   /** The room was removed, or the user signed out. */
   end(): void;
@@ -57,6 +59,7 @@ export function createConversation(context: ChatContext, roomId: string, loadQue
   const uploads = createTransferQueue(context, roomId);
   const isEditing = (): boolean => composer.store.getState().edited !== null;
   const transfers = createTransfers(context, roomId, draft, uploads, isEditing);
+  const dialogs = createDialogs();
   const composer = createComposer(context, roomId, draft, transfers);
   const search = createSearch(list, marks, follow.reveal);
   const getMessages = () => list.store.getState().messages;
@@ -72,6 +75,7 @@ export function createConversation(context: ChatContext, roomId: string, loadQue
     marks,
     composer,
     transfers,
+    dialogs,
     uploads,
     forward: createForward(context, uploads),
     attachments,
@@ -87,15 +91,17 @@ export function createConversation(context: ChatContext, roomId: string, loadQue
     messageDeleted: composer.messageDeleted,
     leave: () => {
       composer.leave();
+      dialogs.leave();
       search.close();
       attachments.leave();
       notes.cancelPending();
       photos.close();
-      stickerOffer.close();
+      stickerOffer.leave();
     },
     end: () => {
       composer.end();
       transfers.end();
+      stickerOffer.close();
     },
   };
 }

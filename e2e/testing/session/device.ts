@@ -70,6 +70,7 @@ export function createDevice(serverUrl: string, options: DeviceOptions = {}): De
     notices,
     environment: {
       storage,
+      pages: { own: 'page', gone: async () => undefined },
       vault: createMemoryVault(),
       server,
       transfer: createFileTransfer({

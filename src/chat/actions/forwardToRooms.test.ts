@@ -6,6 +6,7 @@ import type { Session } from '../../core/session/session';
 import type { SessionState } from '../../core/session/sessionState';
 import { standInSession } from '../../widgets/testing/standInSession';
 import { compactChat, wideChat } from '../chatPolicy';
+import { openConversation } from '../testing/testConversation';
 import { forwardToRooms } from './forwardToRooms';
 
 const rooms = ['a', 'b', 'c'].map((id) => ({ id, name: id.toUpperCase() }) as Room);
@@ -58,6 +59,17 @@ test('cancelling ends it silently', async () => {
   sendMedia.mockResolvedValueOnce().mockRejectedValueOnce(createAbortError());
   expect(await forwardToRooms(context, photo, rooms)).toEqual({ reached: 1, missed: [], failure: '' });
   expect(sendMedia).toHaveBeenCalledTimes(2);
+});
+
+test.each([
+  ['every chat', undefined, 'Переслано в 3 чата(ов)'],
+  ['the chat that got its copy before it was cancelled', createAbortError(), 'Переслано в «A»'],
+])('announces %s', async (_, cancelled, notice) => {
+  const { openFile, sendMedia } = startSession(true);
+  if (cancelled) sendMedia.mockResolvedValueOnce().mockRejectedValueOnce(cancelled);
+  const { conversation, notices } = openConversation({ openFile, sendMedia });
+  await conversation.forward(photo, rooms);
+  expect(notices).toEqual([notice]);
 });
 
 test('the file stays leased until its last copy is sent: the cache removes free ones from the disk', async () => {

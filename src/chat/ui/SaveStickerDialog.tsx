@@ -12,15 +12,22 @@ export function SaveStickerDialog({ offer }: { offer: StickerOffer }) {
   const SaveStickerModal = useLazyComponent(saveForm, offered !== null, offer.close);
   if (!offered || !SaveStickerModal) return null;
 
-  const { message, file } = offered;
+  const { message, file, packName } = offered;
+  // A copy may be finished long after another sticker was offered.
+  const close = () => offer.store.getState() === offered && offer.close();
   return (
     <SaveStickerModal
       key={message.id}
       stickerUrl={file.url}
       fileName={message.fileName}
       fileMime={message.fileMime}
-      onClose={offer.close}
-      onSaved={(packName) => showNotice(`Стикер добавлен в «${excerpt(packName)}»`, 'success')}
+      keptName={packName}
+      onClose={close}
+      onSaved={(name) => {
+        // Also when the room was left meanwhile: on return it would offer the same again.
+        close();
+        showNotice(`Стикер добавлен в «${excerpt(name)}»`, 'success');
+      }}
     />
   );
 }

@@ -1,7 +1,7 @@
 import { describe, expect, test, vi } from 'vitest';
 import { Failure, Unreachable } from '../../core/failure';
 import { compact, wide } from '../../core/session/layoutPolicy';
-import type { Session } from '../../core/session/session';
+import type { MessageChange, Session } from '../../core/session/session';
 import { openConversation, write } from '../testing/testConversation';
 
 const sendText = vi.fn<Session['sendText']>();
@@ -156,7 +156,40 @@ describe('an edit', () => {
     if (draft) expect(composer.store.getState().text).toBe(draft);
   });
 
-  test('that fails after the room was left is still there on return', async () => {
+  test.each([
+    ['leaving the room', 'Привет', { edited: null, text: 'черновик' }],
+    // Whoever is called away goes on where they were.
+    ['leaving the room', 'Пока', { edited: { id: 'Привет' }, text: 'Пока' }],
+    ['the deletion of its message', 'Привет', { edited: null, text: 'черновик' }],
+    ['the deletion of its message', 'Пока', { edited: null, text: 'Пока\nчерновик' }],
+    ['the edit of another one', 'Привет', { edited: null, text: 'черновик' }],
+    ['the edit of another one', 'Пока', { edited: null, text: 'Пока\nчерновик' }],
+  ])('ends with %s, but "%s" is not lost', async (event, typed, expected) => {
+    let happen = (_: MessageChange) => {};
+    const onMessageChange: Session['onMessageChange'] = (listener) => {
+      happen = listener;
+      return () => undefined;
+    };
+    const { conversation, leave, settle } = openConversation({ onMessageChange });
+    const { composer } = conversation;
+    composer.setText('черновик');
+    composer.startEdit(write('Привет'));
+    composer.setText(typed);
+    if (event === 'leaving the room') leave();
+    else if (event === 'the deletion of its message')
+      happen({ kind: 'message:deleted', roomId: 'room', messageId: 'Привет' });
+    else {
+      composer.startEdit(write('другое'));
+      composer.cancelEdit();
+    }
+    await settle();
+    expect(composer.store.getState()).toMatchObject(expected);
+  });
+
+  test.each([
+    ['the room was left', 'is still there on return', { text: 'Пока', edited: { id: 'Привет' }, canSubmit: true }],
+    ['another one was begun', 'leaves its text in the draft', { text: 'Пока', edited: null }],
+  ])('that fails after %s %s', async (event, _, expected) => {
     let refuse = () => {};
     const editMessage = () =>
       new Promise<never>((_, reject) => {
@@ -167,11 +200,13 @@ describe('an edit', () => {
     composer.startEdit(write('Привет'));
     composer.setText('Пока');
     composer.submitComposer();
-    leave();
+    if (event === 'the room was left') leave();
+    else composer.startEdit(write('другое'));
     await settle();
     refuse();
     await settle();
-    expect(composer.store.getState()).toMatchObject({ text: 'Пока', edited: { id: 'Привет' }, canSubmit: true });
+    if (event !== 'the room was left') composer.cancelEdit();
+    expect(composer.store.getState()).toMatchObject(expected);
   });
 
   test('keeps its text when it is started again', () => {

@@ -19,7 +19,7 @@ export interface ComposerState {
   focusRequests: number;
 }
 
-/** What is being written in this room. The draft survives leaving the room, an edit doesn't. */
+/** What is being written in this room. The draft survives leaving it; an edit does so only with an unsaved text. */
 export interface Composer {
   readonly store: StoreApi<ComposerState>;
   setText(text: string): void;
@@ -41,11 +41,17 @@ export interface OwnedComposer extends Composer {
   end(): void;
 }
 
+interface Saving {
+  text: string;
+  /** Its edit has ended meanwhile. If the save fails, the text goes to the draft. */
+  isLeftAlone?: boolean;
+}
+
 interface Edit {
   message: Message;
   text: string;
   /** The pending request. Compared by identity, so that its answer cannot end a later edit. */
-  saving: { text: string } | null;
+  saving: Saving | null;
   /** A reply chosen before the edit is hidden with the draft; one chosen during the edit is shown. */
   showsReply: boolean;
 }
@@ -103,9 +109,9 @@ export function createComposer(
     const isFile = message.type === 'file';
     if (current.saving) return;
     if (!text && !isFile) return context.showNotice(texts.emptyEdit, 'error');
-    if (text === message.text.trim()) return setEdit(null);
+    if (!isUnsaved(current)) return setEdit(null);
 
-    const saving = { text };
+    const saving: Saving = { text };
     setEdit({ ...current, saving });
     try {
       await session.editMessage(roomId, message.id, text, isFile);
@@ -116,8 +122,19 @@ export function createComposer(
       context.showNotice(isFile ? texts.captionEdited : texts.edited, 'success');
     } catch (error) {
       if (edit?.saving === saving) setEdit({ ...edit, saving: null });
+      else if (saving.isLeftAlone) draft.giveBack(text, null);
       context.showFailure(error, texts.notEdited);
     }
+  };
+
+  /** Ends the edit for somebody who has not asked for it: the draft gets what was typed. */
+  const breakOffEdit = () => {
+    if (!edit) return;
+    const { message, text, saving } = edit;
+    if (saving) saving.isLeftAlone = true;
+    edit = null;
+    draft.giveBack(text.trim() === (saving?.text ?? message.text.trim()) ? '' : text, null);
+    publish();
   };
 
   const writeText = (text: string) => {
@@ -139,7 +156,7 @@ export function createComposer(
       if (!message) return draft.set({ replyTo: null });
       const movesText = !keepsEdit && getPolicy().replyKeepsEditedText && !draft.get().text.trim();
       const carried = edit && movesText ? { text: edit.text } : {};
-      const losesText = edit !== null && !movesText && edit.text.trim() !== edit.message.text.trim();
+      const losesText = edit !== null && !movesText && isUnsaved(edit);
       edit = edit && (keepsEdit || losesText) ? { ...edit, showsReply: true } : null;
       draft.set({ replyTo: message, ...carried });
       requestFocus();
@@ -147,6 +164,7 @@ export function createComposer(
     startEdit: (message) => {
       if (edit?.message.id === message.id) return requestFocus();
       if (!session.getPolicy().draftKeepsReply) draft.set({ replyTo: null });
+      breakOffEdit();
       edit = { message, text: message.text, saving: null, showsReply: false };
       requestFocus();
     },
@@ -165,11 +183,15 @@ export function createComposer(
       typing.stop();
       if (!session.getPolicy().draftKeepsReply) draft.set({ replyTo: null });
       // A pending save ends the edit itself, or fails and needs the text for the next try.
-      if (!edit?.saving) setEdit(null);
+      if (edit && !edit.saving && !isUnsaved(edit)) setEdit(null);
     },
     messageDeleted: (messageId) => {
-      if (edit?.message.id === messageId) setEdit(null);
+      if (edit?.message.id === messageId) breakOffEdit();
     },
     end: unsubscribe,
   };
+}
+
+function isUnsaved({ message, text }: Edit): boolean {
+  return text.trim() !== message.text.trim();
 }

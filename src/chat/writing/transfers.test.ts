@@ -135,6 +135,44 @@ describe('staged files', () => {
     expect([transfers.store.getState().staged, addresses.size]).toEqual([[], 0]);
   });
 
+  test.each([
+    { layout: 'compact', policy: undefined, caption: 'Озеро', text: '' },
+    { layout: 'wide', policy: wide, caption: 'Озеро', text: '' },
+    { layout: 'wide', policy: wide, caption: '', text: 'Озеро' },
+  ])('that are cancelled in the $layout layout leave what was written in the field', async (written) => {
+    const { policy, caption, text } = written;
+    const { conversation, settle } = startUploads(policy);
+    const { transfers, composer, uploads } = conversation;
+    composer.setReply(write('вопрос'));
+    transfers.stageAttachments([photo('1.jpg')]);
+    transfers.setCaption(caption);
+    composer.setText(text);
+    transfers.sendStagedAttachments();
+    await settle();
+    composer.setText('ещё');
+    uploads.cancel(uploads.store.getState()[0]?.id ?? '');
+    await settle();
+    expect(composer.store.getState()).toMatchObject({ text: 'Озеро\nещё', replyTo: { id: 'вопрос' } });
+    expect(transfers.store.getState()).toMatchObject({ staged: [], caption: '' });
+  });
+
+  test('of several uploads come back in their order, and so do the captions', async () => {
+    const { conversation, end, settle } = startUploads();
+    const { transfers } = conversation;
+    for (const name of ['1.jpg', '2.jpg']) {
+      transfers.stageAttachments([photo(name)]);
+      transfers.setCaption(name);
+      transfers.sendStagedAttachments();
+    }
+    transfers.stageAttachments([photo('3.jpg')]);
+    await settle();
+    await end(new Failure('Нет связи'));
+    await end(new Failure('Нет связи'));
+    const { staged, caption } = transfers.store.getState();
+    expect(staged.map(({ file }) => file.name)).toEqual(['1.jpg', '2.jpg', '3.jpg']);
+    expect(caption).toBe('1.jpg\n2.jpg');
+  });
+
   test('are refused when empty or too large, each by its name', () => {
     const huge = Object.defineProperty(photo('кино.mp4'), 'size', { value: 5 * 1024 ** 3 + 1 });
     const { conversation, notices } = startUploads();
@@ -149,14 +187,17 @@ describe('staged files', () => {
   });
 });
 
-test('a note that could not be sent waits to be sent again', async () => {
+test.each([
+  ['could not be sent', new Error('socket'), ['Не удалось отправить запись']],
+  ['was cancelled', createAbortError(), []],
+])('a note that %s waits to be sent again', async (_, error, said) => {
   const { conversation, asked, end, notices, settle } = startUploads(wide);
   const { transfers, composer } = conversation;
   composer.setReply(write('вопрос'));
   transfers.sendRecordedNote(note, 3.5, 'voice');
   await settle();
-  await end(new Error('socket'));
-  expect(notices).toEqual(['Не удалось отправить запись']);
+  await end(error);
+  expect(notices).toEqual(said);
   const [unsent] = transfers.store.getState().unsentNotes;
   transfers.retryNote(unsent?.id ?? '');
   await settle();

@@ -3,6 +3,7 @@ import { MAX_NON_DEV_FILE_BYTES } from '../../../protocol/limits';
 import { isAbortError } from '../../core/failure';
 import type { DraftReply } from '../../core/session/drafts';
 import type { SendMediaRequest } from '../../core/session/session';
+import { createReturnedTexts } from '../../core/tools/returnedTexts';
 import type { NoteMode } from '../../widgets/messages/recorder/recordedNote';
 import type { ChatContext } from '../chatContext';
 import { buildReplyRef } from '../quote';
@@ -10,7 +11,7 @@ import type { RoomDraft } from './roomDraft';
 import { isPicture, makeId, nameFile, type StagedAttachment } from './staging';
 import { initialProgress, type TransferQueue } from './transferQueue';
 
-/** A recording that could not be sent: it waits above the composer with "Повторить". */
+/** A recording that was not sent: it waits above the composer with "Повторить". */
 export interface UnsentNote {
   id: string;
   mode: NoteMode;
@@ -26,7 +27,10 @@ export interface TransfersState {
   unsentNotes: readonly UnsentNote[];
 }
 
-/** The staged files and recorded notes of one room. Uploads continue after the room is left; what fails is restored. */
+/**
+ * The staged files and recorded notes of one room. Uploads continue after the room is left; what fails is restored.
+ * A cancelled upload gives back what can't be chosen again: the caption, the reply and recordings, but no files.
+ */
 export interface Transfers {
   readonly store: StoreApi<TransfersState>;
   stageAttachments(files: Iterable<File>): void;
@@ -60,6 +64,8 @@ export function createTransfers(
   const { session, getPolicy } = context;
   const { clock, objectUrls } = session.environment;
   const store = createStore<TransfersState>(() => EMPTY);
+  const returnedCaptions = createReturnedTexts();
+  const returnedFiles = new Set<string>();
   let hasEnded = false;
 
   const isDev = () => session.store.getState().user?.isDev ?? false;
@@ -84,6 +90,15 @@ export function createTransfers(
     if (hasEnded) return;
     if (isAbortError(error)) context.showNotice(getPolicy().texts.uploadCancelled);
     else context.showFailure(error, fallback, roomId);
+  };
+
+  /** Before those staged since, but after others that came back earlier. */
+  const stageAgain = (unsent: readonly StagedAttachment[]) => {
+    const { staged } = store.getState();
+    const earlier = staged.filter(({ id }) => returnedFiles.has(id));
+    const since = staged.filter(({ id }) => !returnedFiles.has(id));
+    for (const { id } of unsent) returnedFiles.add(id);
+    store.setState({ staged: [...earlier, ...unsent, ...since] });
   };
 
   const sendStaged = async () => {
@@ -118,15 +133,14 @@ export function createTransfers(
       context.showNotice(getPolicy().texts.filesSent?.(staged.length, isDev()), 'success');
     } catch (error) {
       const unsent = staged.slice(sent);
-      if (hasEnded || isAbortError(error)) {
-        release(unsent);
-      } else {
-        const isFirst = sent === 0;
-        store.setState((now) => ({
-          staged: [...unsent, ...now.staged],
-          caption: isFirst && !isTextCaption ? joinLines(firstCaption, now.caption) : now.caption,
-        }));
-        if (isFirst) draft.giveBack(isTextCaption ? text : '', replyTo);
+      const isDropped = hasEnded || isAbortError(error);
+      if (isDropped) release(unsent);
+      else stageAgain(unsent);
+      if (sent === 0 && !hasEnded) {
+        // Without its files, a caption has no place but the message field.
+        const isForField = isTextCaption || isDropped;
+        if (!isForField) store.setState((now) => ({ caption: returnedCaptions.putBack(firstCaption, now.caption) }));
+        draft.giveBack(isForField ? firstCaption : '', replyTo);
       }
       reportFailure(error, getPolicy().texts.filesNotSent);
     }
@@ -151,9 +165,7 @@ export function createTransfers(
         });
       });
     } catch (error) {
-      if (!hasEnded && !isAbortError(error)) {
-        store.setState(({ unsentNotes }) => ({ unsentNotes: [...unsentNotes, note] }));
-      }
+      if (!hasEnded) store.setState(({ unsentNotes }) => ({ unsentNotes: [...unsentNotes, note] }));
       reportFailure(error, getPolicy().texts.noteNotSent);
     }
   };
@@ -241,8 +253,4 @@ export function createTransfers(
 function nameNote(mode: NoteMode, type: string): string {
   const extension = ['mp4', 'ogg'].find((known) => type.includes(known)) ?? 'webm';
   return `${mode === 'video_note' ? 'video_circle' : 'voice_note'}.${extension}`;
-}
-
-function joinLines(...texts: string[]): string {
-  return texts.filter((text) => text.trim()).join('\n');
 }

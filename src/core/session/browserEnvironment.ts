@@ -3,6 +3,7 @@ import { createKeyVault } from '../crypto/vault';
 import { systemClock } from '../native/clock';
 import { isForeground, visListeners } from '../native/foreground';
 import { showPushNotification } from '../native/notifications';
+import { browserPages } from '../native/pages';
 import { nativeClearSession, nativeSaveSession } from '../native/pushService';
 import { isNative } from '../native/shell';
 import { browserStorage } from '../native/storage';
@@ -81,6 +82,7 @@ export function setErrorSink(sink: Environment['showError']): void {
 export function createBrowserEnvironment(): Environment {
   return {
     storage: browserStorage,
+    pages: browserPages,
     vault: createKeyVault({ storage: browserStorage, desktopApi: qelDesktop }),
     server: browserServer,
     transfer: createFileTransfer({ server: browserServer, clock: systemClock }),

@@ -57,6 +57,22 @@ it('puts a returned text before what was typed meanwhile', () => {
   drafts.setDraft('b', 'Уже пишу', null);
   drafts.giveBack('b', 'Не ушло');
   expect(texts().b?.text).toBe('Не ушло\nУже пишу');
+  drafts.giveBack('b', 'И это');
+  expect(texts().b?.text).toBe('Не ушло\nИ это\nУже пишу');
+});
+
+it.each([
+  ['Раз', 'Раз\nДва'],
+  ['Раз, ещё раз', 'Раз, ещё раз\nДва'],
+  ['Раз\nТри', 'Раз\nДва\nТри'],
+  ['', 'Два'],
+  ['Нет', 'Два\nНет'],
+])('puts a second returned text in its place when the first one has become "%s"', (typed, expected) => {
+  const { drafts, texts } = open();
+  drafts.giveBack('a', 'Раз');
+  drafts.setDraft('a', typed, null);
+  drafts.giveBack('a', 'Два');
+  expect(texts().a?.text).toBe(expected);
 });
 
 it('leaves what another tab wrote', () => {

@@ -2,6 +2,7 @@ import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { Message } from '../../../protocol/records';
 import { readRecord, readText, type UntrustedRecord } from '../../../protocol/untrusted';
 import type { TextStorage } from '../platform';
+import { createReturnedTexts, type ReturnedTexts } from '../tools/returnedTexts';
 import { type StoredValue, storedValue, type TextForm } from '../tools/storedValue';
 
 /** The quoted message as a draft keeps it. */
@@ -33,7 +34,7 @@ export interface DraftStore {
   /** Takes up what this person left unsent; null lays everything aside without erasing it. */
   loadDrafts(userId: string | null): void;
   setDraft(roomId: string, text: string, replyTo: Message | DraftReply | null): void;
-  /** A text that could not be sent goes before anything typed meanwhile. */
+  /** A text that could not be sent goes before anything typed meanwhile, but after those that came back earlier. */
   giveBack(roomId: string, text: string, replyTo?: Message | DraftReply | null): void;
   /** Logout: nothing of the person stays on the device. */
   eraseDrafts(): void;
@@ -50,11 +51,13 @@ export interface DraftStoreOptions {
 
 export function createDraftStore({ storage, draftKeepsReply }: DraftStoreOptions): DraftStore {
   const store = createStore<Record<string, MessageDraft>>(() => ({}));
+  const returned = new Map<string, ReturnedTexts>();
   /** Of the signed-in person. */
   let stored: StoredValue<DraftMap> | null = null;
 
   function loadDrafts(userId: string | null): void {
     stored = userId ? storedValue({ storage, key: `qel_drafts_${userId}`, form: draftMap, otherwise: {} }) : null;
+    returned.clear();
     const drafts: Record<string, MessageDraft> = {};
     for (const [roomId, entry] of Object.entries(stored?.load() ?? {})) {
       const draft = readDraft(entry);
@@ -72,8 +75,10 @@ export function createDraftStore({ storage, draftKeepsReply }: DraftStoreOptions
   }
 
   function giveBack(roomId: string, text: string, replyTo: Message | DraftReply | null = null): void {
-    const typed = store.getState()[roomId];
-    setDraft(roomId, typed?.text.trim() ? `${text}\n${typed.text}` : text, typed?.replyTo ?? replyTo);
+    const draft = store.getState()[roomId];
+    const texts = returned.get(roomId) ?? createReturnedTexts();
+    returned.set(roomId, texts);
+    setDraft(roomId, texts.putBack(text, draft?.text ?? ''), draft?.replyTo ?? replyTo);
   }
 
   function eraseDrafts(): void {

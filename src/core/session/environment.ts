@@ -21,6 +21,14 @@ export interface ObjectUrls {
   revoke(url: string): void;
 }
 
+/** The pages of this browser share one storage. What one of them has begun is no business of another while it is open. */
+export interface Pages {
+  /** The name of this page. */
+  own: string;
+  /** Settles once the page of that name has gone. */
+  gone(name: string): Promise<void>;
+}
+
 /** What the Android and desktop shells need to know about a session; a plain page ignores it. */
 export interface SessionShell {
   isNative: boolean;
@@ -34,6 +42,7 @@ export interface SessionShell {
  */
 export interface Environment {
   storage: TextStorage;
+  pages: Pages;
   vault: KeyVault;
   server: ServerAccess;
   transfer: FileTransfer;

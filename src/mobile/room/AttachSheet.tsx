@@ -1,7 +1,6 @@
 import { ChartNoAxesColumn, File, Image } from 'lucide-react';
-import { useRef, useState } from 'react';
+import { useRef } from 'react';
 import type { Conversation } from '../../chat/conversation';
-import { PollDialog } from '../../chat/ui/composer/dialogs';
 import { FileChooser } from '../../chat/ui/composer/FileChooser';
 import { Icon } from '../../widgets/kit/Icon';
 import { Sheet } from '../../widgets/panels/Sheet';
@@ -16,10 +15,9 @@ interface AttachSheetProps {
 
 /** Offers photos, files and polls. Choosing one closes the sheet and opens the file dialog or the poll's. */
 export function AttachSheet({ open, onClose, conversation, hasPolls }: AttachSheetProps) {
-  const { transfers } = conversation;
+  const { transfers, dialogs } = conversation;
   const photos = useRef<HTMLInputElement>(null);
   const files = useRef<HTMLInputElement>(null);
-  const [isPollOpen, setPollOpen] = useState(false);
 
   const choose = (action: () => void) => () => {
     onClose();
@@ -48,11 +46,10 @@ export function AttachSheet({ open, onClose, conversation, hasPolls }: AttachShe
             icon={<Icon of={ChartNoAxesColumn} size={20} />}
             label="Опрос"
             hint="Создать голосование в группе"
-            onClick={choose(() => setPollOpen(true))}
+            onClick={choose(dialogs.openPoll)}
           />
         )}
       </Sheet>
-      <PollDialog conversation={conversation} open={isPollOpen} onClose={() => setPollOpen(false)} />
     </>
   );
 }

@@ -3,13 +3,14 @@ import { type FormEvent, memo, type SyntheticEvent, useState } from 'react';
 import { useStore } from 'zustand';
 import type { Conversation } from '../../chat/conversation';
 import { JumpButton } from '../../chat/ui/bars/JumpButton';
-import { RecorderDialog, useEmojiGrid } from '../../chat/ui/composer/dialogs';
+import { PollDialog, RecorderDialog, useEmojiGrid } from '../../chat/ui/composer/dialogs';
 import { EmojiAndStickers, type PickerTab } from '../../chat/ui/composer/EmojiAndStickers';
 import { ReplyOrEditBanner } from '../../chat/ui/composer/ReplyOrEditBanner';
 import { StagedFiles, type StagedFilesLook } from '../../chat/ui/composer/StagedFiles';
 import { UnsentNotes } from '../../chat/ui/composer/UnsentNotes';
 import { haptic } from '../../core/native/haptic';
 import { formatSize } from '../../widgets/format/size';
+import { useJustReplaced } from '../../widgets/kit/doubleTap';
 import { IconButton } from '../../widgets/kit/IconButton';
 import type { NoteMode } from '../../widgets/messages/recorder/recordedNote';
 import { useDismissal } from '../../widgets/overlays/useDismissal';
@@ -34,7 +35,7 @@ interface ComposerProps {
 }
 
 export const Composer = memo(function Composer({ conversation, isDirect }: ComposerProps) {
-  const { composer, transfers, follow } = conversation;
+  const { composer, transfers, dialogs, follow } = conversation;
   const edited = useStore(composer.store, (state) => state.edited);
   const isSaving = useStore(composer.store, (state) => state.isSaving);
   const canSubmit = useStore(composer.store, (state) => state.canSubmit);
@@ -42,7 +43,8 @@ export const Composer = memo(function Composer({ conversation, isDirect }: Compo
   const [pickerTab, setPickerTab] = useState<PickerTab>('emoji');
   const frame = useFrame();
   const [isAttaching, setAttaching] = useState(false);
-  const [recording, setRecording] = useState<NoteMode | null>(null);
+  const hasSubmit = edited !== null || canSubmit;
+  const isSubmitJustGone = useJustReplaced(hasSubmit);
   const closeEmojis = () => setEmojis(false);
   const EmojiGrid = useEmojiGrid(hasEmojis, closeEmojis);
   useDismissal(hasEmojis, closeEmojis);
@@ -56,11 +58,16 @@ export const Composer = memo(function Composer({ conversation, isDirect }: Compo
     composer.submitComposer();
   };
 
+  const opens = (mode: NoteMode) => ({
+    'aria-disabled': isSubmitJustGone,
+    onClick: () => isSubmitJustGone || dialogs.openRecorder(mode),
+  });
+
   return (
     <form className={css.composer} onSubmit={submit}>
       <JumpButton follow={follow} tooltip="Вниз" />
       <div className={css.island}>
-        <StagedFiles transfers={transfers} look={TRAY} />
+        <StagedFiles conversation={conversation} look={TRAY} />
         <UnsentNotes transfers={transfers} />
         <ReplyOrEditBanner composer={composer} />
         {EmojiGrid && (
@@ -93,7 +100,7 @@ export const Composer = memo(function Composer({ conversation, isDirect }: Compo
             </>
           )}
           <ComposerField conversation={conversation} hasKeyboard={!hasEmojis} onWantKeyboard={closeEmojis} />
-          {edited || canSubmit ? (
+          {hasSubmit ? (
             <IconButton
               type="submit"
               look="main"
@@ -105,8 +112,8 @@ export const Composer = memo(function Composer({ conversation, isDirect }: Compo
             />
           ) : (
             <>
-              <IconButton icon={Video} label="Записать видео-кружочек" onClick={() => setRecording('video_note')} />
-              <IconButton icon={Mic} label="Записать голосовое сообщение" onClick={() => setRecording('voice')} />
+              <IconButton icon={Video} label="Записать видео-кружочек" {...opens('video_note')} />
+              <IconButton icon={Mic} label="Записать голосовое сообщение" {...opens('voice')} />
             </>
           )}
         </div>
@@ -117,7 +124,8 @@ export const Composer = memo(function Composer({ conversation, isDirect }: Compo
         conversation={conversation}
         hasPolls={!isDirect}
       />
-      <RecorderDialog conversation={conversation} mode={recording} onClose={() => setRecording(null)} />
+      <PollDialog conversation={conversation} />
+      <RecorderDialog conversation={conversation} />
     </form>
   );
 });

@@ -115,6 +115,17 @@ test('emojis stand in the keyboard’s place until the field is touched', async 
   await expect.element(field).toHaveFocus();
 });
 
+test('a double tap on the arrow sends, and does not open the recorder that takes its place', async () => {
+  const sendText = vi.fn<Session['sendText']>(async () => undefined);
+  const { conversation } = await showChat([], { sendText });
+  await page.getByRole('textbox').fill('Привет');
+  await page.getByRole('button', { name: 'Отправить сообщение' }).dblClick();
+  expect(sendText).toHaveBeenCalledOnce();
+  expect(conversation.dialogs.store.getState().recorder).toBeNull();
+  await page.getByRole('button', { name: 'Записать голосовое сообщение' }).click();
+  expect(conversation.dialogs.store.getState().recorder).not.toBeNull();
+});
+
 test.each([
   ['prose', 'Увидимся в семь у метро. '.repeat(1000)],
   ['marks', `а${'\u0301'.repeat(5000)}`],

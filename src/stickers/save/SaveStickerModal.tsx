@@ -8,6 +8,7 @@ import { Button, type ButtonProps } from '../../widgets/kit/Button';
 import { ErrorLine } from '../../widgets/kit/ErrorLine';
 import { Spinner } from '../../widgets/kit/Spinner';
 import { useAction } from '../../widgets/notices/useAction';
+import { type Kept, useKeptState } from '../../widgets/overlays/keptState';
 import { useLayoutLock } from '../../widgets/overlays/useLayoutLock';
 import { Sheet } from '../../widgets/panels/Sheet';
 import { useSession } from '../../widgets/session/SessionProvider';
@@ -25,13 +26,15 @@ const MAX_NAME_LENGTH = 40;
 interface SaveStickerModalProps extends SeenSticker {
   /** By default the one in the file's name. */
   packId?: string;
+  /** For whoever wants a typed name back that was interrupted by another screen. */
+  keptName?: Kept<string>;
   onClose: () => void;
   /** Called just before `onClose`, and also when the dialog is gone already. */
   onSaved?: (packName: string) => void;
 }
 
 /** Keeps a sticker from a chat: with its whole pack, in one of the user's packs, or in a new one. */
-export function SaveStickerModal({ packId, onClose, onSaved, ...seen }: SaveStickerModalProps) {
+export function SaveStickerModal({ packId, keptName, onClose, onSaved, ...seen }: SaveStickerModalProps) {
   const stickers = stickersOf(useSession());
   const list = usePackList(stickers);
   const ownPacks = list.packs.filter(({ isOwned }) => isOwned);
@@ -39,7 +42,7 @@ export function SaveStickerModal({ packId, onClose, onSaved, ...seen }: SaveStic
   const { busy, error, attempt } = useAction('inline');
   /** Whose spinner turns: "source", "new", or the id of an own pack. */
   const [pressed, setPressed] = useState('');
-  const [typedName, setTypedName] = useState<string | null>(null);
+  const [typedName, setTypedName] = useKeptState<string | null>(keptName, null);
   const name = typedName ?? (list.isKnown && ownPacks.length === 0 ? FIRST_PACK_NAME : '');
   const nameId = useId();
   // The dialog of the other layout would offer the same again.

@@ -8,12 +8,14 @@ import { IconButton } from '../kit/IconButton';
 import { Notice } from '../kit/Notice';
 import { Spinner } from '../kit/Spinner';
 import { useAction } from '../notices/useAction';
+import type { Kept } from '../overlays/keptState';
 import { Overlay } from '../panels/Overlay';
 import { CaptionRow } from './CaptionRow';
 import { CropTools } from './CropTools';
 import { DrawTools } from './DrawTools';
 import { exportEditedPhoto } from './exportPhoto';
 import { FilterTools } from './FilterTools';
+import type { PhotoWork } from './history';
 import css from './PhotoEditorModal.module.css';
 import { PhotoStage } from './PhotoStage';
 import { DEFAULT_SNAPSHOT, isSameEdit } from './snapshot';
@@ -33,6 +35,8 @@ const FIRST_BRUSH: Brush = { tool: 'brush', color: '#ef4444', size: 0.025 };
 interface OpenEditorProps {
   file: File;
   initialCaption: string;
+  /** For whoever wants the changes back that were interrupted by another screen. */
+  kept?: Kept<PhotoWork>;
   onCancel: () => void;
   /** Gets a new picture file of at most 2048 px, and the trimmed caption. */
   onConfirm: (file: File, caption: string) => void;
@@ -52,14 +56,13 @@ export function PhotoEditorModal({ file, initialCaption, ...actions }: PhotoEdit
   return file && <OpenEditor key={opened.count} file={file} initialCaption={initialCaption} {...actions} />;
 }
 
-function OpenEditor({ file, initialCaption, onCancel, onConfirm }: OpenEditorProps) {
+function OpenEditor({ file, initialCaption, kept, onCancel, onConfirm }: OpenEditorProps) {
   const panel = useRef<HTMLDivElement>(null);
   const [tab, setTab] = useState<EditorTab>('crop');
   const [brush, setBrush] = useState(FIRST_BRUSH);
-  const [caption, setCaption] = useState(initialCaption);
   const { busy: isBusy, error, attempt } = useAction('inline');
-  const editor = usePhotoEditor(file);
-  const { snapshot, edit, change, release } = editor;
+  const editor = usePhotoEditor(file, initialCaption, kept);
+  const { snapshot, caption, edit, change, release } = editor;
   const picture = editor.picture === 'unreadable' ? null : editor.picture;
   const isUntouched = isSameEdit(snapshot, DEFAULT_SNAPSHOT);
   // A stray Escape must not discard somebody's work.
@@ -149,7 +152,7 @@ function OpenEditor({ file, initialCaption, onCancel, onConfirm }: OpenEditorPro
           </div>
         </div>
 
-        <CaptionRow caption={caption} onChange={setCaption} isBusy={isBusy} canSend={!!picture} onSend={send} />
+        <CaptionRow caption={caption} onChange={editor.setCaption} isBusy={isBusy} canSend={!!picture} onSend={send} />
       </div>
     </Overlay>
   );

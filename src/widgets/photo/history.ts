@@ -6,6 +6,12 @@ export interface EditHistory extends steps.UndoHistory<PhotoEditSnapshot> {
   live: PhotoEditSnapshot | null;
 }
 
+/** All that the editor's screen must not take with it. */
+export interface PhotoWork {
+  history: EditHistory;
+  caption: string;
+}
+
 export const NEW_HISTORY: EditHistory = { ...steps.startHistory(DEFAULT_SNAPSHOT), live: null };
 
 export const shownSnapshot = ({ live, current }: EditHistory) => live ?? current;

@@ -1,13 +1,27 @@
 import { useEffect, useState } from 'react';
-import { canRedo, canUndo, commit, NEW_HISTORY, redo, settle, shownSnapshot, undo } from './history';
+import { type Kept, useKeptState } from '../overlays/keptState';
+import {
+  canRedo,
+  canUndo,
+  commit,
+  type EditHistory,
+  NEW_HISTORY,
+  type PhotoWork,
+  redo,
+  settle,
+  shownSnapshot,
+  undo,
+} from './history';
 import { openPicture } from './openPicture';
 import type { Picture } from './renderPhoto';
 import type { PhotoEditSnapshot } from './snapshot';
 
 /** The opened photo and everything that was done to it. */
-export function usePhotoEditor(file: File) {
+export function usePhotoEditor(file: File, initialCaption: string, kept?: Kept<PhotoWork>) {
   const [picture, setPicture] = useState<Picture | 'unreadable' | null>(null);
-  const [history, setHistory] = useState(NEW_HISTORY);
+  const [{ history, caption }, setWork] = useKeptState(kept, { history: NEW_HISTORY, caption: initialCaption });
+  const setHistory = (change: (before: EditHistory) => EditHistory) =>
+    setWork((work) => ({ ...work, history: change(work.history) }));
 
   useEffect(() => {
     let isOpen = true;
@@ -22,6 +36,8 @@ export function usePhotoEditor(file: File) {
 
   return {
     picture,
+    caption,
+    setCaption: (text: string) => setWork((work) => ({ ...work, caption: text })),
     snapshot: shownSnapshot(history),
     canUndo: canUndo(history),
     canRedo: canRedo(history),

@@ -1,5 +1,5 @@
 import { FileText, Pencil, X } from 'lucide-react';
-import { type KeyboardEvent, useState } from 'react';
+import type { KeyboardEvent } from 'react';
 import { useStore } from 'zustand';
 import { haptic } from '../../../core/native/haptic';
 import { TextField } from '../../../widgets/fields/TextField';
@@ -9,8 +9,8 @@ import { classes } from '../../../widgets/kit/classes';
 import { Icon } from '../../../widgets/kit/Icon';
 import { IconButton } from '../../../widgets/kit/IconButton';
 import { PrimaryBtn } from '../../../widgets/kit/PrimaryBtn';
+import type { Conversation } from '../../conversation';
 import { isEditablePhoto, type StagedAttachment } from '../../writing/staging';
-import type { Transfers } from '../../writing/transfers';
 import { PhotoEditorDialog } from './dialogs';
 import css from './StagedFiles.module.css';
 import { isSubmitKey } from './useComposerField';
@@ -29,10 +29,10 @@ export interface StagedFilesLook {
 }
 
 /** The tray of files that wait to be sent, with one caption for all. */
-export function StagedFiles({ transfers, look }: { transfers: Transfers; look: StagedFilesLook }) {
+export function StagedFiles({ conversation, look }: { conversation: Conversation; look: StagedFilesLook }) {
+  const { transfers, dialogs } = conversation;
   const staged = useStore(transfers.store, (state) => state.staged);
   const caption = useStore(transfers.store, (state) => state.caption);
-  const [editedId, setEditedId] = useState<string | null>(null);
   if (staged.length === 0) return null;
 
   const send = () => {
@@ -47,7 +47,7 @@ export function StagedFiles({ transfers, look }: { transfers: Transfers; look: S
   };
   const editPhoto = (id: string) => {
     haptic();
-    setEditedId(id);
+    dialogs.openPhoto(id);
   };
 
   return (
@@ -87,7 +87,7 @@ export function StagedFiles({ transfers, look }: { transfers: Transfers; look: S
           {look.sendLabel(staged.length)}
         </PrimaryBtn>
       </div>
-      <PhotoEditorDialog transfers={transfers} stagedId={editedId} onClose={() => setEditedId(null)} />
+      <PhotoEditorDialog conversation={conversation} />
     </section>
   );
 }

@@ -3,7 +3,6 @@ import { useStore } from 'zustand';
 import type { Message } from '../../../../protocol/records';
 import { haptic } from '../../../core/native/haptic';
 import { lazyComponent, useLazyComponent } from '../../../widgets/kit/lazyComponent';
-import type { NoteMode } from '../../../widgets/messages/recorder/recordedNote';
 import { useLayoutLock } from '../../../widgets/overlays/useLayoutLock';
 import { useSessionState } from '../../../widgets/session/SessionProvider';
 import type { Conversation } from '../../conversation';
@@ -44,31 +43,39 @@ export function useEmojiGrid(isOpen: boolean, onClose: () => void) {
 
 interface DialogProps {
   conversation: Conversation;
-  onClose: () => void;
 }
 
-/** Records a note and sends it. Open while `mode` is set. */
-export function RecorderDialog({ conversation, mode, onClose }: DialogProps & { mode: NoteMode | null }) {
-  const CircleRecorderModal = useLazyComponent(recorder, mode !== null, onClose);
-  useLayoutLock(mode !== null);
-  if (!mode || !CircleRecorderModal) return null;
+/** Records a note and sends it. */
+export function RecorderDialog({ conversation: { dialogs, transfers } }: DialogProps) {
+  const opened = useStore(dialogs.store, (state) => state.recorder);
+  const close = () => dialogs.close('recorder');
+  const CircleRecorderModal = useLazyComponent(recorder, opened !== null, close);
+  useLayoutLock(opened !== null);
+  if (!opened || !CircleRecorderModal) return null;
 
   const send: Transfers['sendRecordedNote'] = (...note) => {
-    onClose();
-    conversation.transfers.sendRecordedNote(...note);
+    close();
+    transfers.sendRecordedNote(...note);
   };
-  return <CircleRecorderModal mode={mode} onClose={onClose} onSend={send} />;
+  return <CircleRecorderModal mode={opened.mode} kept={opened.state} onClose={close} onSend={send} />;
 }
 
 /** Creates a poll in the room. */
-export function PollDialog({ conversation, open, onClose }: DialogProps & { open: boolean }) {
-  const CreatePollModal = useLazyComponent(pollForm, open, onClose);
-  useLayoutLock(open);
-  return CreatePollModal && <CreatePollModal onClose={onClose} onSubmit={conversation.actions.createPoll} />;
+export function PollDialog({ conversation: { dialogs, actions } }: DialogProps) {
+  const opened = useStore(dialogs.store, (state) => state.poll);
+  const close = () => dialogs.close('poll');
+  const CreatePollModal = useLazyComponent(pollForm, opened !== null, close);
+  useLayoutLock(opened !== null);
+  return opened && CreatePollModal && <CreatePollModal kept={opened} onClose={close} onSubmit={actions.createPoll} />;
+}
+
+interface ForwardDialogProps extends DialogProps {
+  message: Message | null;
+  onClose: () => void;
 }
 
 /** Forwards a message of the room. Open while `message` is set. */
-export function ForwardDialog({ conversation, message, onClose }: DialogProps & { message: Message | null }) {
+export function ForwardDialog({ conversation, message, onClose }: ForwardDialogProps) {
   const ForwardModal = useLazyComponent(forwardForm, message !== null, onClose);
   const rooms = useSessionState((state) => state.rooms);
   if (!message || !ForwardModal) return null;
@@ -87,25 +94,27 @@ export function ForwardDialog({ conversation, message, onClose }: DialogProps & 
   );
 }
 
-interface PhotoEditorDialogProps {
-  transfers: Transfers;
-  stagedId: string | null;
-  onClose: () => void;
-}
-
-/** Edits a staged photo; the result stays staged. Open while `stagedId` names a staged file. */
-export function PhotoEditorDialog({ transfers, stagedId, onClose }: PhotoEditorDialogProps) {
-  const photo = useStore(transfers.store, ({ staged }) => staged.find(({ id }) => id === stagedId));
+/** Edits a staged photo; the result stays staged. */
+export function PhotoEditorDialog({ conversation: { dialogs, transfers } }: DialogProps) {
+  const opened = useStore(dialogs.store, (state) => state.photo);
+  const photo = useStore(transfers.store, ({ staged }) => staged.find(({ id }) => id === opened?.stagedId));
   const caption = useStore(transfers.store, (state) => state.caption);
-  const PhotoEditorModal = useLazyComponent(photoEditor, photo !== undefined, onClose);
+  const close = () => dialogs.close('photo');
+  const PhotoEditorModal = useLazyComponent(photoEditor, photo !== undefined, close);
   useLayoutLock(photo !== undefined);
-  if (!photo || !PhotoEditorModal) return null;
+  if (!opened || !photo || !PhotoEditorModal) return null;
 
   const onPhotoEditorConfirm = (file: File, newCaption: string) => {
-    onClose();
+    close();
     transfers.replaceStagedPhoto(photo.id, file, newCaption);
   };
   return (
-    <PhotoEditorModal file={photo.file} initialCaption={caption} onCancel={onClose} onConfirm={onPhotoEditorConfirm} />
+    <PhotoEditorModal
+      file={photo.file}
+      initialCaption={caption}
+      kept={opened.work}
+      onCancel={close}
+      onConfirm={onPhotoEditorConfirm}
+    />
   );
 }

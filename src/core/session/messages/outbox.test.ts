@@ -8,6 +8,7 @@ import { anna, makeRoom } from '../testing/testRecords';
 
 let place: Awaited<ReturnType<typeof createQuietPlace>>;
 let session: Session;
+let pageCount = 0;
 /** The server's answers to what Anna sends. */
 let acknowledgements: ReturnType<typeof place.hold>;
 /** What the group holds when the session asks. */
@@ -20,8 +21,11 @@ const sent = () => place.sentMessages();
 /** Where a text lies on the device. */
 const placesOf = (text: string) => place.storage.names().filter((name) => place.storage.getItem(name)?.includes(text));
 
-async function openPage() {
-  session = createSession(place.environment, compact);
+/** The pages before it are closed once `othersGone` settles. */
+async function openPage(othersGone = Promise.resolve()) {
+  pageCount += 1;
+  const pages = { own: `page ${pageCount}`, gone: () => othersGone };
+  session = createSession({ ...place.environment, pages }, compact);
   await session.start();
   await expect.poll(() => session.store.getState().roomsPhase).toBe('ready');
 }
@@ -156,13 +160,14 @@ describe('after the connection broke before the answer', () => {
   });
 });
 
-it('a text that waited for a connection when the page closed is a draft at the next start', async () => {
+it('texts that waited for a connection when the page closed are a draft at the next start, in their order', async () => {
   session.setPolicy(wide);
   await leave(session.sendText('group', 'Как дела?'));
   place.breakConnection();
   await session.sendText('group', 'Привет');
+  await session.sendText('group', 'Это снова я');
   await reopenPage();
-  expect(draft()).toBe('Привет');
+  await expect.poll(() => draft()).toBe('Привет\nЭто снова я');
 
   // The one whose fate is open outlives yet another start.
   await reopenPage();
@@ -170,11 +175,33 @@ it('a text that waited for a connection when the page closed is a draft at the n
   await expect.poll(() => draft()).toContain('Как дела?');
 });
 
-it('signing out leaves no text on the device', async () => {
-  session.setPolicy(wide);
+it('a text that waits in an open page is no draft in another one, until that page closes', async () => {
+  const first = session;
+  first.setPolicy(wide);
+  await leave(first.sendText('group', 'Привет'));
   place.breakConnection();
-  await session.sendText('group', 'Привет');
+  await first.sendText('group', 'Как дела?');
+
+  let close = () => {};
+  await openPage(new Promise((resolve) => (close = resolve)));
+  session.setPolicy(wide);
+  await session.sendText('group', 'Ау');
+  await acknowledgements.answer(0, { ok: true });
+  expect([draft(), place.notices]).toEqual([undefined, []]);
+  first.dispose();
+  close();
+  await expect.poll(() => draft()).toBe('Как дела?');
+  expect([placesOf('Привет'), placesOf('Ау')]).toEqual([[], ['qel_unsent_anna']]);
+});
+
+it('signing out leaves no text on the device, not even of another open page', async () => {
+  const first = session;
+  first.setPolicy(wide);
+  place.breakConnection();
+  await first.sendText('group', 'Привет');
+  await openPage(new Promise(() => {}));
   expect(placesOf('Привет')).toHaveLength(1);
   session.logout();
   expect(place.storage.names()).toEqual([]);
+  first.dispose();
 });

@@ -33,7 +33,7 @@ export interface Outbox {
   connectionLost(): void;
   /** After each connect: finds out what became of the messages without an answer. */
   settle(): Promise<void>;
-  /** Takes up what the last run of this client left behind; null lays everything aside without erasing it. */
+  /** Takes up what pages left behind that have gone; null lays everything aside without erasing it. */
   load(userId: string | null): void;
   /** Logout: nothing of the person stays on the device. */
   erase(): void;
@@ -59,15 +59,18 @@ interface Entry {
 
 export function createOutbox(core: SessionCore, drafts: DraftStore): Outbox {
   const { environment, store } = core;
+  const { storage, pages } = environment;
   const entries = new Set<Entry>();
 
   const save = () => {
     const userId = store.getState().user?.id;
     if (!userId) return;
+    const stored = unsentTexts(storage, userId);
+    const others = stored.load().filter(({ page }) => page !== pages.own);
     const unsent = [...entries].flatMap(({ roomId, typed, mark, after }): UnsentText[] =>
-      typed ? [{ roomId, text: typed.text, mark, after }] : [],
+      typed ? [{ roomId, text: typed.text, mark, after, page: pages.own }] : [],
     );
-    unsentTexts(environment.storage, userId).save(unsent);
+    stored.save([...others, ...unsent]);
   };
   const add = (entry: Entry) => {
     entries.add(entry);
@@ -162,8 +165,36 @@ export function createOutbox(core: SessionCore, drafts: DraftStore): Outbox {
     }
   };
 
+  const settle = async () => {
+    const lost = [...entries].filter(({ isLost }) => isLost);
+    const roomIds = new Set(lost.map(({ roomId }) => roomId));
+    await Promise.all(
+      [...roomIds].map((roomId) =>
+        settleRoom(
+          roomId,
+          lost.filter((entry) => entry.roomId === roomId),
+        ),
+      ),
+    );
+  };
+
+  /** What a page left behind when it went. */
+  const takeUp = (userId: string, gone: string | undefined) => {
+    const stored = unsentTexts(storage, userId);
+    const texts = stored.load();
+    for (const { roomId, text, mark, after, page } of texts) {
+      if (page === gone) entries.add({ roomId, typed: { text, replyTo: null }, mark, after, isLost: true });
+    }
+    stored.save(texts.filter(({ page }) => page !== gone));
+    save();
+    // These never left. What became of the others is known once there is a connection.
+    for (const entry of [...entries]) if (entry.isLost && !entry.mark) giveBack(entry, NOT_SENT);
+    if (core.channel.connected()) void settle();
+  };
+
   return {
     send,
+    settle,
     hold: (roomId, typed) => {
       const entry = add({ roomId, typed, after: newestIn(roomId), isLost: false });
       return { release: () => drop(entry), giveBack: (reason) => giveBack(entry, reason) };
@@ -175,30 +206,20 @@ export function createOutbox(core: SessionCore, drafts: DraftStore): Outbox {
     connectionLost: () => {
       for (const entry of entries) if (entry.mark) entry.isLost = true;
     },
-    settle: async () => {
-      const lost = [...entries].filter(({ isLost }) => isLost);
-      const roomIds = new Set(lost.map(({ roomId }) => roomId));
-      await Promise.all(
-        [...roomIds].map((roomId) =>
-          settleRoom(
-            roomId,
-            lost.filter((entry) => entry.roomId === roomId),
-          ),
-        ),
-      );
-    },
     load: (userId) => {
       entries.clear();
       if (!userId) return;
-      for (const { roomId, text, mark, after } of unsentTexts(environment.storage, userId).load()) {
-        entries.add({ roomId, typed: { text, replyTo: null }, mark, after, isLost: true });
+      const texts = unsentTexts(storage, userId).load();
+      for (const page of new Set(texts.map((text) => text.page))) {
+        if (!page || page === pages.own) takeUp(userId, page);
+        // An open page still sends its texts itself.
+        else void pages.gone(page).then(() => store.getState().user?.id === userId && takeUp(userId, page));
       }
-      // These never left. What became of the others is known after the next connect.
-      for (const entry of [...entries]) if (!entry.mark) giveBack(entry, NOT_SENT);
     },
     erase: () => {
+      const userId = store.getState().user?.id;
       entries.clear();
-      save();
+      if (userId) unsentTexts(storage, userId).remove();
     },
   };
 }

@@ -97,6 +97,22 @@ it('seals a text again that had waited for the connection', async () => {
   await expect.poll(() => sent()).toHaveLength(2);
 });
 
+it.each(['sealed while the connection returns', 'written right after'])(
+  'a text %s stays behind those that waited',
+  async (moment) => {
+    await connect();
+    session.setPolicy(wide);
+    place.breakConnection();
+    await session.sendText('group', 'раз');
+    await session.sendText('group', 'два');
+    if (moment === 'written right after') place.connect();
+    void session.sendText('group', 'три');
+    if (moment !== 'written right after') place.connect();
+    await expect.poll(() => sent()).toHaveLength(3);
+    expect(await Promise.all(sent().map(({ text }) => read(text, 3)))).toEqual(['раз', 'два', 'три']);
+  },
+);
+
 it('seals a changed text for the epoch of its message', async () => {
   place.answers.set('/api/rooms/group/messages/m1', () => ({ message: makeMessage('m1', { keyEpoch: 2 }) }));
   await connect();

@@ -45,6 +45,8 @@ export function createSending(core: SessionCore, outbox: Outbox): Sending {
   /** Texts leave in the order in which they were written, however long each takes to seal. */
   const inRoomOrder = createKeyedMutex<string>();
   let held: Held[] = [];
+  /** The connection is back, and these wait in the queue for their turn. */
+  const leaving = new Set<Held>();
   const refused = new Set<Refused>();
 
   const seal = async (roomId: string, text: string, options: SendTextOptions): Promise<OutgoingMessage> => {
@@ -73,10 +75,14 @@ export function createSending(core: SessionCore, outbox: Outbox): Sending {
     const { roomId, text, options, typed } = outgoing;
     const message = await seal(roomId, text, options);
     const connected = channel.connected();
-    if (connected) return { answer: transmit(connected, message, outgoing) };
+    // If the connection returned while this text was sealed, those that waited for it stand behind it in the queue.
+    const isAhead = typed !== null && [...leaving].some((earlier) => earlier.roomId === roomId);
+    if (connected && !isAhead) return { answer: transmit(connected, message, outgoing) };
     const { holdsTexts, texts } = core.getPolicy();
-    if (!typed || !holdsTexts) throw new Unreachable(texts.notConnected);
-    held.push({ roomId, typed, options, kept: outbox.hold(roomId, typed) });
+    if (!typed || !(holdsTexts || isAhead)) throw new Unreachable(texts.notConnected);
+    const waiting = { roomId, typed, options, kept: outbox.hold(roomId, typed) };
+    if (isAhead) release(waiting);
+    else held.push(waiting);
     return {};
   };
 
@@ -121,19 +127,26 @@ export function createSending(core: SessionCore, outbox: Outbox): Sending {
     });
   };
 
+  const release = (text: Held, roomsLoaded = Promise.resolve()) => {
+    leaving.add(text);
+    const takeTurn = async () => {
+      await roomsLoaded;
+      leaving.delete(text);
+      await sendHeld(text);
+    };
+    inRoomOrder(text.roomId, takeTurn).catch((error) => text.kept.giveBack(failureText(error, NOT_SENT)));
+  };
+
   return {
     sendText,
     releaseHeld: (roomsLoaded) => {
       const due = held;
       held = [];
-      for (const text of due) {
-        inRoomOrder(text.roomId, () => roomsLoaded.then(() => sendHeld(text))).catch((error) =>
-          text.kept.giveBack(failureText(error, NOT_SENT)),
-        );
-      }
+      for (const text of due) release(text, roomsLoaded);
     },
     forgetHeld: () => {
       held = [];
+      leaving.clear();
       for (const { reject } of refused) reject(createAbortError());
       refused.clear();
     },

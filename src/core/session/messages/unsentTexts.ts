@@ -7,6 +7,8 @@ export interface UnsentText {
   text: string;
   mark?: string;
   after: number;
+  /** The page that looks after it. */
+  page?: string;
 }
 
 export function unsentTexts(storage: TextStorage, userId: string): StoredValue<UnsentText[]> {

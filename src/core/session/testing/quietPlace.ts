@@ -36,6 +36,7 @@ export async function createQuietPlace(user: OwnUser) {
   };
   const environment: Environment = {
     storage,
+    pages: { own: 'page', gone: async () => undefined },
     vault,
     clock,
     server: createServerAccess({ storage, homeUrl: 'http://server', fetch: answer }),

@@ -10,7 +10,6 @@ import { UnsentNotes } from '../../../chat/ui/composer/UnsentNotes';
 import { useComposerField } from '../../../chat/ui/composer/useComposerField';
 import { formatFileSize } from '../../../widgets/format/size';
 import { IconButton } from '../../../widgets/kit/IconButton';
-import type { NoteMode } from '../../../widgets/messages/recorder/recordedNote';
 import { useEscapeHandler } from '../../../widgets/overlays/useEscapeHandler';
 import { useSessionState } from '../../../widgets/session/SessionProvider';
 import { AllUploads } from './AllUploads';
@@ -34,13 +33,11 @@ interface ComposerProps {
 }
 
 export const Composer = memo(function Composer({ conversation, hasPolls }: ComposerProps) {
-  const { composer, transfers } = conversation;
+  const { composer, transfers, dialogs } = conversation;
   const isEditing = useStore(composer.store, (state) => state.edited !== null);
   const canSubmit = useStore(composer.store, (state) => state.canSubmit);
   const isDev = useSessionState((state) => state.user?.isDev);
   const [hasEmojis, setEmojis] = useState(false);
-  const [isCreatingPoll, setCreatingPoll] = useState(false);
-  const [recording, setRecording] = useState<NoteMode | null>(null);
   const area = useRef<HTMLDivElement>(null);
   const chooser = useRef<HTMLInputElement>(null);
   const emojiButton = useRef<HTMLButtonElement>(null);
@@ -70,7 +67,7 @@ export const Composer = memo(function Composer({ conversation, hasPolls }: Compo
         )}
         <div className={css.island}>
           <AllUploads />
-          <StagedFiles transfers={transfers} look={TRAY} />
+          <StagedFiles conversation={conversation} look={TRAY} />
           <UnsentNotes transfers={transfers} />
           <ReplyOrEditBanner composer={composer} cancelEditAttributes={CANCEL_EDIT} />
           <form className={css.row} onSubmit={submit}>
@@ -88,7 +85,7 @@ export const Composer = memo(function Composer({ conversation, hasPolls }: Compo
               />
             )}
             {!isEditing && hasPolls && (
-              <IconButton icon={ChartNoAxesColumn} label="Создать опрос" onClick={() => setCreatingPoll(true)} />
+              <IconButton icon={ChartNoAxesColumn} label="Создать опрос" onClick={dialogs.openPoll} />
             )}
             <IconButton
               ref={emojiButton}
@@ -101,11 +98,15 @@ export const Composer = memo(function Composer({ conversation, hasPolls }: Compo
             <Field conversation={conversation} placeholder={isEditing ? 'Редактировать...' : 'Сообщение...'} />
             {!isEditing && (
               <>
-                <IconButton icon={Mic} label="Записать голосовое сообщение" onClick={() => setRecording('voice')} />
+                <IconButton
+                  icon={Mic}
+                  label="Записать голосовое сообщение"
+                  onClick={() => dialogs.openRecorder('voice')}
+                />
                 <IconButton
                   icon={Video}
                   label="Записать видеосообщение в кружочке"
-                  onClick={() => setRecording('video_note')}
+                  onClick={() => dialogs.openRecorder('video_note')}
                 />
               </>
             )}
@@ -122,8 +123,8 @@ export const Composer = memo(function Composer({ conversation, hasPolls }: Compo
           </form>
         </div>
       </div>
-      <PollDialog conversation={conversation} open={isCreatingPoll} onClose={() => setCreatingPoll(false)} />
-      <RecorderDialog conversation={conversation} mode={recording} onClose={() => setRecording(null)} />
+      <PollDialog conversation={conversation} />
+      <RecorderDialog conversation={conversation} />
     </div>
   );
 });

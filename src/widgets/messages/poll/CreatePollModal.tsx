@@ -1,5 +1,5 @@
 import { Plus, X } from 'lucide-react';
-import { type KeyboardEvent, useEffect, useId, useRef, useState } from 'react';
+import { type KeyboardEvent, useId, useRef, useState } from 'react';
 import type { PollData } from '../../../../protocol/records';
 import { FieldLabel } from '../../fields/FieldLabel';
 import { Switch } from '../../fields/Switch';
@@ -9,6 +9,7 @@ import { ErrorLine } from '../../kit/ErrorLine';
 import { IconButton } from '../../kit/IconButton';
 import { PrimaryBtn } from '../../kit/PrimaryBtn';
 import { useAction } from '../../notices/useAction';
+import { type Kept, useKeptState } from '../../overlays/keptState';
 import { Sheet } from '../../panels/Sheet';
 import css from './CreatePollModal.module.css';
 import {
@@ -20,31 +21,31 @@ import {
   MAX_ANSWERS,
   MIN_ANSWERS,
   type PollForm,
+  type PollWork,
   QUESTION_LENGTH,
 } from './newPoll';
 
 interface CreatePollModalProps {
+  /** For whoever wants a half-written poll back that was interrupted by another screen. */
+  kept?: Kept<PollWork>;
   onClose: () => void;
   /** Sends the poll. The dialog closes once this is done; when it fails, everything typed stays. */
   onSubmit: (poll: PollData, signal: AbortSignal) => Promise<void>;
 }
 
 /** Mounted only while it is open, so that every poll begins empty. */
-export function CreatePollModal({ onClose, onSubmit }: CreatePollModalProps) {
-  const [form, setForm] = useState(emptyForm);
+export function CreatePollModal({ kept, onClose, onSubmit }: CreatePollModalProps) {
+  const [{ form, sending }, setWork] = useKeptState<PollWork>(kept, { form: emptyForm, sending: null });
   const [missing, setMissing] = useState<string | null>(null);
-  const { busy: isSending, error: failure, attempt, clearError } = useAction('inline');
+  const { error: failure, attempt, clearError } = useAction('inline');
   const error = missing || failure;
-  const sending = useRef<AbortController>(null);
+  const isSending = sending !== null;
   const fields = useRef<HTMLDivElement>(null);
   const questionId = useId();
   const { question, answers, isAnonymous, isMultiple } = form;
 
-  // Whoever closes the dialog doesn't want the poll that still waits for a connection.
-  useEffect(() => () => sending.current?.abort(), []);
-
   const edit = (change: Partial<PollForm>) => {
-    setForm({ ...form, ...change });
+    setWork({ form: { ...form, ...change }, sending });
     setMissing(null);
     clearError();
   };
@@ -59,9 +60,18 @@ export function CreatePollModal({ onClose, onSubmit }: CreatePollModalProps) {
 
   const send = async () => {
     const controller = new AbortController();
-    sending.current = controller;
-    await onSubmit(buildPoll(form), controller.signal);
+    setWork({ form, sending: controller });
+    try {
+      await onSubmit(buildPoll(form), controller.signal);
+    } finally {
+      setWork({ form, sending: null });
+    }
     if (!controller.signal.aborted) onClose();
+  };
+  const close = () => {
+    // Nobody who closes the dialog wants the poll that still waits for a connection.
+    sending?.abort();
+    onClose();
   };
   const submit = () => {
     const problem = findMissing(form);
@@ -78,7 +88,7 @@ export function CreatePollModal({ onClose, onSubmit }: CreatePollModalProps) {
   return (
     <Sheet
       open
-      onClose={onClose}
+      onClose={close}
       title="Новый опрос"
       busy={isSending}
       foot={

@@ -1,8 +1,9 @@
 import { Check, Lock, Trash2 } from 'lucide-react';
-import { type MouseEvent, useState } from 'react';
+import { type MouseEvent, useRef, useState } from 'react';
 import type { PollData } from '../../../../protocol/records';
 import { excerpt } from '../../../core/tools/excerpt';
 import { classes } from '../../kit/classes';
+import { DOUBLE_TAP_MS } from '../../kit/doubleTap';
 import { Icon } from '../../kit/Icon';
 import { IconButton } from '../../kit/IconButton';
 import colors from '../../look/bubble.module.css';
@@ -17,7 +18,7 @@ interface PollBubbleProps {
   messageId: string;
   currentUserId: string;
   isOutgoing: boolean;
-  /** Settles when the server has answered; until then no further tap counts. */
+  /** Settles when the server has answered. Several votes may be on their way: they have to arrive in this order. */
   onVote: (pollId: string, optionId: string, messageId: string) => Promise<void> | void;
   canClose: boolean;
   onClose: () => void;
@@ -37,20 +38,23 @@ export function PollBubble({
   canDelete,
   onDelete,
 }: PollBubbleProps) {
-  const [votingFor, setVotingFor] = useState<string | null>(null);
+  const [pending, setPending] = useState<readonly string[]>([]);
+  const lastTap = useRef({ optionId: '', at: 0 });
   const [isOpen, setOpen] = useState(false);
   const { options, hasVoted, showsResults } = viewPoll(poll, currentUserId);
   const total = `Всего голосов: ${poll.totalVotes}`;
   const hasDetails = !poll.isAnonymous && poll.totalVotes > 0;
 
-  // A second tap would take the vote back.
-  const vote = async (optionId: string) => {
-    if (votingFor) return;
-    setVotingFor(optionId);
+  const vote = async (optionId: string, at: number) => {
+    const { current: last } = lastTap;
+    lastTap.current = { optionId, at };
+    // The same answer again would take the vote back, which nobody wants before it has shown.
+    if (last.optionId === optionId && (pending.includes(optionId) || at - last.at < DOUBLE_TAP_MS)) return;
+    setPending((ids) => [...ids, optionId]);
     try {
       await onVote(poll.id || messageId, optionId, messageId);
     } finally {
-      setVotingFor(null);
+      setPending((ids) => ids.toSpliced(ids.indexOf(optionId), 1));
     }
   };
 
@@ -72,9 +76,9 @@ export function PollBubble({
           option={option}
           showsResult={showsResults}
           isPublic={!poll.isAnonymous}
-          isBusy={votingFor === option.id}
+          isBusy={pending.includes(option.id)}
           disabled={poll.closed}
-          onVote={() => vote(option.id)}
+          onVote={({ timeStamp }) => void vote(option.id, timeStamp)}
         />
       ))}
 

@@ -1,4 +1,5 @@
 import { Check } from 'lucide-react';
+import type { MouseEvent } from 'react';
 import { excerpt } from '../../../core/tools/excerpt';
 import { Icon } from '../../kit/Icon';
 import { Spinner } from '../../kit/Spinner';
@@ -12,7 +13,7 @@ interface PollOptionButtonProps {
   /** The vote is on its way. */
   isBusy: boolean;
   disabled: boolean;
-  onVote: () => void;
+  onVote: (tap: MouseEvent) => void;
 }
 
 export function PollOptionButton({ option, showsResult, isPublic, isBusy, disabled, onVote }: PollOptionButtonProps) {

@@ -19,6 +19,13 @@ export interface PollForm {
   isMultiple: boolean;
 }
 
+/** All that the dialog's screen must not take with it. */
+export interface PollWork {
+  form: PollForm;
+  /** Set while the poll is on its way; aborting calls it off. */
+  sending: AbortController | null;
+}
+
 export const emptyForm: PollForm = {
   question: '',
   answers: [

@@ -59,6 +59,28 @@ test('a vote shows what the server answers, and an impatient second tap does not
   await expect.element(page.getByText('Опрос закрыт')).toBeVisible();
 });
 
+test('each tap is a vote, except for the second half of a double tap', async () => {
+  const onVote = vi
+    .fn<(pollId: string, optionId: string) => Promise<void>>(() => new Promise(() => {}))
+    .mockResolvedValueOnce(); // before the second half
+  await render(
+    <PollBubble
+      poll={poll}
+      messageId="1"
+      currentUserId="me"
+      isOutgoing={false}
+      onVote={onVote}
+      canClose={false}
+      onClose={() => undefined}
+      canDelete={false}
+      onDelete={() => undefined}
+    />,
+  );
+  await yes.dblClick();
+  for (const name of ['Нет', 'Да', 'Нет']) await page.getByRole('button', { name }).click();
+  expect(onVote.mock.calls.map(([, optionId]) => optionId)).toEqual(['Да', 'Нет', 'Да', 'Нет']);
+});
+
 test('a new poll that could not be sent keeps every word, and closes once it is sent', async () => {
   const onClose = vi.fn();
   const onSubmit = vi.fn<(sent: PollData) => Promise<void>>();
@@ -80,10 +102,10 @@ test('a new poll that could not be sent keeps every word, and closes once it is 
 
 test('a dialog that is closed while it waits calls the poll off', async () => {
   const onSubmit = vi.fn((_: PollData, signal: AbortSignal) => new Promise<void>(() => signal));
-  const { unmount } = await render(<CreatePollModal onClose={() => undefined} onSubmit={onSubmit} />);
+  await render(<CreatePollModal onClose={() => undefined} onSubmit={onSubmit} />);
   await userEvent.keyboard('Едем?{Enter}Да{Enter}Нет');
   await page.getByRole('button', { name: 'Создать опрос' }).click();
   await vi.waitFor(() => expect(onSubmit).toHaveBeenCalled());
-  await unmount();
+  await page.getByRole('button', { name: 'Закрыть' }).click();
   expect(onSubmit.mock.lastCall?.[1].aborted).toBe(true);
 });

@@ -1,8 +1,10 @@
 import { Mic, RefreshCw, Square } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import { useStore } from 'zustand';
+import type { StoreApi } from 'zustand/vanilla';
 import { Button } from '../../kit/Button';
 import { classes } from '../../kit/classes';
+import { useJustReplaced } from '../../kit/doubleTap';
 import { ErrorLine } from '../../kit/ErrorLine';
 import { Icon } from '../../kit/Icon';
 import { useUnsentWork } from '../../overlays/useUnsentWork';
@@ -14,12 +16,14 @@ import { NoiseSwitch } from './NoiseSwitch';
 import { NotePreview } from './NotePreview';
 import { NoteRecorder } from './noteRecorder';
 import type { NoteMode, RecordedNote } from './recordedNote';
-import { possibleSteps } from './recorderState';
+import { possibleSteps, type RecorderState } from './recorderState';
 import { TimeScale } from './TimeScale';
 import { useElapsed } from './useElapsed';
 
 interface CircleRecorderModalProps {
   mode: NoteMode;
+  /** For whoever wants a recording back that was interrupted by another screen. */
+  kept?: StoreApi<RecorderState>;
   onClose: () => void;
   /** Whoever takes the recording closes the recorder. */
   onSend: (recording: Blob, duration: number, mode: NoteMode) => void;
@@ -41,19 +45,20 @@ const TITLES = {
 } satisfies Record<NoteMode, object>;
 
 /** Records a voice note or a round video note. */
-export function CircleRecorderModal({ mode, onClose, onSend }: CircleRecorderModalProps) {
-  const [recorder] = useState(() => new NoteRecorder(mode));
+export function CircleRecorderModal({ mode, kept, onClose, onSend }: CircleRecorderModalProps) {
+  const [recorder] = useState(() => new NoteRecorder(mode, kept));
   const state = useStore(recorder.store);
   const { phase, error, note } = state;
   const possible = possibleSteps(state);
   const elapsed = useElapsed(phase === 'recording');
+  const areButtonsNew = useJustReplaced(phase);
   const body = useRef<HTMLDivElement>(null);
   useUnsentWork(phase === 'recording' || note !== null);
 
   useEffect(() => {
     recorder.onLevel = (level) => body.current?.style.setProperty('--level', level.toFixed(2));
-    void recorder.open();
-    return () => recorder.close();
+    recorder.enter();
+    return () => recorder.leave();
   }, [recorder]);
   useEffect(() => callAudioProvider()?.muteCalls(), []);
   // The pressed button has gone with its phase; the keyboard must not fall out of the window.
@@ -62,28 +67,37 @@ export function CircleRecorderModal({ mode, onClose, onSend }: CircleRecorderMod
     if (document.activeElement === document.body) body.current?.focus({ preventScroll: true });
   }, [phase]);
 
+  const close = () => {
+    recorder.close();
+    onClose();
+  };
   const send = ({ recording, duration }: RecordedNote) => onSend(recording, duration, mode);
+
+  const does = (action: () => void) => ({
+    'aria-disabled': areButtonsNew,
+    onClick: () => areButtonsNew || action(),
+  });
 
   return (
     <Sheet
       open
       busy
-      onClose={onClose}
+      onClose={close}
       title={TITLES[mode][phase]}
       className={classes(css.recorder, phase === 'recording' && css.recording)}
       foot={
         <>
           {note ? (
-            <Button icon={RefreshCw} onClick={() => void recorder.open()}>
+            <Button icon={RefreshCw} {...does(() => void recorder.open())}>
               Заново
             </Button>
           ) : (
-            <Button look="plain" onClick={onClose}>
+            <Button look="plain" onClick={close}>
               Отмена
             </Button>
           )}
           {note && (
-            <Button look="primary" onClick={() => send(note)}>
+            <Button look="primary" {...does(() => send(note))}>
               Отправить
             </Button>
           )}
@@ -102,17 +116,12 @@ export function CircleRecorderModal({ mode, onClose, onSend }: CircleRecorderMod
               <Button
                 title="Остановить и прослушать перед отправкой"
                 disabled={!possible.stop}
-                onClick={() => recorder.stop()}
+                {...does(() => recorder.stop())}
               >
                 <Icon of={Square} size={16} solid />
                 Стоп
               </Button>
-              <Button
-                look="primary"
-                disabled={!possible.stop}
-                // The second half of a double tap on "Начать запись" lands here.
-                onClick={({ detail }) => detail <= 1 && recorder.stop(send)}
-              >
+              <Button look="primary" disabled={!possible.stop} {...does(() => recorder.stop(send))}>
                 Отправить
               </Button>
             </>

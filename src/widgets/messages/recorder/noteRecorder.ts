@@ -1,4 +1,4 @@
-import { createStore } from 'zustand/vanilla';
+import { createStore, type StoreApi } from 'zustand/vanilla';
 import { openOtherCamera } from '../../../devices/cameras';
 import { getDefaultCircleCamera } from '../../../devices/chosenDevices';
 import { watchLevel } from '../../../devices/levelMeter';
@@ -6,7 +6,7 @@ import { openDevices, stopTracks } from '../../../devices/openDevices';
 import { announceMedia } from '../voice/mediaEvents';
 import { microphoneConstraints, type NoteMicrophone, plainMicrophone, prepareMicrophone } from './microphone';
 import { chooseFormat, finishNote, makePortable, type NoteMode, type RecordedNote } from './recordedNote';
-import { openingRecorder, possibleSteps, type RecorderState } from './recorderState';
+import { hasRecording, openingRecorder, possibleSteps, type RecorderState } from './recorderState';
 import { SquareVideo } from './squareVideo';
 
 const CIRCLE_PICTURE = {
@@ -32,7 +32,6 @@ const TEXTS = {
 
 /** Owns microphone and camera from `open` until the recording ends or `close`. */
 export class NoteRecorder {
-  readonly store = createStore<RecorderState>(() => openingRecorder(getDefaultCircleCamera()));
   readonly video: SquareVideo | null;
   /** How loud it is, from 0 to 1, with every frame. */
   onLevel: (level: number) => void = () => {};
@@ -43,9 +42,27 @@ export class NoteRecorder {
   private recorder: MediaRecorder | null = null;
   private readonly toPreview = (note: RecordedNote) => this.store.setState({ phase: 'preview', note });
   private deliver = this.toPreview;
+  private isShown = false;
 
-  constructor(private readonly mode: NoteMode) {
+  /** A given store outlives the recorder's dialog, and with it what was recorded. */
+  constructor(
+    private readonly mode: NoteMode,
+    readonly store: StoreApi<RecorderState> = createStore(() => openingRecorder('user')),
+  ) {
     this.video = mode === 'video_note' ? new SquareVideo() : null;
+  }
+
+  /** Its dialog opens. Somebody who comes back to a recording needs no devices. */
+  enter(): void {
+    this.isShown = true;
+    if (!hasRecording(this.store.getState())) void this.open();
+  }
+
+  /** Its dialog goes away without having been closed: a running recording ends in the preview. */
+  leave(): void {
+    this.isShown = false;
+    if (this.recorder?.state === 'recording') this.recorder.stop();
+    this.opening.abort();
   }
 
   async open(): Promise<void> {
@@ -166,7 +183,9 @@ export class NoteRecorder {
       if (this.recorder !== recorder) return;
       this.recorder = null;
       if (recording.size > 0) this.deliver({ ...note, recording });
-      else void this.open(); // stopped before the first picture: as if it had never started
+      // Stopped before the first picture: as if it had never started.
+      else if (this.isShown) void this.open();
+      else this.fail(TEXTS[this.mode].notStarted);
     };
     // It also ends by itself, when the microphone is unplugged.
     this.deliver = this.toPreview;

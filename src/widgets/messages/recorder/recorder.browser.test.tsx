@@ -165,6 +165,25 @@ test('"Заново" opens the devices again, and closing drops the recording', 
   expect(onSend).not.toHaveBeenCalled();
 });
 
+test('a double tap on "Стоп" neither sends the recording nor throws it away', async () => {
+  const { onSend } = await openRecorder('voice');
+  await recordFor(1);
+  const stop = button('Стоп').element() as HTMLElement;
+  const foot = stop.parentElement as HTMLElement;
+  // At once on whatever comes into its place.
+  const secondTap = new MutationObserver(() => {
+    if (stop.isConnected) return;
+    secondTap.disconnect();
+    for (const next of foot.querySelectorAll('button')) next.click();
+  });
+  secondTap.observe(foot, { childList: true });
+  stop.click();
+  await see(page.getByRole('dialog', { name: 'Прослушать перед отправкой' })).toBeVisible();
+  expect(onSend).not.toHaveBeenCalled();
+  await button('Отправить').click();
+  expect(onSend).toHaveBeenCalledOnce();
+});
+
 test('where there is only one camera, it says so and stays with it', async () => {
   const noOthers = vi.spyOn(navigator.mediaDevices, 'enumerateDevices').mockResolvedValue([]);
   await openRecorder('video_note');
