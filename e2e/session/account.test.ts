@@ -343,12 +343,13 @@ describe('signing out', () => {
       return 'no answer';
     };
     await expect(page.session.changePassword(OLD, NEW)).rejects.toThrow();
-    const questions = anna.line.sentTo(`/users/${anna.id}`).length;
+    const countRequests = () => anna.line.sentTo('').length;
+    const before = countRequests();
     for (let waited = 0; waited < 5; waited += 1) {
       clock.pass(15_000);
       await new Promise((resolve) => setTimeout(resolve));
     }
-    expect(anna.line.sentTo(`/users/${anna.id}`)).toHaveLength(questions);
+    expect(countRequests()).toBe(before);
   });
 
   test('happens by itself when the key is gone from the browser, and keeps the drafts', async () => {

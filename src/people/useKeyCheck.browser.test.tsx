@@ -2,10 +2,16 @@ import { StrictMode } from 'react';
 import { expect, it, vi } from 'vitest';
 import { render } from 'vitest-browser-react';
 import type { OwnUser } from '../../protocol/records';
-import type { TrustStore, TrustVerdict } from '../core/crypto/trust';
+import type { TrustVerdict } from '../core/crypto/trust';
 import { SessionProvider } from '../widgets/session/SessionProvider';
 import { standInSession } from '../widgets/testing/standInSession';
 import { useKeyCheck } from './useKeyCheck';
+
+const { verifyOrTrustPeerKey } = vi.hoisted(() => ({ verifyOrTrustPeerKey: vi.fn() }));
+vi.mock('../core/crypto/trust', () => ({ createTrustStore: () => ({ verifyOrTrustPeerKey }) }));
+vi.mock('../../protocol/crypto/safetyNumber', () => ({
+  computeSafetyNumber: async (_: string, peerKey: string) => peerKey,
+}));
 
 function Check({ peerKey }: { peerKey: string }) {
   const check = useKeyCheck('boris', peerKey);
@@ -14,14 +20,8 @@ function Check({ peerKey }: { peerKey: string }) {
 
 it('asks the trust store once for a key, and never shows the verdict of an earlier key', async () => {
   const answers: ((verdict: TrustVerdict) => void)[] = [];
-  const verifyOrTrustPeerKey = vi.fn(() => new Promise<TrustVerdict>((resolve) => answers.push(resolve)));
-  const session = standInSession(
-    { user: { publicKeyJwk: 'own' } as OwnUser },
-    {
-      trust: { verifyOrTrustPeerKey } as Partial<TrustStore> as TrustStore,
-      safetyNumber: async ({ publicKeyJwk }) => publicKeyJwk,
-    },
-  );
+  verifyOrTrustPeerKey.mockImplementation(() => new Promise<TrustVerdict>((resolve) => answers.push(resolve)));
+  const session = standInSession({ user: { publicKeyJwk: 'own' } as OwnUser });
   const draw = (peerKey: string) => (
     <StrictMode>
       <SessionProvider session={session}>

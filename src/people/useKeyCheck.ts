@@ -1,6 +1,8 @@
 import { useEffect, useRef, useState } from 'react';
 import { createStore } from 'zustand/vanilla';
-import type { TrustVerdict } from '../core/crypto/trust';
+import { computeSafetyNumber } from '../../protocol/crypto/safetyNumber';
+import { createTrustStore, type TrustVerdict } from '../core/crypto/trust';
+import { perSession } from '../core/session/perSession';
 import type { Session } from '../core/session/session';
 import { useAction } from '../widgets/notices/useAction';
 import { useSession, useSessionState } from '../widgets/session/SessionProvider';
@@ -15,6 +17,8 @@ export interface KeyCheck extends Verdict {
   /** Trusts the changed key from now on. */
   accept(): void;
 }
+
+const trustOf = perSession(({ environment }) => createTrustStore(environment.storage, () => environment.clock.now()));
 
 /** The keys that were accepted last. A profile can lie over the chat's details, and both warn of the same key. */
 const acceptedKeys = createStore<{ keys: string } | null>(() => null);
@@ -57,7 +61,7 @@ export function useKeyCheck(peerId: string, peerKey: string | undefined): KeyChe
   if (!peerKey || checked?.keys !== keys || !checked.verdict) return null;
   const accept = () =>
     void attempt(async () => {
-      await session.trust.acceptNewPeerKey(peerId, peerKey);
+      await trustOf(session).acceptNewPeerKey(peerId, peerKey);
       acceptedKeys.setState({ keys }, true);
     }, 'Не удалось подтвердить ключ');
   return { ...checked.verdict, isAccepting: busy, accept };
@@ -66,8 +70,8 @@ export function useKeyCheck(peerId: string, peerKey: string | undefined): KeyChe
 async function checkKey(session: Session, peerId: string, publicKeyJwk: string): Promise<Verdict | null> {
   try {
     const [safetyNumber, { status }] = await Promise.all([
-      session.safetyNumber({ publicKeyJwk }),
-      session.trust.verifyOrTrustPeerKey(peerId, publicKeyJwk),
+      computeSafetyNumber(session.store.getState().user?.publicKeyJwk, publicKeyJwk),
+      trustOf(session).verifyOrTrustPeerKey(peerId, publicKeyJwk),
     ]);
     return safetyNumber ? { safetyNumber, status } : null;
   } catch {

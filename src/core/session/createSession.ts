@@ -1,8 +1,6 @@
 import { createStore } from 'zustand/vanilla';
-import { computeSafetyNumber } from '../../../protocol/crypto/safetyNumber';
 import type { OwnUser } from '../../../protocol/records';
 import { normalizeOwnUser } from '../../../protocol/user';
-import { createTrustStore } from '../crypto/trust';
 import { createListeners } from '../tools/listeners';
 import { createKeyedMutex } from '../tools/mutex';
 import { createAbilities } from './abilities';
@@ -243,7 +241,5 @@ export function createSession(environment: Environment, firstPolicy: LayoutPolic
     fetchUser: friends.fetchUser,
     changeOwnRecord: (request) => changeOwnRecord(core, request),
 
-    trust: createTrustStore(environment.storage, () => environment.clock.now()),
-    safetyNumber: async (peer) => computeSafetyNumber(store.getState().user?.publicKeyJwk ?? '', peer.publicKeyJwk),
   };
 }

@@ -9,7 +9,6 @@ import type {
   RoomMember,
   User,
 } from '../../../protocol/records';
-import type { TrustStore } from '../crypto/trust';
 import type { UploadProgress } from '../transfer/transfer';
 import type { DraftStore } from './drafts';
 import type { Environment, EventChannel } from './environment';
@@ -187,8 +186,4 @@ export interface Session {
    * Resolves to the record as it is then, or to null when the answer holds none.
    */
   changeOwnRecord(request: Promise<OwnRecordAnswer>): Promise<OwnUser | null>;
-
-  readonly trust: TrustStore;
-  /** The safety number of a direct chat, or "" when a key is missing. */
-  safetyNumber(peer: Pick<User, 'publicKeyJwk'>): Promise<string>;
 }

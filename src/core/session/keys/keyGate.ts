@@ -1,7 +1,7 @@
 /**
  * Whatever is sealed with the master key must reach the server before that key is replaced, or not begin until
- * it is: otherwise a text under a dead key lies there. Many use the key at once, which a mutex would forbid;
- * a replacement runs alone.
+ * it is: otherwise a text under a dead key lies there. A readers-writer lock and no mutex, since many use the key at
+ * once; only a replacement runs alone.
  */
 export function createKeyGate() {
   const running = new Set<Promise<unknown>>();
