@@ -240,6 +240,5 @@ export function createSession(environment: Environment, firstPolicy: LayoutPolic
     friendRespond: friends.friendRespond,
     fetchUser: friends.fetchUser,
     changeOwnRecord: (request) => changeOwnRecord(core, request),
-
   };
 }
