@@ -1,4 +1,4 @@
-import { downloadWithFetchProgress } from '../src/settings/updates/download';
+import { downloadWithFetchProgress } from '../src/settings/updates/releaseDownload';
 import { compareSpeed } from './compareSpeed';
 
 export function compare(url: string, sha256: string): Promise<number> {

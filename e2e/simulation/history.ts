@@ -1,6 +1,6 @@
 import { createDice, type Dice } from './dice';
 
-export const NAMES = ['anna', 'boris', 'vera', 'gleb'] as const;
+const NAMES = ['anna', 'boris', 'vera', 'gleb'] as const;
 export type Name = (typeof NAMES)[number];
 
 /** How often each thing happens. Most people write most of the time. */

@@ -1,6 +1,6 @@
 /** Recognises pasted links: which video service they belong to, and which player shows them. */
 
-export const EMBED_PROVIDERS = ['youtube', 'rutube', 'vk', 'vimeo', 'dailymotion'] as const;
+const EMBED_PROVIDERS = ['youtube', 'rutube', 'vk', 'vimeo', 'dailymotion'] as const;
 export type EmbedProvider = (typeof EMBED_PROVIDERS)[number];
 export type MediaKind = 'audio' | 'video';
 

@@ -11,7 +11,7 @@ import { pipeline } from 'node:stream/promises';
 export const DISK_TOKEN = 'y0_token-of-the-test-disk';
 export const DISK_CLIENT = { clientId: 'id-of-the-test-application', clientSecret: 'secret-of-the-test-application' };
 export const DISK_LOGIN = 'test-disk';
-export const DISK_TOKEN_LIFETIME_S = 365 * 24 * 60 * 60;
+const DISK_TOKEN_LIFETIME_S = 365 * 24 * 60 * 60;
 
 /** The requests that a test can refuse or hold. "upload" and "download" ask for a link; "put" and "get" carry bytes. */
 export type DiskStep = 'quota' | 'folder' | 'upload' | 'put' | 'confirm' | 'download' | 'get' | 'delete' | 'token';

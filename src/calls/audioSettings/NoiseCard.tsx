@@ -1,6 +1,6 @@
 import { Switch } from '../../widgets/fields/Switch';
 import { Card } from '../../widgets/kit/Card';
-import { audioPreferences, useAudioPreference } from '../preferences';
+import { audioPreferences, useAudioPreference } from '../audioPreferences';
 import { NoiseStrength } from '../screens/NoiseStrength';
 import css from './AudioSettings.module.css';
 

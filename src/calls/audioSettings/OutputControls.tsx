@@ -4,7 +4,7 @@ import { chosenDevices } from '../../devices/chosenDevices';
 import { Slider } from '../../widgets/fields/Slider';
 import { Button, type ButtonProps } from '../../widgets/kit/Button';
 import { showNotice } from '../../widgets/notices/notices';
-import { audioPreferences, useAudioPreference } from '../preferences';
+import { audioPreferences, useAudioPreference } from '../audioPreferences';
 import { playTestTone } from './speakerTone';
 
 const QUIETEST = 20;

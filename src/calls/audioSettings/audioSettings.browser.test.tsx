@@ -4,7 +4,7 @@ import { render } from 'vitest-browser-react';
 import { chosenDevices } from '../../devices/chosenDevices';
 import { stopTracks } from '../../devices/openDevices';
 import { clearNotice, noticeStore } from '../../widgets/notices/notices';
-import { audioPreferences } from '../preferences';
+import { audioPreferences } from '../audioPreferences';
 import { AudioSettingsAndMicTest } from './AudioSettingsAndMicTest';
 
 const usual = { devices: chosenDevices.getState(), audio: audioPreferences.getState() };

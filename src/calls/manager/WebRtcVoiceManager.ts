@@ -1,22 +1,22 @@
 import type { CallReport, CallUser } from '../../../protocol/calls';
 import { systemClock } from '../../core/native/clock';
 import type { CameraFacing } from '../../devices/cameras';
-import { audioPreferences, readLevel } from '../preferences';
+import { audioPreferences, readLevel } from '../audioPreferences';
 import type { VoiceManagerConfig } from './config';
 import { ICE_SERVERS } from './connection/iceServers';
 import { createPeers, type Peers } from './connection/peers';
-import type { StreamNames } from './connection/sending';
+import type { StreamNames } from './connection/trackSending';
 import { tuneOpusSdp } from './connection/tuneOpusSdp';
 import { BitrateLadder } from './link/bitrate';
 import { monitorLinks } from './link/monitor';
 import { OwnVoice } from './microphone/ownVoice';
 import { watchSpeech } from './microphone/speech';
-import { QUALITY_PRESETS, type VoiceQuality } from './quality';
 import { canRecord, Recording } from './recording';
 import { CallContext } from './sound/callContext';
-import { Playback } from './sound/playback';
+import { CallPlayback } from './sound/callPlayback';
 import { LocalVideo } from './video/localVideo';
 import { RemoteVideos } from './video/remoteVideos';
+import { QUALITY_PRESETS, type VoiceQuality } from './voiceQuality';
 
 const clock = systemClock;
 
@@ -32,7 +32,7 @@ export class WebRtcVoiceManager {
   readonly #bitrate: BitrateLadder;
   readonly #peers: Peers;
   readonly #voice: OwnVoice;
-  readonly #playback: Playback;
+  readonly #playback: CallPlayback;
   readonly #localVideo: LocalVideo;
   readonly #remoteVideos: RemoteVideos;
   #roomId: string | null;
@@ -112,7 +112,7 @@ export class WebRtcVoiceManager {
     });
 
     const getUserId = (socketId: string) => this.#peers.getParticipant(socketId)?.userId ?? '';
-    this.#playback = new Playback({ getContext, getUserId, outputId: config.selectedOutputId || 'default' });
+    this.#playback = new CallPlayback({ getContext, getUserId, outputId: config.selectedOutputId || 'default' });
     this.#playback.setDeafened(this.#voice.muting.deafened);
     this.#remoteVideos = new RemoteVideos((socketId) => this.#peers.getParticipant(socketId));
     this.#localVideo = new LocalVideo({

@@ -3,10 +3,10 @@ import type { CallChannel } from './connection/peers';
 import type { VoiceLinkStats } from './link/statistics';
 import type { Muting } from './microphone/muting';
 import type { CreateMicrophonePipeline } from './microphonePipeline';
-import type { VoiceQuality } from './quality';
 import type { LocalVideoState } from './video/localVideo';
 import type { RemoteVideo } from './video/remoteVideos';
 import type { AcquireScreenStream } from './video/screen';
+import type { VoiceQuality } from './voiceQuality';
 
 export interface VoiceManagerConfig {
   socket: CallChannel;

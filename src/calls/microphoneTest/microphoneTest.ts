@@ -5,8 +5,8 @@ import { applySavedAudioOutput } from '../../devices/audioOutput';
 import { type ChosenDevices, chosenDevices } from '../../devices/chosenDevices';
 import { watchLevel } from '../../devices/levelMeter';
 import { stopTracks } from '../../devices/openDevices';
+import { type AudioPreferences, audioPreferences } from '../audioPreferences';
 import { createStudioMicPipeline, type StudioMicPipeline } from '../noise/studioMicPipeline';
-import { type AudioPreferences, audioPreferences } from '../preferences';
 import { explainMicrophoneFailure, openMicrophone, type TestPlace } from './openMicrophone';
 
 /** The person hears the microphone itself until the noise suppression works. */

@@ -1,3 +1,4 @@
+import { clamp } from '../../core/tools/clamp';
 import { wait } from '../../core/tools/wait';
 import { DENOISER_RATE } from './denoiser';
 import { type NoiseStage, startNoiseStage } from './noiseStage';
@@ -148,5 +149,5 @@ export function createStudioMicPipeline(raw: MediaStream, options: StudioMicOpti
 
 /** A whole number from 0 to 100. */
 export function clampNsLevel(level: unknown): number {
-  return Number.isFinite(level) ? Math.min(100, Math.max(0, Math.round(level as number))) : USUAL_LEVEL;
+  return Number.isFinite(level) ? clamp(Math.round(level as number), 0, 100) : USUAL_LEVEL;
 }

@@ -1,7 +1,7 @@
 import { haptic } from '../../core/native/haptic';
 import { Segments } from '../../widgets/fields/Segments';
 import { Slider } from '../../widgets/fields/Slider';
-import { audioPreferences, useAudioPreference } from '../preferences';
+import { audioPreferences, useAudioPreference } from '../audioPreferences';
 
 const PRESETS = [
   { value: 35, label: 'Мягк' },

@@ -1,4 +1,4 @@
-import { audioPreferences, useAudioPreference } from '../preferences';
+import { audioPreferences, useAudioPreference } from '../audioPreferences';
 import { VolumeSlider } from './VolumeSlider';
 
 interface PersonVolumeProps {

@@ -1,4 +1,4 @@
-import type { AudioPreferences } from '../preferences';
+import type { AudioPreferences } from '../audioPreferences';
 import type { CallManager } from './call';
 
 /** Hands to the running call what was chosen anew. Devices are another matter: they may refuse. */

@@ -6,7 +6,7 @@ import { browserSession } from '../../core/session/browserSession';
 import { chosenDevices } from '../../devices/chosenDevices';
 import { registerCallAudioProvider } from '../../widgets/messages/recorder/callAudioProvider';
 import { showNotice } from '../../widgets/notices/notices';
-import { audioPreferences } from '../preferences';
+import { audioPreferences } from '../audioPreferences';
 import { compactCalls, wideCalls } from './callPolicy';
 import { callStore } from './callState';
 import { createShellCall } from './shellCall';

@@ -6,6 +6,7 @@ import { replayOnMessages } from '../../core/session/events/replay';
 import { onReconnect } from '../../core/session/onReconnect';
 import type { MessageChange } from '../../core/session/session';
 import type { Phase } from '../../core/session/sessionState';
+import { createLatest } from '../../core/tools/latest';
 import { attachmentKind } from '../attachmentKind';
 import type { ChatContext } from '../chatContext';
 import { createNoteChain, type NoteChain } from '../files/noteChain';
@@ -55,8 +56,8 @@ export function createMediaHistory(context: ChatContext, roomId: string, list: M
   const { session, getPolicy } = context;
   const store = createStore<MediaHistoryState>(() => ({ phase: 'loading', ...EMPTY_LISTS }));
   let loaded: LoadedMessages = { roomId, messages: [], hasMore: false };
-  /** Changes with each opening: answers for an earlier one are ignored. */
-  let visit = 0;
+  /** Answers for an earlier opening are ignored. */
+  const visits = createLatest();
   const notes = createNoteChain(context, { kind: 'history', roomId, getMessages: () => loaded.messages });
   const photos = createPhotos(context, () => loaded.messages);
   const journal = createJournal<{ event: MessageChange }>();
@@ -67,15 +68,15 @@ export function createMediaHistory(context: ChatContext, roomId: string, list: M
     store.setState({ phase: 'ready', ...sortMedia(next.messages) });
   };
   const load = async () => {
-    const current = visit;
+    const { isLatest } = visits.join();
     store.setState(({ phase }) => ({ phase: phase === 'ready' ? phase : 'loading' }));
     try {
       await journal.during(async (since) => {
         const page = await session.loadMessages(roomId, { limit: HISTORY_LIMIT });
-        if (current === visit) show(replayOnMessages({ ...page, roomId }, since, ownId()));
+        if (isLatest()) show(replayOnMessages({ ...page, roomId }, since, ownId()));
       });
     } catch {
-      if (current === visit && store.getState().phase !== 'ready') store.setState({ phase: 'failed' });
+      if (isLatest() && store.getState().phase !== 'ready') store.setState({ phase: 'failed' });
     }
   };
   const followChange = (event: MessageChange) => {
@@ -104,10 +105,10 @@ export function createMediaHistory(context: ChatContext, roomId: string, list: M
     notes,
     photos,
     open: () => {
-      visit += 1;
+      visits.begin();
       const subscriptions = getPolicy().mediaFrom === 'loaded' ? followLoaded() : followLatest();
       return () => {
-        visit += 1;
+        visits.cancel();
         for (const unsubscribe of subscriptions) unsubscribe();
         notes.cancelPending();
         photos.close();

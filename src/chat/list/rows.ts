@@ -1,6 +1,6 @@
 import type { Message } from '../../../protocol/records';
-import { assignBlocks } from './blocks';
 import { type Day, dayOf, formatDateSeparator, isWithin } from './days';
+import { assignBlocks } from './messageBlocks';
 
 /** A message in its place. The record stays the same as long as the row looks the same. */
 export interface Row {

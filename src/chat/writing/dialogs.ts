@@ -3,7 +3,7 @@ import type { PollWork } from '../../widgets/messages/poll/newPoll';
 import type { NoteMode } from '../../widgets/messages/recorder/recordedNote';
 import { hasRecording, openingRecorder, type RecorderState } from '../../widgets/messages/recorder/recorderState';
 import { createKept, type Kept } from '../../widgets/overlays/keptState';
-import type { PhotoWork } from '../../widgets/photo/history';
+import type { PhotoWork } from '../../widgets/photo/editHistory';
 
 export interface OpenDialogs {
   recorder: { mode: NoteMode; state: StoreApi<RecorderState> } | null;

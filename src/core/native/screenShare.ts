@@ -20,6 +20,12 @@ export function isNativeScreenShareSupported(): boolean {
   return isOffered && (hasSubstituteCallPlugin() || shellPlatform() !== 'ios');
 }
 
+/** Through the shell, or as browsers do it. */
+export function canScreenShare(): boolean {
+  const devices: Partial<MediaDevices> | undefined = navigator.mediaDevices;
+  return isNativeScreenShareSupported() || Boolean(devices?.getDisplayMedia);
+}
+
 export async function nativeStartScreenShare(): Promise<NativeScreenShareStart> {
   const answer = await getDynamicCallPlugin<ScreenCapture>()?.startScreenShare?.();
   return answer ?? { started: false, error: 'Захват экрана недоступен' };

@@ -1,9 +1,9 @@
 import type { DesktopApi } from '../crypto/desktopStorage';
 import { createKeyVault } from '../crypto/vault';
+import { browserPages } from '../native/browserPages';
 import { systemClock } from '../native/clock';
 import { isForeground, visListeners } from '../native/foreground';
 import { showPushNotification } from '../native/notifications';
-import { browserPages } from '../native/pages';
 import { nativeClearSession, nativeSaveSession } from '../native/pushService';
 import { isNative } from '../native/shell';
 import { browserStorage } from '../native/storage';

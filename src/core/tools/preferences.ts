@@ -39,7 +39,7 @@ interface Places<Value> {
   otherwise: Value;
 }
 
-/** A value under several keys: the layouts once had keys of their own. The first one counts, and all are written. */
+/** A value that was once kept under several keys: the first one that holds it counts, and all are written. */
 export function storedUnderKeys<Value>({ storage, forms, otherwise }: Places<Value>): Remembered<Value> {
   const values = Object.entries(forms).map(([key, form]) =>
     storedValue<Value | undefined>({ storage, key, form, otherwise: undefined }),

@@ -12,8 +12,8 @@ import {
 } from 'lucide-react';
 import { useEffect, useRef } from 'react';
 import { useStore } from 'zustand';
+import { audioPreferences, useAudioPreference } from '../../calls/audioPreferences';
 import type { ShownMicrophoneTest } from '../../calls/microphoneTest/useMicrophoneTest';
-import { audioPreferences, useAudioPreference } from '../../calls/preferences';
 import { CallKey } from '../../calls/screens/CallKey';
 import { LevelMeter } from '../../calls/screens/LevelMeter';
 import { NoiseStrength } from '../../calls/screens/NoiseStrength';

@@ -1,9 +1,9 @@
 import { Mic, Volume2 } from 'lucide-react';
+import { audioPreferences, useAudioPreference } from '../../calls/audioPreferences';
 import { DeviceField } from '../../calls/audioSettings/DeviceFields';
 import { OutputVolumeSlider, TestToneButton, useOutputVolume } from '../../calls/audioSettings/OutputControls';
-import type { VoiceQuality } from '../../calls/manager/quality';
+import type { VoiceQuality } from '../../calls/manager/voiceQuality';
 import type { ShownMicrophoneTest } from '../../calls/microphoneTest/useMicrophoneTest';
-import { audioPreferences, useAudioPreference } from '../../calls/preferences';
 import { NoiseStrength } from '../../calls/screens/NoiseStrength';
 import { useVoice } from '../../calls/session/useVoice';
 import { voice } from '../../calls/session/voice';

@@ -7,7 +7,7 @@ export interface EncodedFrame {
 }
 
 /** The first frame must be a key frame, and another must follow at least every 32 s. */
-export interface SilentFilm {
+export interface SilentVideo {
   codec: 'V_VP8' | 'V_VP9';
   width: number;
   height: number;
@@ -41,7 +41,7 @@ const KEY_FRAME_FLAG = 0x80;
 const FOUR_BYTE_SIZE = 0x1000_0000;
 
 /** Packs encoded frames into a WebM file that knows its length. */
-export function writeWebm({ codec, width, height, durationMs, frames }: SilentFilm): Blob {
+export function writeWebm({ codec, width, height, durationMs, frames }: SilentVideo): Blob {
   const info = element(
     ID.info,
     element(ID.timestampScale, uint32(NANOSECONDS_PER_MS)),

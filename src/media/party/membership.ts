@@ -2,6 +2,7 @@ import { normalizePartyState } from '../../../protocol/media/normalizeParty';
 import type { WatchPartyState } from '../../../protocol/media/party';
 import { readRecord, readText } from '../../../protocol/untrusted';
 import { describeError, Failure, isAbortError, mayPass } from '../../core/failure';
+import { createLatest } from '../../core/tools/latest';
 import { createRepeater } from '../../core/tools/repeat';
 import type { PartyMembership } from './partyClient';
 import type { PartyContext } from './partyContext';
@@ -25,32 +26,35 @@ export function takePartyState({ party, serverNowMs }: WatchPartyState, localNow
 export function createMembership({ session, store, channel, showError }: PartyContext): PartyMembership {
   const { server, clock } = session.environment;
   const { loadPartyRooms } = partyStatusOf(session);
-  /** The last request to open a party wins; signing out cancels it. Without an id it is a new party, or over. */
-  let lastOpening = { partyId: '' };
+  /** The last request to open a party wins; signing out cancels it. */
+  const openings = createLatest();
+  /** The party that is being opened, unless it is a new one. */
+  let openingId = '';
   session.registerAbility({
     onEnd: () => {
-      lastOpening = { partyId: '' };
+      openings.cancel();
+      openingId = '';
     },
   });
 
   /** Whether the server agreed. The party is open then, unless another one was asked for meanwhile. */
   async function open(partyId: string, body: object | undefined, texts: typeof FAILURES.join): Promise<boolean> {
-    const opening = { partyId };
-    lastOpening = opening;
+    const { isLatest } = openings.begin();
+    openingId = partyId;
     store.setState({ notice: null });
     try {
       const answer = await server.apiFetch(partyId ? `${pathOf(partyId)}/join` : PARTY_ROOMS_PATH, body, 'POST');
       const state = normalizePartyState(answer);
       if (!state) throw new Failure(readText(readRecord(answer)?.error));
-      if (opening !== lastOpening) return true;
+      if (!isLatest()) return true;
       dropParty();
       store.setState({ ...takePartyState(state, clock.now()), chat: state.party.chat ?? [] });
       return true;
     } catch (error) {
-      if (opening === lastOpening) showError(describeError(error, texts));
+      if (isLatest()) showError(describeError(error, texts));
       return false;
     } finally {
-      opening.partyId = '';
+      if (isLatest()) openingId = '';
       void loadPartyRooms();
     }
   }
@@ -98,7 +102,7 @@ export function createMembership({ session, store, channel, showError }: PartyCo
     },
     async joinParty(id) {
       const partyId = id.trim();
-      if (partyId && partyId !== store.getState().party?.id && partyId !== lastOpening.partyId)
+      if (partyId && partyId !== store.getState().party?.id && partyId !== openingId)
         await open(partyId, undefined, FAILURES.join);
     },
     async declineInvite(partyId) {
@@ -122,10 +126,10 @@ export function createMembership({ session, store, channel, showError }: PartyCo
     async closeParty() {
       const partyId = dropParty();
       if (!partyId) return;
-      const opening = lastOpening;
+      const { isLatest } = openings.join();
       const closing = server.apiFetch(pathOf(partyId), undefined, 'DELETE').catch((error) => {
         const failed = 'Не удалось закрыть комнату';
-        if (opening === lastOpening) showError(describeError(error, { refused: failed, unreachable: failed }));
+        if (isLatest()) showError(describeError(error, { refused: failed, unreachable: failed }));
       });
       await withdraw(partyId, closing);
     },

@@ -1,8 +1,8 @@
 import { normalizePartyInvite, normalizePartyLobby, normalizePartyState } from '../../../protocol/media/normalizeParty';
 import type { WatchPartyState } from '../../../protocol/media/party';
 import { readRecord, readText } from '../../../protocol/untrusted';
-import { receiveChatLine } from './chat';
 import { takePartyState } from './membership';
+import { receiveChatLine } from './partyChat';
 import type { PartyContext } from './partyContext';
 import { NO_PARTY } from './partyState';
 import { PARTY_ROOMS_PATH, partyStatusOf } from './partyStatus';

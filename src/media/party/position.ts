@@ -1,4 +1,5 @@
 import { positionAt } from '../../../protocol/media/party';
+import { clamp } from '../../core/tools/clamp';
 import type { PartyState } from './partyState';
 
 /** Where the party is at that time of the local clock, which may be minutes off. A `cap` above 0 is the duration. */
@@ -11,5 +12,5 @@ export function computePartyPosition(
 }
 
 export function skipTarget(position: number, seconds: number, duration: number): number {
-  return Math.max(0, Math.min(position + seconds, duration > 0 ? duration : Number.POSITIVE_INFINITY));
+  return clamp(position + seconds, 0, duration > 0 ? duration : Number.POSITIVE_INFINITY);
 }

@@ -16,7 +16,7 @@ interface CoverProps {
 /** Music has no picture, so it gets a record in the theme's colours. */
 export function Cover({ title, subtitle, compact, className, children }: CoverProps) {
   return (
-    <section className={classes(css.sleeve, compact && css.compact, className)}>
+    <section className={classes(css.cover, compact && css.compact, className)}>
       <span className={css.disc}>
         <Icon of={Music} size={compact ? 20 : 36} />
       </span>

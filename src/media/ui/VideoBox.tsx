@@ -10,11 +10,11 @@ import { drawDownscaledVideo } from './drawDownscaledVideo';
 import css from './VideoBox.module.css';
 
 /** The class of a label or a button that lies on the picture. */
-export const ON_VIDEO = css.onFilm;
+export const ON_VIDEO = css.onVideo;
 
 /** The black frame, 16:9 unless its class says otherwise. `Picture` and `EmbedFrame` fill it. */
 export function VideoBox({ className, ...attributes }: ComponentProps<'div'>) {
-  return <div {...attributes} className={classes(css.film, className)} />;
+  return <div {...attributes} className={classes(css.video, className)} />;
 }
 
 interface PictureProps {

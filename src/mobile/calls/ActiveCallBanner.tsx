@@ -55,7 +55,7 @@ export function ActiveCallBanner({ onOpen }: { onOpen: () => void }) {
   );
 }
 
-export function describeCall(call: VoiceEngineState): string {
+function describeCall(call: VoiceEngineState): string {
   if (!isOnAir(call)) return 'Подключение...';
   const { deafened, muted, screenOn } = call;
   const screen = 'Экран транслируется';

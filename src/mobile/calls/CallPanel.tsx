@@ -13,15 +13,15 @@ import {
   VideoOff,
   Volume2,
 } from 'lucide-react';
-import { audioPreferences, useAudioPreference } from '../../calls/preferences';
+import { audioPreferences, useAudioPreference } from '../../calls/audioPreferences';
 import { CallKey } from '../../calls/screens/CallKey';
 import { NoiseStrength } from '../../calls/screens/NoiseStrength';
 import { useSecondsSince } from '../../calls/screens/useSecondsSince';
 import { VolumeSlider } from '../../calls/screens/VolumeSlider';
-import { canScreenShare } from '../../calls/session/canScreenShare';
 import { useVoice } from '../../calls/session/useVoice';
 import { voice } from '../../calls/session/voice';
 import { haptic } from '../../core/native/haptic';
+import { canScreenShare } from '../../core/native/screenShare';
 import { useChosenDevice } from '../../devices/chosenDevices';
 import { formatDuration } from '../../widgets/format/times';
 import { Icon } from '../../widgets/kit/Icon';

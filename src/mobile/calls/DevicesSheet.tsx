@@ -1,5 +1,5 @@
-import type { VoiceQuality } from '../../calls/manager/quality';
-import { audioPreferences, useAudioPreference } from '../../calls/preferences';
+import { audioPreferences, useAudioPreference } from '../../calls/audioPreferences';
+import type { VoiceQuality } from '../../calls/manager/voiceQuality';
 import { NoiseStrength } from '../../calls/screens/NoiseStrength';
 import { useVoice } from '../../calls/session/useVoice';
 import { voice } from '../../calls/session/voice';

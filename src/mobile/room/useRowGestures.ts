@@ -1,7 +1,7 @@
 import { type MouseEvent, type TouchEvent, useEffect, useEffectEvent, useRef } from 'react';
 import { rowElementId } from '../../chat/list/scrollFollow';
 import { haptic } from '../../core/native/haptic';
-import { beginSwipe, moveSwipe, REPLY_PX, type Swipe } from './swipe';
+import { beginSwipe, moveSwipe, REPLY_PX, type Swipe } from './replySwipe';
 
 const LONG_PRESS_MS = 360;
 const STILL_PX = 8;

@@ -1,3 +1,4 @@
+import { clamp } from '../../core/tools/clamp';
 import { BLOCK, DISPOSAL, EXTENSION, HAS_COLOR_TABLE, LOOP_EXTENSION, NO_TRANSPARENCY } from './format';
 import { GifByteSink } from './GifByteSink';
 import { lzwEncode } from './lzw';
@@ -39,7 +40,7 @@ export function createGifWriter(width: number, height: number, loopCount: number
     sink.pushBytes([BLOCK.extension, EXTENSION.graphicControl, 4]);
     keptFlagsAt = isOpaque ? sink.size : null;
     sink.pushByte(isOpaque ? KEPT_OPAQUE : CLEARED_TRANSPARENT);
-    sink.pushU16(Math.max(0, Math.min(delayCs, 0xffff)));
+    sink.pushU16(clamp(delayCs, 0, 0xffff));
     sink.pushBytes([isOpaque ? 0 : transparentIndex, 0]);
   }
 

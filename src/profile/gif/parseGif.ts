@@ -50,7 +50,7 @@ export interface GifBudget {
 }
 
 /** For one file that the user picked. */
-export const PICKED_GIF_BUDGET: GifBudget = { screenPixels: 4096 * 2160, totalPixels: 2 ** 29, frames: 5000 };
+const PICKED_GIF_BUDGET: GifBudget = { screenPixels: 4096 * 2160, totalPixels: 2 ** 29, frames: 5000 };
 
 export const MIN_GIF_BYTES = 14;
 const SCREEN_END = 13;

@@ -1,4 +1,4 @@
-import { glow, linear, oval } from './gradients';
+import { glow, linear, oval } from './gradientCss';
 import type { Preset } from './preset';
 
 export type BannerOverlayKind = 'mountains' | 'stars' | 'grid' | 'waves';

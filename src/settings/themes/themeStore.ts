@@ -2,6 +2,7 @@ import { nativeSetSystemBarColors } from '../../core/native/shellWindow';
 import { browserStorage } from '../../core/native/storage';
 import { createLatest } from '../../core/tools/latest';
 import { oneOf, storedValue } from '../../core/tools/storedValue';
+import { wait } from '../../core/tools/wait';
 import { APP_THEMES, type AppThemeId, type AppThemePreset } from './appThemes';
 import { isLightHexColor } from './lightHexColor';
 import { applyReadableFontAttribute, getReadableFontPreference } from './readableFont';
@@ -68,7 +69,7 @@ export async function showSavedTheme(patienceMs = 800): Promise<void> {
   applyAppTheme(theme);
   if (hasThemeStyles(theme)) return;
 
-  const patience = new Promise((resolve) => setTimeout(resolve, patienceMs));
+  const patience = wait(patienceMs);
   await Promise.race([loadThemeStyles(theme).then(loadLetters), patience]);
 }
 

@@ -5,9 +5,9 @@ import { Spinner } from '../../widgets/kit/Spinner';
 import { type BgEditor, type BgEditorState, toImageData } from './bgEditor';
 import css from './Stage.module.css';
 import { type Backdrop, BackdropChoice, ViewControls } from './StageControls';
+import { FITTED, zoomByWheel } from './stageView';
 import { isBrush, type ToolSettings } from './tools';
 import { useStageInput } from './useStageInput';
-import { FITTED, zoomByWheel } from './view';
 
 interface StageProps {
   editor: BgEditor;

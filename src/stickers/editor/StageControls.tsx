@@ -3,8 +3,8 @@ import { classes } from '../../widgets/kit/classes';
 import { Icon } from '../../widgets/kit/Icon';
 import { IconButton } from '../../widgets/kit/IconButton';
 import css from './Stage.module.css';
+import { FITTED, type View, zoomIn, zoomOut } from './stageView';
 import { isPressKey } from './useStageInput';
-import { FITTED, type View, zoomIn, zoomOut } from './view';
 
 /** Each id is also the class that paints it. */
 const BACKDROP_STYLES = [

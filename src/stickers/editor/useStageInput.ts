@@ -1,8 +1,8 @@
 import { type KeyboardEvent, type PointerEvent, type RefObject, useRef, useState } from 'react';
 import { clamp } from '../../core/tools/clamp';
 import type { BgEditor, Point } from './bgEditor';
+import { toPicturePoint, type View } from './stageView';
 import { isBrush, type ToolSettings } from './tools';
-import { toPicturePoint, type View } from './view';
 
 const MIDDLE_BUTTON = 1;
 /** In screen pixels; with Shift held, one. */

@@ -7,7 +7,7 @@ import { Icon } from '../../widgets/kit/Icon';
 import { nextFreeFrame } from './frameQueue';
 import type { StickerAnimation } from './player';
 import css from './StickerMedia.module.css';
-import { usePlayback } from './usePlayback';
+import { useStickerPlayback } from './useStickerPlayback';
 
 const MAX_PICTURE_PIXELS = 4096 * 4096;
 
@@ -82,7 +82,7 @@ interface MovingProps
 
 function VectorSticker({ box, src, alt, autoPlay, playOnHover, loading, onError }: MovingProps) {
   const element = useRef<HTMLSpanElement>(null);
-  const { isPlaying, wasSeen, hoverHandlers } = usePlayback(element, autoPlay, playOnHover);
+  const { isPlaying, wasSeen, hoverHandlers } = useStickerPlayback(element, autoPlay, playOnHover);
   const [animation, setAnimation] = useState<StickerAnimation | null>(null);
   const shouldLoad = wasSeen || loading === 'eager';
   const fail = useEffectEvent(onError);
@@ -117,7 +117,7 @@ function VectorSticker({ box, src, alt, autoPlay, playOnHover, loading, onError 
 
 function VideoSticker({ box, src, alt, autoPlay, playOnHover, loading, draggable, onError }: MovingProps) {
   const element = useRef<HTMLVideoElement>(null);
-  const { isPlaying, hoverHandlers } = usePlayback(element, autoPlay, playOnHover);
+  const { isPlaying, hoverHandlers } = useStickerPlayback(element, autoPlay, playOnHover);
 
   useEffect(() => {
     const video = element.current;

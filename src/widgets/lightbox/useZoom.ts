@@ -1,6 +1,5 @@
 import { type MouseEvent, type TouchEvent, useRef, useState } from 'react';
-import { swipeOffset, swipeStep } from './swipe';
-import { isZoomed, type Offset, WHOLE_PICTURE, type ZoomView } from './zoom';
+import { isZoomed, type Offset, swipeOffset, swipeStep, WHOLE_PICTURE, type ZoomView } from './zoom';
 
 interface PictureState {
   /** The picture this was said of. Another one begins anew. */

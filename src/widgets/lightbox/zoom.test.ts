@@ -1,6 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { swipeOffset, swipeStep } from './swipe';
-import { MAX_ZOOM, turnWheel, WHOLE_PICTURE, zoomIn, zoomOut } from './zoom';
+import { MAX_ZOOM, swipeOffset, swipeStep, turnWheel, WHOLE_PICTURE, zoomIn, zoomOut } from './zoom';
 
 it('zooms in half steps from 100% to 400%, and the whole picture is in the middle again', () => {
   const steps = [WHOLE_PICTURE];

@@ -11,7 +11,7 @@ import {
   settle,
   shownSnapshot,
   undo,
-} from './history';
+} from './editHistory';
 import { openPicture } from './openPicture';
 import type { Picture } from './renderPhoto';
 import type { PhotoEditSnapshot } from './snapshot';

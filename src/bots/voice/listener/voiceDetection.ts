@@ -134,7 +134,7 @@ function continueRecording(state: Detection, before: Recording, block: HeardBloc
 
 /** People pause and fans don't: the quietest moment of a phrase that never ended is the level of the room. */
 function raiseFloor(floor: number, { lowestLevel }: Recording): number {
-  return Math.min(NOISE_FLOOR.max, Math.max(floor, lowestLevel));
+  return clamp(lowestLevel, floor, NOISE_FLOOR.max);
 }
 
 function adaptFloor(floor: number, level: number): number {

@@ -12,9 +12,9 @@ import { withoutRoom } from '../session/botState';
 import type { VoiceBotSession } from '../session/VoiceBotSession';
 import { HearingBox } from './HearingBox';
 import { describeEngines } from './panelView';
-import { SettingsForm } from './SettingsForm';
 import { Transcript } from './Transcript';
 import css from './VoiceBotPanel.module.css';
+import { VoiceBotSettings } from './VoiceBotSettings';
 
 const STATUS_TEXTS = { speaking: 'Говорит', thinking: 'Думает...', listening: 'Слушает', away: 'Не в звонке' };
 
@@ -67,11 +67,11 @@ export function VoiceBotPanel({ botSession, roomId, joined, muted, isDev, compac
           <Transcript entries={state.transcript} />
           <PromptLine botSession={botSession} roomId={roomId} />
           <Fold label="Настройки характера и голоса">
-            <SettingsForm botSession={botSession} roomId={roomId} state={state} />
+            <VoiceBotSettings botSession={botSession} roomId={roomId} state={state} />
           </Fold>
         </>
       )}
-      {(state ? !state.active : !loading) && <SettingsForm botSession={botSession} roomId={roomId} state={state} />}
+      {(state ? !state.active : !loading) && <VoiceBotSettings botSession={botSession} roomId={roomId} state={state} />}
     </section>
   );
 }

@@ -8,7 +8,7 @@ import {
   type VoiceBotState,
 } from '../../../../protocol/bots/voiceBot';
 import { readRecord } from '../../../../protocol/untrusted';
-import type { AudioPreferences } from '../../../calls/preferences';
+import type { AudioPreferences } from '../../../calls/audioPreferences';
 import { isInRoomCall } from '../../../calls/session/callKind';
 import type { VoiceEngineState } from '../../../calls/session/callState';
 import { failureText, isAbortError, ServerRefusal, Unreachable } from '../../../core/failure';

@@ -1,4 +1,4 @@
-import { audioPreferences } from '../../../calls/preferences';
+import { audioPreferences } from '../../../calls/audioPreferences';
 import { callStore } from '../../../calls/session/callState';
 import { browserSession } from '../../../core/session/browserSession';
 import { chosenDevices } from '../../../devices/chosenDevices';

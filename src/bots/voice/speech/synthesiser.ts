@@ -1,4 +1,5 @@
 import type { VoiceBotSpeech, VoiceGender } from '../../../../protocol/bots/voiceBot';
+import { clamp } from '../../../core/tools/clamp';
 
 const VOICE_NAMES = {
   female: /irina|svetlana|milena|alena|katya|tatiana|female|женск/i,
@@ -8,7 +9,7 @@ const VOICE_NAMES = {
 const RECHECK_MS = 250;
 
 /** When the text should have been spoken. */
-const expectedMs = (text: string) => Math.max(4000, Math.min(24_000, 90 * text.length + 2500));
+const expectedMs = (text: string) => clamp(90 * text.length + 2500, 4000, 24_000);
 /** No voice is this slow: a synthesiser that still claims to speak is stuck. */
 const longestMs = (text: string) => 200 * text.length + 10_000;
 

@@ -1,6 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import { normalizeVoiceBotState, type VoiceBotSpeech, type VoiceBotState } from '../../../../protocol/bots/voiceBot';
-import { createAudioPreferences } from '../../../calls/preferences';
+import { createAudioPreferences } from '../../../calls/audioPreferences';
 import { outsideOfCall, type VoiceEngineState } from '../../../calls/session/callState';
 import { createMemoryStorage } from '../../../core/native/testing/memoryStorage';
 import { createServerAccess } from '../../../core/server/serverAccess';

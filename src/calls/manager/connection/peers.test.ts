@@ -2,7 +2,7 @@ import { afterEach, describe, expect, it, vi } from 'vitest';
 import type { CallSignal } from '../../../../protocol/calls';
 import { createTestCall, send, type TestCaller } from '../testing/testCall';
 import { quiet } from '../testing/testRoom';
-import type { SourceName } from './sending';
+import type { SourceName } from './trackSending';
 
 const heardBy = (caller: TestCaller, other: TestCaller) => caller.connectionTo(other.id).incoming;
 

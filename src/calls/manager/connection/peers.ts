@@ -4,9 +4,9 @@ import type { Clock } from '../../../core/platform';
 import type { EventChannel } from '../../../core/session/environment';
 import { createKeyedMutex } from '../../../core/tools/mutex';
 import { createNegotiation, type Negotiation } from './negotiation';
-import { readParticipants } from './participants';
+import { readParticipants } from './readParticipants';
 import { createRestarts, type Restarts } from './restarts';
-import { createSending, type Sending, type SourceName, type StreamNames } from './sending';
+import { createTrackSending, type SourceName, type StreamNames, type TrackSending } from './trackSending';
 
 export type CallChannel = Pick<EventChannel, 'id' | 'connected' | 'emit' | 'on' | 'off'>;
 
@@ -38,7 +38,7 @@ export interface PeersParts {
 interface Peer {
   connection: RTCPeerConnection;
   negotiation: Negotiation;
-  sending: Sending;
+  sending: TrackSending;
   restarts: Restarts;
 }
 
@@ -73,7 +73,7 @@ export function createPeers(parts: PeersParts): Peers {
 
   function open(socketId: string): Peer {
     const connection = parts.createConnection();
-    const sending = createSending(connection, parts.streams);
+    const sending = createTrackSending(connection, parts.streams);
     const restarts = createRestarts({
       clock,
       getState: () => connection.iceConnectionState,

@@ -3,7 +3,7 @@ import { playWhenAllowed } from './playWhenAllowed';
 import type { Loudness } from './volumes';
 
 /** So fast that it feels immediate, so slow that it doesn't crackle. */
-export const SMOOTH_SECONDS = 0.015;
+const SMOOTH_SECONDS = 0.015;
 
 /** One stream that comes out of the loudspeaker. Above its own volume it goes through an amplifier. */
 export class StreamOutput {

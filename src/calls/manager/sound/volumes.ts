@@ -1,3 +1,5 @@
+import { clamp } from '../../../core/tools/clamp';
+
 /** Up to this factor an element plays the voice itself. */
 const PLAIN_GAIN = 1.001;
 const MAX_GAIN = 4;
@@ -37,7 +39,7 @@ export class Volumes {
     const isLouder = factor > PLAIN_GAIN;
     return {
       isMuted: false,
-      volume: Math.min(1, Math.max(0, factor)),
+      volume: clamp(factor, 0, 1),
       gain: isLouder ? Math.min(MAX_GAIN, factor) : 1,
     };
   }

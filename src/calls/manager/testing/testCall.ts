@@ -1,6 +1,6 @@
 import { createManualClock } from '../../../core/session/testing/manualClock';
 import { createPeers, type Peers } from '../connection/peers';
-import type { SourceName } from '../connection/sending';
+import type { SourceName } from '../connection/trackSending';
 import { TestConnection } from './testConnection';
 import { type TestChannel, TestRoom } from './testRoom';
 

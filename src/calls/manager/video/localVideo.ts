@@ -1,7 +1,7 @@
 import type { CallReport } from '../../../../protocol/calls';
 import { failureText } from '../../../core/failure';
 import type { CameraFacing } from '../../../devices/cameras';
-import type { SourceName, StreamNames } from '../connection/sending';
+import type { SourceName, StreamNames } from '../connection/trackSending';
 import { Camera } from './camera';
 import { CaptureToggle } from './captureToggle';
 import { type AcquireScreenStream, captureScreen } from './screen';

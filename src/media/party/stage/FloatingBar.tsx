@@ -5,10 +5,10 @@ import { watchParty } from '../watchParty';
 import css from './FloatingBar.module.css';
 import { partyScreen } from './partyScreen';
 import type { FloatingWindow } from './useFloatingWindow';
-import { usePlayback } from './usePlayback';
+import { usePartyPlayback } from './usePartyPlayback';
 
 export function FloatingBar({ floating, title }: { floating: FloatingWindow; title: string }) {
-  const { canControl, playing } = usePlayback();
+  const { canControl, playing } = usePartyPlayback();
   const partyName = useParty(({ party }) => party?.name);
   const playLabel = playing ? 'Пауза' : 'Воспроизвести';
 

@@ -9,12 +9,12 @@ import { GhostButton } from '../../ui/GhostButton';
 import { MuteButton } from '../../ui/localControls';
 import { partyEngine, watchParty } from '../watchParty';
 import css from './FullscreenControls.module.css';
-import { holdSeekBar, seekParty, useOtherEmbedUrl, usePlayback, useShownTime } from './usePlayback';
+import { holdSeekBar, seekParty, useOtherEmbedUrl, usePartyPlayback, useShownTime } from './usePartyPlayback';
 
 const UNKNOWN_DURATION_MAX = 100;
 
 export function FullscreenControls() {
-  const { canControl, playing, pauseRequested } = usePlayback();
+  const { canControl, playing, pauseRequested } = usePartyPlayback();
   const isMuted = useMediaPlayerEngine(partyEngine, (state) => state.muted);
   const isOtherEmbed = useOtherEmbedUrl() !== null;
 

@@ -14,7 +14,7 @@ import css from './PartyStage.module.css';
 import { partyScreen } from './partyScreen';
 import { stagePlace } from './stagePlace';
 import { useFloatingWindow } from './useFloatingWindow';
-import { useOtherEmbedUrl } from './usePlayback';
+import { useOtherEmbedUrl } from './usePartyPlayback';
 
 type Mode = 'nativePip' | 'docked' | 'floating' | 'hidden';
 

@@ -13,7 +13,7 @@ import { PlayButton, RateChoice, RepeatButton, SkipButton, TransportRow } from '
 import { useParty } from '../useParty';
 import { partyEngine, watchParty } from '../watchParty';
 import css from './PartyTransport.module.css';
-import { holdSeekBar, seekParty, useOtherEmbedUrl, usePlayback, useShownTime } from './usePlayback';
+import { holdSeekBar, seekParty, useOtherEmbedUrl, usePartyPlayback, useShownTime } from './usePartyPlayback';
 
 const REPEAT_TEXTS: Record<RepeatMode, string> = { one: 'Повтор: 1', all: 'Повтор: все', off: 'Повтор: выкл' };
 const SEEK_MARKS = { bar: 'data-qel-wp-seekbar', position: 'data-qel-wp-time-cur' };
@@ -22,7 +22,7 @@ const send = (action: 'prev' | 'next' | 'repeat') => () => watchParty.sendPlayba
 const setRate = (playbackRate: number) => watchParty.sendPlaybackAction({ action: 'rate', playbackRate });
 
 export function PartyTransport({ compact }: { compact?: boolean }) {
-  const { canControl, playing } = usePlayback();
+  const { canControl, playing } = usePartyPlayback();
   const repeat = useParty(({ party }) => party?.playback.repeat ?? 'off');
   const rate = useParty(({ party }) => party?.playback.playbackRate || 1);
   const kind = useMediaPlayerEngine(partyEngine, (state) => state.currentTrack?.kind);
@@ -118,7 +118,7 @@ function Position({ disabled, namesActor }: { disabled: boolean; namesActor: boo
 }
 
 function PauseRequest({ compact }: { compact?: boolean }) {
-  const { pauseRequested } = usePlayback();
+  const { pauseRequested } = usePartyPlayback();
   const pendingText = compact ? 'Отменить запрос паузы' : 'Запрос паузы отправлен (отменить)';
 
   return (

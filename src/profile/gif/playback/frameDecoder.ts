@@ -1,3 +1,4 @@
+import { wait } from '../../../core/tools/wait';
 import { createCompositor } from '../compositor';
 import { type GifBudget, type ParsedGif, parseGif } from '../parseGif';
 import { fetchGifBytes } from './gifBytes';
@@ -88,7 +89,7 @@ function createFallbackParsedGifDecoder(gif: ParsedGif): GifFrameDecoder | null 
       let sliceStart = performance.now();
       while (!isDisposed && !compositor.stepTowards(index)) {
         if (performance.now() - sliceStart < TIME_SLICE_MS) continue;
-        await new Promise((resolve) => setTimeout(resolve));
+        await wait(0);
         sliceStart = performance.now();
       }
       if (isDisposed) return null;

@@ -1,4 +1,4 @@
-import { glow, linear, oval } from '../gradients';
+import { glow, linear, oval } from '../gradientCss';
 import { makeGradientBg, type ProfileBackground } from './makers';
 
 /** The banner hides the upper third of the card, so each idea lives lower down. Where text can stand, it stays dark. */

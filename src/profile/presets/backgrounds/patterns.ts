@@ -1,4 +1,4 @@
-import { glow, linear } from '../gradients';
+import { glow, linear } from '../gradientCss';
 import { makeLayeredBg, makePatternBg, type ProfileBackground, tiled } from './makers';
 import * as tiles from './tiles';
 

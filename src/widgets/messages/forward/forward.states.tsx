@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { normalizeMessage } from '../../../../protocol/message';
 import type { Room, RoomType } from '../../../../protocol/records';
+import { wait } from '../../../core/tools/wait';
 import { showStates } from '../../gallery/states';
 import { Button } from '../../kit/Button';
 import { SessionProvider } from '../../session/SessionProvider';
@@ -28,7 +29,7 @@ const poll = { senderUsername: 'lev', type: 'poll', pollData: { question: 'Гд�
 function Forwarding({ message, to = rooms, fails = false }: { message: object; to?: Room[]; fails?: boolean }) {
   const [isOpen, setOpen] = useState(false);
   const forward = async (targets: Room[]) => {
-    await new Promise((resolve) => setTimeout(resolve, 800));
+    await wait(800);
     const missed = fails ? targets.slice(-1) : [];
     const failure = fails ? `Не удалось переслать в «${missed[0]?.name}». Нет подключения к серверу` : '';
     return { reached: targets.length - missed.length, missed, failure };

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import type { PollData } from '../../../../protocol/records';
 import { Failure } from '../../../core/failure';
+import { wait } from '../../../core/tools/wait';
 import { Bubble } from '../../gallery/Bubble';
 import { showStates } from '../../gallery/states';
 import { Button } from '../../kit/Button';
@@ -8,8 +9,6 @@ import { CreatePollModal } from './CreatePollModal';
 import { freshPoll } from './newPoll';
 import { PollBubble } from './PollBubble';
 import { viewPoll } from './pollView';
-
-const wait = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms));
 
 function poll(votes: number[], change: Partial<PollData> = {}): PollData {
   const texts = [

@@ -1,5 +1,5 @@
-import { QUICK_REACTION_EMOJIS } from './emojis';
 import css from './QuickReactions.module.css';
+import { QUICK_REACTION_EMOJIS } from './reactionEmojis';
 
 interface QuickReactionsProps {
   /** Emojis the user has already given. */

@@ -4,8 +4,8 @@ import { classes } from '../../kit/classes';
 import { IconButton } from '../../kit/IconButton';
 import { useEscapeHandler } from '../../overlays/useEscapeHandler';
 import { useFocusReturn } from '../../panels/useFocusTrap';
-import { EXTENDED_REACTION_EMOJIS, QUICK_REACTION_EMOJIS } from './emojis';
 import css from './ReactionPickerPopover.module.css';
+import { EXTENDED_REACTION_EMOJIS, QUICK_REACTION_EMOJIS } from './reactionEmojis';
 
 /** The buttons that open the picker also close it: a press on them is not one beside it. */
 const OPENERS = '[data-qel-react-btn], [data-qel-reaction-add-more]';

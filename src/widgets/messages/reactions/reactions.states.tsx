@@ -4,10 +4,10 @@ import type { Reaction } from '../../../../protocol/records';
 import { Bubble } from '../../gallery/Bubble';
 import { showStates } from '../../gallery/states';
 import { IconButton } from '../../kit/IconButton';
-import { EXTENDED_REACTION_EMOJIS } from './emojis';
 import { MessageReactionsBar } from './MessageReactionsBar';
 import { QuickReactions } from './QuickReactions';
 import { ReactionPickerPopover } from './ReactionPickerPopover';
+import { EXTENDED_REACTION_EMOJIS } from './reactionEmojis';
 
 const some = [
   { emoji: '👍', count: 3, userIds: ['me', 'anna', 'boris'] },

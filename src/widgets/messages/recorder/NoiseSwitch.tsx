@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { Switch } from '../../fields/Switch';
-import { noteNoiseSuppression } from './microphone';
+import { noteNoiseSuppression } from './noteMicrophone';
 
 export function NoiseSwitch({ onChange }: { onChange: (on: boolean) => void }) {
   const [isOn, setOn] = useState(noteNoiseSuppression.load);

@@ -4,7 +4,7 @@ import { getDefaultCircleCamera } from '../../../devices/chosenDevices';
 import { watchLevel } from '../../../devices/levelMeter';
 import { openDevices, stopTracks } from '../../../devices/openDevices';
 import { announceMedia } from '../voice/mediaEvents';
-import { microphoneConstraints, type NoteMicrophone, plainMicrophone, prepareMicrophone } from './microphone';
+import { microphoneConstraints, type NoteMicrophone, plainMicrophone, prepareMicrophone } from './noteMicrophone';
 import { chooseFormat, finishNote, makePortable, type NoteMode, type RecordedNote } from './recordedNote';
 import { hasRecording, openingRecorder, possibleSteps, type RecorderState } from './recorderState';
 import { SquareVideo } from './squareVideo';

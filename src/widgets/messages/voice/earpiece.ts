@@ -10,6 +10,7 @@ import {
   onNativeVoiceNoteEarpieceProgress,
   onNativeVoiceNoteProximity,
 } from '../../../core/native/voiceNoteEarpiece';
+import { fetchFile } from '../../../core/transfer/fetchFile';
 import type { PlaybackEvent } from './playbackMachine';
 
 /** The phone's speaker for the ear, as one note uses it. The shell plays there from the note's bytes. */
@@ -76,9 +77,7 @@ export const openEarpiece: OpenEarpiece = (id, { onEvent, onProgress }) => {
 
 async function fetchAudioAsBase64(url: string): Promise<{ base64: string; mimeType: string } | null> {
   try {
-    const response = await fetch(url);
-    if (!response.ok) return null;
-    const file = await response.blob();
+    const file = await fetchFile(fetch, url);
     return { base64: toBase64(new Uint8Array(await file.arrayBuffer())), mimeType: file.type || 'audio/webm' };
   } catch {
     return null;

@@ -12,7 +12,7 @@ import { QueueCard } from '../queue/QueueCard';
 import { StatusLine } from '../StatusLine';
 import { InvitePanel } from './InvitePanel';
 import css from './PartyRoom.module.css';
-import { CompactHeader, WideHeader } from './RoomHeader';
+import { CompactHeader, WideHeader } from './PartyRoomHeader';
 
 const CONFIRMATIONS = {
   close: {

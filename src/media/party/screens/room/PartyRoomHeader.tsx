@@ -11,7 +11,7 @@ import { selectIsHost } from '../../partyState';
 import { useParty } from '../../useParty';
 import { watchParty } from '../../watchParty';
 import marks from '../marks.module.css';
-import css from './RoomHeader.module.css';
+import css from './PartyRoomHeader.module.css';
 
 const MODES = {
   all: { text: 'Режим: Для всех', icon: LockOpen, className: undefined },

@@ -9,21 +9,21 @@ import { Icon } from '../../../widgets/kit/Icon';
 import type { VoiceBotSession } from '../session/VoiceBotSession';
 import { DEFAULT_BOT_NAME, DEFAULT_VOICES, FALLBACK_PRESETS } from './choices';
 import { fillForm, labelVoice, toConfig } from './panelView';
-import css from './SettingsForm.module.css';
+import css from './VoiceBotSettings.module.css';
 
 const RESPONSE_MODES = [
   { value: 'free', label: 'Свободный диалог' },
   { value: 'mention', label: 'По имени' },
 ] as const;
 
-interface SettingsFormProps {
+interface VoiceBotSettingsProps {
   botSession: VoiceBotSession;
   roomId: string;
   state: VoiceBotState | null;
 }
 
 /** The bot's name, voice and character: for calling it, or for changing it while it is in the call. */
-export function SettingsForm({ botSession, roomId, state }: SettingsFormProps) {
+export function VoiceBotSettings({ botSession, roomId, state }: VoiceBotSettingsProps) {
   const busy = useStore(botSession.store, (now) => now.busy);
   const edits = useStore(botSession.drafts, (drafts) => drafts[roomId]?.settings);
   const form = fillForm(state, edits);

@@ -3,7 +3,7 @@ import { type RefObject, useEffect, useState } from 'react';
 const VISIBLE_SHARE = 0.05;
 
 /** An animation plays only while it is on screen and wanted: always, or under the pointer. */
-export function usePlayback(box: RefObject<Element | null>, autoPlay: boolean, playOnHover: boolean) {
+export function useStickerPlayback(box: RefObject<Element | null>, autoPlay: boolean, playOnHover: boolean) {
   const [isVisible, setVisible] = useState(false);
   const [wasSeen, setSeen] = useState(false);
   const [isHovered, setHovered] = useState(false);

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { beginSwipe, moveSwipe } from './swipe';
+import { beginSwipe, moveSwipe } from './replySwipe';
 
 const swipeAlong = (...points: [x: number, y: number][]) =>
   points.reduce((swipe, [x, y]) => moveSwipe(swipe, x, y), beginSwipe(0, 0));

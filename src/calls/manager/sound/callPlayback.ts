@@ -14,7 +14,7 @@ interface Heard {
 }
 
 /** Everything that comes out of the loudspeaker: the others' voices, the sound of their screens, and a test of one's own. */
-export class Playback {
+export class CallPlayback {
   readonly #parts: PlaybackParts;
   readonly #volumes = new Volumes();
   /** By track: whoever shares a screen with sound is heard twice. */

@@ -9,7 +9,7 @@ export type Sources = ReadonlyMap<SourceName, MediaStreamTrack>;
  */
 export type StreamNames = Record<'voice' | 'camera' | 'screen', MediaStream>;
 
-export interface Sending {
+export interface TrackSending {
   /** The side that opens the connection adds its first transceiver: the one for the voices. */
   open(sources: Sources): void;
   /** The side that was called finds that transceiver in the first offer. */
@@ -19,7 +19,7 @@ export interface Sending {
   setVoiceBitrate(bitrate: number): Promise<void>;
 }
 
-export function createSending(connection: RTCPeerConnection, streams: StreamNames): Sending {
+export function createTrackSending(connection: RTCPeerConnection, streams: StreamNames): TrackSending {
   let voice: RTCRtpTransceiver | undefined;
   const others = new Map<SourceName, RTCRtpTransceiver>();
   /** What each transceiver was given last: the transceiver itself may still be busy with it. */

@@ -5,7 +5,7 @@ import { useParty } from '../useParty';
 import { partyEngine, watchParty } from '../watchParty';
 
 /** What the keys show. The party's record decides, not this device's player. */
-export function usePlayback() {
+export function usePartyPlayback() {
   return {
     canControl: useParty(selectCanControl),
     playing: useParty(({ party }) => party?.playback.playing ?? false),

@@ -1,9 +1,9 @@
 import { expect, test, vi } from 'vitest';
-import { browserPages } from './pages';
+import { browserPages } from './browserPages';
 
 test('a page has gone once it is closed, and not before', async () => {
   const other = document.createElement('iframe');
-  const code = new URL('./pages.ts', import.meta.url);
+  const code = new URL('./browserPages.ts', import.meta.url);
   other.srcdoc = `<script type="module">
     import { browserPages } from '${code}';
     document.title = browserPages.own;

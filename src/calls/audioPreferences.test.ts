@@ -1,6 +1,6 @@
 import { describe, expect, it, vi } from 'vitest';
 import { createMemoryStorage } from '../core/native/testing/memoryStorage';
-import { createAudioPreferences } from './preferences';
+import { createAudioPreferences } from './audioPreferences';
 
 const anna = '0b8f6a52-1f0e-4c1e-9a52-d0f3a4b1c111';
 const usual = {

@@ -1,5 +1,15 @@
 import { describe, expect, it } from 'vitest';
-import { canRedo, canUndo, commit, type EditHistory, NEW_HISTORY, redo, settle, shownSnapshot, undo } from './history';
+import {
+  canRedo,
+  canUndo,
+  commit,
+  type EditHistory,
+  NEW_HISTORY,
+  redo,
+  settle,
+  shownSnapshot,
+  undo,
+} from './editHistory';
 import { DEFAULT_SNAPSHOT } from './snapshot';
 
 const brightness = (value: number) => ({ ...DEFAULT_SNAPSHOT, brightness: value });

@@ -2,8 +2,8 @@ import { createHash, randomBytes } from 'node:crypto';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { expect, it, onTestFinished, vi } from 'vitest';
-import { type DownloadRequest, downloadWithFetchProgress } from './download';
 import type { DownloadProgress } from './progress';
+import { type DownloadRequest, downloadWithFetchProgress } from './releaseDownload';
 
 const MIB = 1024 * 1024;
 const installer = randomBytes(2 * MIB + 3);

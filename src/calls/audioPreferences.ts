@@ -4,7 +4,7 @@ import type { TextStorage } from '../core/platform';
 import { clamp } from '../core/tools/clamp';
 import { createPreferences, type Preferences, storedUnderKeys } from '../core/tools/preferences';
 import { flag, json, oneOf, storedValue, type TextForm } from '../core/tools/storedValue';
-import { QUALITY_PRESETS, type VoiceQuality } from './manager/quality';
+import { QUALITY_PRESETS, type VoiceQuality } from './manager/voiceQuality';
 
 /** How a person wants calls to sound on this device. The devices for it stand in `devices/chosenDevices`. */
 export interface AudioPreferences {
