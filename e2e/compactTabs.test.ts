@@ -85,11 +85,15 @@ it('notes to oneself are kept, found, and cannot be thrown away', async () => {
 
 it('a notification opens its chat, and the back button closes one thing after the other', async () => {
   const roomId = await room(anna, 'Борис Лаптев').getAttribute('data-qel-room-row');
+  const tapNotification = (id: string | null) =>
+    anna.evaluate(
+      (target) => window.dispatchEvent(new CustomEvent('qel:open_room', { detail: { roomId: target } })),
+      id,
+    );
   await openTab(anna, 'Друзья');
-  await anna.evaluate(
-    (id) => window.dispatchEvent(new CustomEvent('qel:open_room', { detail: { roomId: id } })),
-    roomId,
-  );
+  await tapNotification('a room that was left');
+  await anna.getByText('Этот чат больше недоступен').waitFor();
+  await tapNotification(roomId);
   await button(anna, /^Борис Лаптев/).tap();
   await sheet(anna).getByText('О диалоге').waitFor();
 

@@ -112,6 +112,7 @@ test('behind a login page every operation fails as unreachable, and nothing stor
       auth: () => session.auth({ mode: 'login', username: 'anna', password: 'correct horse', displayName: '' }),
       changePassword: () => session.changePassword('correct horse', 'battery staple'),
       changeServer: () => session.changeServer('http://127.0.0.1:1'),
+      refresh: () => session.refresh(),
       loadMessages: () => session.loadMessages(room.id),
       sendMedia: () => session.sendMedia(room.id, { type: 'file', file: picture, fileName: 'dog.gif' }),
       editMessage: () => session.editMessage(room.id, message.id, 'Кот'),

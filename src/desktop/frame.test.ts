@@ -1,8 +1,9 @@
 import { expect, it, onTestFinished, vi } from 'vitest';
 import { createStore } from 'zustand/vanilla';
-import type { OwnUser, Room } from '../../protocol/records';
+import type { OwnUser, Room, User } from '../../protocol/records';
 import { outsideOfCall, type VoiceEngineState } from '../calls/session/callState';
 import type { Session } from '../core/session/session';
+import { clearNotice, noticeStore } from '../widgets/notices/notices';
 import { standInSession } from '../widgets/testing/standInSession';
 import { createFrame } from './frame';
 
@@ -10,7 +11,7 @@ const room = (id: string) => ({ id, type: 'text' }) as Room;
 
 function openFrame(operations: Partial<Session> = {}) {
   const state = { user: { id: 'me' } as OwnUser, rooms: [room('a'), room('b')] };
-  const session = standInSession(state, { refresh: vi.fn(), ...operations });
+  const session = standInSession(state, { refresh: () => new Promise(() => undefined), ...operations });
   const call = createStore<VoiceEngineState>(() => outsideOfCall);
   const frame = createFrame(session, { store: call, join: async (roomId) => call.setState({ roomId }) });
   onTestFinished(frame.follow());
@@ -45,6 +46,18 @@ it('the call view moves to the next call and closes with it', () => {
   expect(getState()).toMatchObject({ openRoomId: 'b', expandedCallRoomId: null });
 });
 
+it.each([
+  { shown: 'a', notice: undefined },
+  { shown: 'b', notice: 'Нет микрофона' },
+])('a join that fails in "a" while "$shown" is shown', ({ shown, notice }) => {
+  clearNotice();
+  const { frame, call, getState } = openFrame();
+  frame.joinCall('a');
+  if (shown !== 'a') frame.openRoomById(shown);
+  call.setState({ roomId: null, failedRoomId: 'a', micError: 'Нет микрофона' });
+  expect([getState().openRoomId, noticeStore.getState()?.text]).toEqual([shown, notice]);
+});
+
 it('a notification shows the friends for a request, else the chat, also from under its call or once it is listed', () => {
   const { frame, session, getState } = openFrame();
   frame.joinCall('a');
@@ -65,4 +78,15 @@ it('a direct chat that the server returns late does not take the user out of the
   frame.openRoomById('b');
   await opening;
   expect(getState().openRoomId).toBe('b');
+});
+
+it('somebody is where they were when the rest of a profile comes late, but not after a step', async () => {
+  const anna = { id: 'anna', displayName: 'Анна' } as User;
+  const { frame, getState } = openFrame({ fetchUser: async () => anna });
+  frame.openUserProfile({ ...anna, displayName: '' });
+  const isSameVisit = frame.markVisit();
+  await vi.waitFor(() => expect(getState().profileUser).toEqual(anna));
+  expect(isSameVisit()).toBe(true);
+  frame.go({ kind: 'showSection', section: 'friends' });
+  expect(isSameVisit()).toBe(false);
 });

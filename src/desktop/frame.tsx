@@ -7,11 +7,11 @@ import type { PickerTab } from '../chat/ui/composer/EmojiAndStickers';
 import type { Session } from '../core/session/session';
 import { findRoom } from '../core/session/sessionState';
 import type { KnownUser } from '../people/completeUser';
-import { createRoomOpener } from '../rooms/roomOpener';
+import { createRoomOpener, type RoomOpener } from '../rooms/roomOpener';
 import { createRoomSearch, type RoomSearch } from '../rooms/roomSearch';
 import type { NoticeTone } from '../widgets/notices/notices';
 import { showNotice } from '../widgets/notices/notices';
-import { atStart, type Navigation, navigate, type Step, showsCallView } from './navigation';
+import { atStart, describeLocation, type Navigation, navigate, type Step, showsCallView } from './navigation';
 
 const SEARCH_DEBOUNCE_MS = 180;
 
@@ -43,6 +43,7 @@ export interface Frame {
   /** The composer's picker opens on the same tab in every room, until logout. */
   readonly pickerTab: StoreApi<PickerTab>;
   go(step: Step): void;
+  readonly markVisit: RoomOpener['markVisit'];
   /** Opens the room in the section of chats. Waits for a room that is not listed yet. */
   openRoomById(roomId: string): void;
   /** Opens the chat with a user, and creates it first if there is none. Never rejects. */
@@ -69,7 +70,7 @@ export function createFrame(session: Session, voice: Pick<VoiceEngine, 'store' |
   const search = createRoomSearch(session, SEARCH_DEBOUNCE_MS);
   const go = (step: Step) => navigation.setState(navigate(navigation.getState(), step), true);
   const opener = createRoomOpener(session, {
-    getLocation: () => navigation.getState().openRoomId,
+    getLocation: () => describeLocation(navigation.getState()),
     directChatFailed: 'Не удалось открыть диалог',
     savedRoomFailed: {
       refused: 'Не удалось открыть «Избранное»',
@@ -92,6 +93,7 @@ export function createFrame(session: Session, voice: Pick<VoiceEngine, 'store' |
     search,
     pickerTab: createStore<PickerTab>(() => 'emoji'),
     go,
+    markVisit: opener.markVisit,
     openRoomById: (roomId) => opener.openRoomById(roomId, () => go({ kind: 'openRoom', roomId, section: 'chats' })),
     openDirectChat: (userId) =>
       opener.openDirectChat(userId, ({ id }) => {

@@ -97,6 +97,11 @@ export function navigate(state: Navigation, step: Step): Navigation {
   }
 }
 
+/** A text that differs wherever else the person goes. The rest of a profile that arrives late leaves it as it is. */
+export function describeLocation({ profileUser, ...place }: Navigation): string {
+  return JSON.stringify([place, profileUser?.id]);
+}
+
 function closeRoom(state: Navigation): Navigation {
   return { ...state, openRoomId: null, timesOpened: 0, paneOpen: false, expandedCallRoomId: null, drawerOpen: false };
 }

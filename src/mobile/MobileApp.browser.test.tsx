@@ -21,7 +21,8 @@ test('the chat that the shell asks for, and the question about notifications, wa
   onTestFinished(() => void vi.unstubAllGlobals());
   await page.viewport(390, 844);
   const visibility = { isForeground: () => true, isFocused: () => true, subscribe: () => () => undefined };
-  const session = standInSession({}, { environment: { visibility } as Partial<Environment> as Environment });
+  const environment = { visibility } as Partial<Environment> as Environment;
+  const session = standInSession({}, { environment, refresh: () => new Promise(() => undefined) });
   await render(
     <SessionProvider session={session}>
       <MobileApp />

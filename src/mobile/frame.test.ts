@@ -1,6 +1,6 @@
 import { expect, it, onTestFinished, vi } from 'vitest';
 import { createStore } from 'zustand/vanilla';
-import type { OwnUser, Room } from '../../protocol/records';
+import type { OwnUser, Room, User } from '../../protocol/records';
 import { outsideOfCall, type VoiceEngineState } from '../calls/session/callState';
 import { Failure } from '../core/failure';
 import type { Session } from '../core/session/session';
@@ -11,7 +11,7 @@ import { createFrame } from './frame';
 const room = (id: string) => ({ id }) as Room;
 
 function openFrame(state: Parameters<typeof standInSession>[0], operations: Partial<Session> = {}) {
-  const refresh = vi.fn();
+  const refresh = vi.fn(() => new Promise<void>(() => undefined));
   const toast = vi.fn();
   onTestFinished(noticeStore.subscribe((notice) => toast(notice?.text)));
   const session = standInSession({ user: { id: 'me' } as OwnUser, ...state }, { refresh, ...operations });
@@ -103,4 +103,15 @@ it('a voice channel opens its lobby, or the call that runs there; other calls ar
   session.store.setState({ rooms: [...rooms, { id: 'late', type: 'dm' } as Room] });
   await expect.poll(getState).toMatchObject({ openRoomId: 'late', callShown: true });
   expect(calls.join).toHaveBeenLastCalledWith('late');
+});
+
+it('somebody is where they were when the rest of a profile comes late, but not after a step', async () => {
+  const anna = { id: 'anna', displayName: 'Анна' } as User;
+  const { frame, getState } = openFrame({}, { fetchUser: async () => anna });
+  frame.openUserProfile({ ...anna, displayName: '' });
+  const isSameVisit = frame.markVisit();
+  await vi.waitFor(() => expect(getState().profileUser).toEqual(anna));
+  expect(isSameVisit()).toBe(true);
+  frame.go({ kind: 'openTab', tab: 'friends' });
+  expect(isSameVisit()).toBe(false);
 });

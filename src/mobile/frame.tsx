@@ -6,15 +6,16 @@ import type { VoiceEngineState } from '../calls/session/callState';
 import type { Session } from '../core/session/session';
 import { findRoom } from '../core/session/sessionState';
 import type { KnownUser } from '../people/completeUser';
-import { createRoomOpener } from '../rooms/roomOpener';
+import { createRoomOpener, ROOM_GONE, type RoomOpener } from '../rooms/roomOpener';
 import { showNotice } from '../widgets/notices/notices';
-import { atStart, type Navigation, navigate, type Step, type Tab } from './navigation';
+import { atStart, describeLocation, type Navigation, navigate, type Step, type Tab } from './navigation';
 
 /** What any screen of the compact layout may ask of the frame around it. */
 export interface Frame {
   readonly navigation: StoreApi<Navigation>;
   /** Returns whether the step changed anything. */
   go(step: Step): boolean;
+  readonly markVisit: RoomOpener['markVisit'];
   /** Opens the chat, or the lobby of a voice channel. Waits for a room that is not listed yet. */
   openRoomById(roomId: string, joinsCall?: boolean): void;
   /** Opens the chat with a user, and creates it first if there is none. */
@@ -40,7 +41,7 @@ export function createFrame(session: Session, calls: FrameCalls): Frame {
   const navigation = createStore<Navigation>(() => ({ ...atStart, openRoomId: findShownChat(session) }));
   const scrolled = new Map<Tab, number>();
   const opener = createRoomOpener(session, {
-    getLocation: navigation.getState,
+    getLocation: () => describeLocation(navigation.getState()),
     directChatFailed: 'Ошибка открытия чата',
     savedRoomFailed: 'Ошибка открытия «Избранного»',
   });
@@ -70,6 +71,7 @@ export function createFrame(session: Session, calls: FrameCalls): Frame {
   return {
     navigation,
     go,
+    markVisit: opener.markVisit,
     scrolled,
     openRoomById: (roomId, joinsCall) => opener.openRoomById(roomId, (room) => openRoomOrVoiceLobby(room, joinsCall)),
     openDirectChat: (userId) => void opener.openDirectChat(userId, openRoomOrVoiceLobby),
@@ -89,7 +91,7 @@ export function createFrame(session: Session, calls: FrameCalls): Frame {
             const { openRoomId, roomDetailsShown } = navigation.getState();
             go({ kind: 'roomsChanged' });
             // Leaving or deleting from the room's details shows a notice of its own.
-            if (openRoomId && !roomDetailsShown && !isListed(openRoomId)) showNotice('Этот чат больше недоступен');
+            if (openRoomId && !roomDetailsShown && !isListed(openRoomId)) showNotice(ROOM_GONE);
           }
         }),
         opener.watchRooms(),

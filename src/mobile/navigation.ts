@@ -105,6 +105,11 @@ export function navigate(state: Navigation, step: Step, isListed: (roomId: strin
   }
 }
 
+/** A text that differs wherever else the person goes. The rest of a profile that arrives late leaves it as it is. */
+export function describeLocation({ profileUser, ...place }: Navigation): string {
+  return JSON.stringify([place, profileUser?.id]);
+}
+
 function closeRoom(state: Navigation): Navigation {
   return { ...state, openRoomId: null, roomDetailsShown: false };
 }

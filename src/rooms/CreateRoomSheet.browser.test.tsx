@@ -4,13 +4,15 @@ import { render } from 'vitest-browser-react';
 import { compact, wide } from '../core/session/layoutPolicy';
 import type { Session } from '../core/session/session';
 import { makeRoom } from '../core/session/testing/testRecords';
+import { clearNotice, noticeStore } from '../widgets/notices/notices';
+import { markPlace } from '../widgets/overlays/markPlace';
 import { SessionProvider } from '../widgets/session/SessionProvider';
 import { standInSession } from '../widgets/testing/standInSession';
 import { CreateRoomSheet } from './CreateRoomSheet';
 import { useRoomCreation } from './useRoomCreation';
 
 function Screen({ openRoom }: { openRoom: (roomId: string) => void }) {
-  const creation = useRoomCreation({ openRoom });
+  const creation = useRoomCreation({ markVisit: markPlace, openRoom });
   return (
     <>
       <button type="button" onClick={() => creation.open()}>
@@ -45,4 +47,51 @@ test.each([
   await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
   expect(createRoom.mock.calls.map(([name]) => name)).toEqual(['Поход']);
   expect(openRoom).toHaveBeenCalledExactlyOnceWith(room.id);
+});
+
+/** Asks for the group "Поход", whose creation takes until the test answers. */
+async function startCreating() {
+  clearNotice();
+  const answers: (() => void)[] = [];
+  const createRoom = vi.fn<Session['createRoom']>(async (name, _type, _friendIds, onListed) => {
+    await new Promise<void>((resolve) => answers.push(resolve));
+    onListed?.(makeRoom(name));
+    return { room: makeRoom(name), notInvited: [] };
+  });
+  const openRoom = vi.fn();
+  await render(
+    <SessionProvider session={standInSession({}, { getPolicy: () => wide, createRoom })}>
+      <Screen openRoom={openRoom} />
+      <input aria-label="Сообщение" />
+    </SessionProvider>,
+  );
+  await page.getByRole('button', { name: 'Открыть' }).click();
+  await userEvent.keyboard('Поход{Enter}');
+  await page.getByRole('button', { name: 'Отмена' }).click();
+  return { answers, createRoom, openRoom };
+}
+
+test('a group whose dialog was closed does not open in the middle of a sentence, but says that it is there', async () => {
+  const { answers, openRoom } = await startCreating();
+  await page.getByLabelText('Сообщение').fill('Купи хле');
+  answers[0]?.();
+  await expect.poll(noticeStore.getState).toEqual({ text: 'Группа «Поход» создана', tone: 'success' });
+  expect(openRoom).not.toHaveBeenCalled();
+});
+
+test('the next group is created beside a slow one, which leaves the dialog and the new name alone', async () => {
+  const { answers, createRoom, openRoom } = await startCreating();
+  await page.getByRole('button', { name: 'Открыть' }).click();
+  const name = page.getByLabelText('Название группы');
+  await expect.element(page.getByRole('button', { name: 'Создать группу' })).toBeDisabled();
+  await name.fill('Дача');
+  answers[0]?.();
+  await expect.poll(() => noticeStore.getState()?.text).toBe('Группа «Поход» создана');
+  await expect.element(name).toHaveValue('Дача');
+
+  await userEvent.keyboard('{Enter}');
+  await expect.poll(() => createRoom).toHaveBeenCalledTimes(2);
+  answers[1]?.();
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
+  expect(openRoom).toHaveBeenCalledExactlyOnceWith('Дача');
 });

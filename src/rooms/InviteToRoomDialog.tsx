@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useRef } from 'react';
 import type { Room, User } from '../../protocol/records';
 import type { Layout } from '../core/layoutChoice';
 import { haptic } from '../core/native/haptic';
@@ -15,7 +15,6 @@ interface InvitationPolicy {
   title(friend: User): string;
   nothing: string;
   about(room: Room): string;
-  closesWhileInviting: boolean;
 }
 
 const POLICIES: Record<Layout, InvitationPolicy> = {
@@ -24,13 +23,11 @@ const POLICIES: Record<Layout, InvitationPolicy> = {
     nothing: 'У вас пока нет групповых чатов или голосовых каналов. Создайте их во вкладке «Чаты».',
     about: ({ type, memberCount }) =>
       (type === 'voice' ? 'Голосовой канал' : 'Групповой чат') + (memberCount ? ` • ${memberCount} уч.` : ''),
-    closesWhileInviting: false,
   },
   wide: {
     title: ({ username }) => `Пригласить @${username} в беседу`,
     nothing: 'У вас пока нет бесед или голосовых каналов, куда можно пригласить друга.',
     about: ({ type }) => (type === 'voice' ? 'Голосовой канал' : 'Беседа'),
-    closesWhileInviting: true,
   },
 };
 
@@ -44,40 +41,26 @@ interface InviteToRoomDialogProps {
   onClose: () => void;
 }
 
-/** Invites a friend into one of the groups. After a refusal it stays open. */
+/** Invites a friend into groups. It closes once the friend is in the one that was chosen last. */
 export function InviteToRoomDialog({ user, wording, onClose }: InviteToRoomDialogProps) {
   const policy = useForLayout(POLICIES);
-  const { busy, inviteFriend } = useFriendActions(wording);
   const groups = useSessionState((state) => state.rooms).filter(isGroupRoom);
-  const [chosenId, setChosenId] = useState<string | null>(null);
-
-  const invite = async (room: Room) => {
-    if (busy) return;
-    haptic();
-    setChosenId(room.id);
-    if (await inviteFriend(user, room)) onClose();
-  };
+  const chosenLast = useRef('');
   const renderRow = (room: Room) => (
-    <PersonRow
+    <GroupRow
       key={room.id}
-      avatar={{ ...avatarOfRoom(room), size: 40 }}
-      name={room.displayName}
-      about={policy.about(room)}
-      mark={<span className={css.invite}>{busy && room.id === chosenId ? '…' : 'Пригласить'}</span>}
-      // A disabled row would lose the focus.
-      aria-disabled={busy}
-      onClick={() => invite(room)}
+      room={room}
+      user={user}
+      wording={wording}
+      onChoose={() => {
+        chosenLast.current = room.id;
+      }}
+      onInvited={() => chosenLast.current === room.id && onClose()}
     />
   );
 
   return (
-    <Sheet
-      open
-      onClose={onClose}
-      title={policy.title(user)}
-      locked={busy && !policy.closesWhileInviting}
-      className={css.sheet}
-    >
+    <Sheet open onClose={onClose} title={policy.title(user)} className={css.sheet}>
       {groups.length === 0 ? (
         <p className={css.nothing}>{policy.nothing}</p>
       ) : (
@@ -86,5 +69,34 @@ export function InviteToRoomDialog({ user, wording, onClose }: InviteToRoomDialo
         </div>
       )}
     </Sheet>
+  );
+}
+
+interface GroupRowProps extends Pick<InviteToRoomDialogProps, 'user' | 'wording'> {
+  room: Room;
+  onChoose: () => void;
+  onInvited: () => void;
+}
+
+function GroupRow({ room, user, wording, onChoose, onInvited }: GroupRowProps) {
+  const policy = useForLayout(POLICIES);
+  const { busy, inviteFriend } = useFriendActions(wording);
+
+  const invite = async () => {
+    if (busy) return;
+    haptic();
+    onChoose();
+    if (await inviteFriend(user, room)) onInvited();
+  };
+  return (
+    <PersonRow
+      avatar={{ ...avatarOfRoom(room), size: 40 }}
+      name={room.displayName}
+      about={policy.about(room)}
+      mark={<span className={css.invite}>{busy ? '…' : 'Пригласить'}</span>}
+      // A disabled row would lose the focus.
+      aria-disabled={busy}
+      onClick={invite}
+    />
   );
 }

@@ -18,7 +18,8 @@ async function fillForm(createRoom: Session['createRoom'], opensBeforeInvitation
   const session = standInSession({ friends, user: { id: 'me' } as OwnUser }, { createRoom });
   const onCreated = vi.fn();
   const onInvited = vi.fn();
-  const options = { trimsName: true, opensBeforeInvitations, failure: 'Не удалось', onCreated, onInvited };
+  const markVisit = () => () => true;
+  const options = { trimsName: true, opensBeforeInvitations, failure: 'Не удалось', markVisit, onCreated, onInvited };
   const { result, act } = await renderHook(() => useCreateRoomForm(options), {
     wrapper: ({ children }) => <SessionProvider session={session}>{children}</SessionProvider>,
   });

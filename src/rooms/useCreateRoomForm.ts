@@ -3,6 +3,7 @@ import type { Room, User } from '../../protocol/records';
 import type { FailureTexts } from '../core/failure';
 import { useAction } from '../widgets/notices/useAction';
 import { useSession } from '../widgets/session/SessionProvider';
+import type { RoomOpener } from './roomOpener';
 
 export type GroupType = 'text' | 'voice';
 
@@ -17,8 +18,9 @@ export interface CreateRoomOptions {
   /** `onCreated` runs as soon as the room exists, and not only once its invitations are answered. */
   opensBeforeInvitations: boolean;
   failure: FailureTexts;
-  /** Closes the form and opens the room. */
-  onCreated(room: Room): void;
+  markVisit: RoomOpener['markVisit'];
+  /** Whoever is still there wants the form closed and the room opened. */
+  onCreated(room: Room, isSameVisit: boolean): void;
   /** All invitations are answered. Also runs when nobody was chosen. */
   onInvited(result: InvitationResult): void;
 }
@@ -26,7 +28,7 @@ export interface CreateRoomOptions {
 /** The fields of a new group or voice channel. Call it above the dialog, so that a typed name survives closing. */
 export function useCreateRoomForm(options: CreateRoomOptions) {
   const session = useSession();
-  const { busy, attempt } = useAction();
+  const { isBusyWith, attempt } = useAction();
   const [name, setName] = useState('');
   const [type, setType] = useState<GroupType>('text');
   const [friendIds, setFriendIds] = useState<string[]>([]);
@@ -35,12 +37,6 @@ export function useCreateRoomForm(options: CreateRoomOptions) {
   const toggleFriend = (userId: string) =>
     setFriendIds((ids) => (ids.includes(userId) ? ids.filter((id) => id !== userId) : [...ids, userId]));
   const clearFriends = () => setFriendIds([]);
-
-  const finish = (room: Room) => {
-    setName('');
-    clearFriends();
-    options.onCreated(room);
-  };
 
   const createAndInvite = async (onListed?: (room: Room) => void) => {
     const roomName = options.trimsName ? name.trim() : name;
@@ -56,16 +52,31 @@ export function useCreateRoomForm(options: CreateRoomOptions) {
 
   /** Ends when the room opens, so that slow invitations don't hold up the next room. */
   const create = async () => {
-    const created = options.opensBeforeInvitations
+    const isSameVisit = options.markVisit();
+    const room = await (options.opensBeforeInvitations
       ? new Promise<Room>((resolve, reject) => void createAndInvite(resolve).catch(reject))
-      : createAndInvite();
-    finish(await created);
+      : createAndInvite());
+    // What was entered since then is for the next room.
+    setName((latest) => (latest === name ? '' : latest));
+    setFriendIds((latest) => (latest === friendIds ? [] : latest));
+    options.onCreated(room, isSameVisit());
   };
 
-  /** A failure shows a notice and leaves the fields as they are. */
+  /** A failure shows a notice and leaves the fields as they are. The next room need not wait for this one. */
   const createGroupRoom = async () => {
-    if (hasName) await attempt(create, options.failure);
+    if (hasName) await attempt(create, options.failure, name);
   };
 
-  return { name, setName, hasName, type, setType, friendIds, toggleFriend, clearFriends, busy, createGroupRoom };
+  return {
+    name,
+    setName,
+    hasName,
+    type,
+    setType,
+    friendIds,
+    toggleFriend,
+    clearFriends,
+    busy: isBusyWith(name),
+    createGroupRoom,
+  };
 }

@@ -1,9 +1,11 @@
 import { useState } from 'react';
+import type { Room } from '../../protocol/records';
 import type { FailureTexts } from '../core/failure';
 import type { Layout } from '../core/layoutChoice';
 import { excerpt } from '../core/tools/excerpt';
 import { showNotice } from '../widgets/notices/notices';
 import { useForLayout } from '../widgets/session/SessionProvider';
+import type { RoomOpener } from './roomOpener';
 import { type GroupType, type InvitationResult, useCreateRoomForm } from './useCreateRoomForm';
 
 interface RoomCreationPolicy {
@@ -12,6 +14,8 @@ interface RoomCreationPolicy {
   opensBeforeInvitations: boolean;
   /** Missing where the opened room says enough. */
   created?: string;
+  /** The person has gone on, so the room doesn't open. */
+  notOpened?(room: Room): string;
   notInvited(names: string, roomName: string): string;
   failure: FailureTexts;
 }
@@ -27,12 +31,15 @@ const POLICIES: Record<Layout, RoomCreationPolicy> = {
   wide: {
     trimsName: false,
     opensBeforeInvitations: true,
+    notOpened: ({ type, displayName }) =>
+      type === 'voice' ? `Канал «${excerpt(displayName)}» создан` : `Группа «${excerpt(displayName)}» создана`,
     notInvited: (names, roomName) => `Не удалось пригласить в «${roomName}»: ${names}`,
     failure: { refused: 'Не удалось создать беседу', unreachable: 'Ошибка соединения при создании беседы' },
   },
 };
 
 interface RoomCreationActions {
+  markVisit: RoomOpener['markVisit'];
   openRoom(roomId: string): void;
   /** Tells how many friends were invited, where the layout has a place for that. */
   showStatus?(text: string): void;
@@ -41,7 +48,7 @@ interface RoomCreationActions {
 export type RoomCreation = ReturnType<typeof useRoomCreation>;
 
 /** The state of the sheet for a new room. It outlives the sheet: a typed name is kept, and invitations go on. */
-export function useRoomCreation({ openRoom, showStatus }: RoomCreationActions) {
+export function useRoomCreation({ markVisit, openRoom, showStatus }: RoomCreationActions) {
   const policy = useForLayout(POLICIES);
   const [isOpen, setOpen] = useState(false);
   const close = () => setOpen(false);
@@ -55,10 +62,15 @@ export function useRoomCreation({ openRoom, showStatus }: RoomCreationActions) {
   };
   const form = useCreateRoomForm({
     ...policy,
+    markVisit,
     onInvited: reportInvitations,
-    onCreated: ({ id }) => {
-      openRoom(id);
-      close();
+    onCreated: (room, isSameVisit) => {
+      if (isSameVisit) {
+        openRoom(room.id);
+        close();
+      } else if (policy.notOpened) {
+        showNotice(policy.notOpened(room), 'success');
+      }
     },
   });
 

@@ -1,3 +1,4 @@
+import { Unreachable } from '../failure';
 import type { EventChannel } from './environment';
 import { isLooking } from './events/messageEvents';
 import type { KeyRotation } from './keys/rotation';
@@ -16,7 +17,7 @@ export interface ConnectionLife {
   disconnected(): void;
   /** The page or the app came to the front, got the focus, or lost either. */
   attentionChanged(): void;
-  refresh(): void;
+  refresh(): Promise<void>;
 }
 
 interface ConnectionParts {
@@ -34,14 +35,21 @@ export function createConnectionLife(core: SessionCore, parts: ConnectionParts):
   let wasForeground = visibility.isForeground();
   let refreshedAt = Number.NEGATIVE_INFINITY;
 
-  const refresh = () => {
+  const refresh = (): Promise<void> => {
     // Whoever tries again sees that it runs.
     store.setState(({ roomsPhase, friendsPhase }) => ({
       roomsPhase: roomsPhase === 'failed' ? 'loading' : roomsPhase,
       friendsPhase: friendsPhase === 'failed' ? 'loading' : friendsPhase,
     }));
-    void core.reloadRooms();
-    void friends.loadFriends();
+    // The lists keep their failures to themselves, but a fresh list of rooms is noted in the journal.
+    const lists = core.journal.during(async (since) => {
+      await Promise.all([core.reloadRooms(), friends.loadFriends()]);
+      const isLoaded = since.some(({ event }) => event.kind === 'rooms:loaded');
+      if (!isLoaded || store.getState().friendsPhase !== 'ready') throw new Unreachable();
+    });
+    // Most callers just want it to happen, and the phases tell how it went.
+    lists.catch(() => undefined);
+    return lists;
   };
 
   /** Already when the channel opens: the app may go to the background before it has ever connected. */
@@ -89,7 +97,7 @@ export function createConnectionLife(core: SessionCore, parts: ConnectionParts):
       channel.reconnectNow();
       if (hasReturned && clock.now() - refreshedAt > REFRESH_AT_MOST_EVERY_MS) {
         refreshedAt = clock.now();
-        refresh();
+        void refresh();
         void openRoom.catchUp();
       } else if (isSeen && open?.phase === 'ready') {
         openRoom.markAsRead(open.roomId);

@@ -139,7 +139,7 @@ export function createSession(environment: Environment, firstPolicy: LayoutPolic
     outbox.load(user.id);
     channel.open(user);
     // The list need not wait for the channel, which takes longer to open.
-    connection.refresh();
+    void connection.refresh();
   }
 
   function stop(): void {

@@ -117,7 +117,8 @@ export interface Session {
    * Another origin ends the session first, since the token belongs to the old server.
    */
   changeServer(text: string): Promise<'unchanged' | 'reconnecting' | 'signedOut'>;
-  refresh(): void;
+  /** Settles with fresh lists of rooms and friends, and fails when there are none yet. Nobody has to wait for it. */
+  refresh(): Promise<void>;
 
   setOpenRoom(roomId: string | null): void;
   /** A hidden room counts and announces new messages as a closed one does. They are read when it shows again. */

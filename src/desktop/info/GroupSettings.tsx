@@ -18,8 +18,9 @@ interface GroupSettingsProps {
   name: string;
   roomActions: RoomActions;
   error: DrawerError;
-  /** With null the field follows the room's name again. */
-  onTypeName: (name: string | null) => void;
+  onTypeName: (name: string) => void;
+  /** The field follows the room's name again, unless something else was typed since. */
+  onRenamed: (name: string) => void;
   onChangeAvatar: () => void;
   onDelete: () => void;
   /** The bots and the members. */
@@ -27,17 +28,20 @@ interface GroupSettingsProps {
 }
 
 export function GroupSettings(props: GroupSettingsProps) {
-  const { name, roomActions, error, onTypeName, onChangeAvatar, onDelete, children } = props;
+  const { name, roomActions, error, onTypeName, onRenamed, onChangeAvatar, onDelete, children } = props;
   const titleId = useId();
   const { busy, attempt } = useDrawerAction(error);
   const [isSaved, showSaved] = useBriefFlag();
 
   const submitRoomRename = async (event: FormEvent) => {
     event.preventDefault();
-    if (!name.trim() || !(await attempt(() => roomActions.submitRoomRename(name), RENAME_FAILED))) return;
-    onTypeName(null);
-    showSaved();
-    showNotice('Название группы обновлено', 'success');
+    if (!name.trim()) return;
+    const isStillHere = await attempt(async () => {
+      await roomActions.submitRoomRename(name);
+      onRenamed(name);
+      showNotice('Название группы обновлено', 'success');
+    }, RENAME_FAILED);
+    if (isStillHere) showSaved();
   };
 
   return (

@@ -117,6 +117,7 @@ export function RoomInfoDrawer({ room, conversation, onClose }: RoomInfoDrawerPr
               roomActions={roomActions}
               error={error}
               onTypeName={setTypedName}
+              onRenamed={(name) => setTypedName((latest) => (latest === name ? null : latest))}
               onChangeAvatar={pickAvatar}
               onDelete={confirmDelete}
             >

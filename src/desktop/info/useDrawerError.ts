@@ -23,9 +23,9 @@ export function useDrawerAction(error: DrawerError): Pick<Action, 'busy' | 'atte
   const { busy, attempt } = useAction(error.report);
   return {
     busy,
-    attempt: (work, fallback) => {
+    attempt: (...request) => {
       error.clear();
-      return attempt(work, fallback);
+      return attempt(...request);
     },
   };
 }

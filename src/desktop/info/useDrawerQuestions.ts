@@ -38,7 +38,8 @@ export function useDrawerQuestions(room: Room, roomActions: RoomActions, error: 
         title: `Исключить ${excerpt(member.displayName) || 'участника'}?`,
         description: `Пользователь @${member.username} потеряет доступ к группе «${name}».`,
         confirmLabel: 'Исключить',
-        onConfirm: () => attempt(() => kickRoomMember(member), KICK_FAILED),
+        // Nobody waits for the change of the room's key: the next member can be removed meanwhile.
+        onConfirm: () => void attempt(() => kickRoomMember(member), KICK_FAILED, member.id),
       }),
     confirmLeave: () =>
       confirm({

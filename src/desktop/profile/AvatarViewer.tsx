@@ -24,7 +24,7 @@ export function AvatarViewer({ url, closeLabel, onClose }: AvatarViewerProps) {
       closeLabel={closeLabel}
       onIndexChange={() => undefined}
       onClose={onClose}
-      onDownload={(item) => void attempt(() => saveFile(item.url, fileName), 'Не удалось загрузить файл')}
+      onDownload={(item) => void attempt(() => saveFile(item.url, fileName), 'Не удалось загрузить файл', item.url)}
     />
   );
 }

@@ -29,7 +29,7 @@ export function ProfileDialog({ beside, below, onClose, children, ...card }: Pro
   const { attempt } = useAction();
   const viewer = useProfileViewer(card, {
     nameOf: fileNameOf,
-    onDownload: ({ url }) => void attempt(() => saveFile(url, fileNameOf(url)), 'Не удалось загрузить файл'),
+    onDownload: ({ url }) => void attempt(() => saveFile(url, fileNameOf(url)), 'Не удалось загрузить файл', url),
   });
 
   const copyUsername = async () => {

@@ -4,7 +4,6 @@ import { PasswordChangeFields, usePasswordChange } from '../../settings/account/
 import { SettingsForm } from '../../settings/account/SettingsForm';
 import { Button } from '../../widgets/kit/Button';
 import { EmojiIcon } from '../../widgets/kit/EmojiIcon';
-import { showNotice } from '../../widgets/notices/notices';
 import { useFocusAfter } from '../../widgets/panels/useFocusAfter';
 import css from './PasswordSetting.module.css';
 import { SettingsRowButton } from './SettingsRow';
@@ -44,12 +43,10 @@ export function PasswordSetting() {
 }
 
 function PasswordForm({ onCancel, onChanged }: { onCancel: () => void; onChanged: () => void }) {
-  const form = usePasswordChange('Ошибка соединения с сервером');
+  const form = usePasswordChange({ changed: 'Пароль успешно изменён', failed: 'Ошибка соединения с сервером' });
 
   const submit = async () => {
-    if (!(await form.submitPasswordChange())) return;
-    onChanged();
-    showNotice('Пароль успешно изменён', 'success');
+    if (await form.submitPasswordChange()) onChanged();
   };
 
   return (

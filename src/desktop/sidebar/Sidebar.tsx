@@ -15,8 +15,9 @@ import { SidebarNotice } from './SidebarNotice';
 export function Sidebar() {
   const section = useNavigation((state) => state.section);
   const filter = useNavigation((state) => state.filter);
-  const { go, showSidebarNotice } = useFrame();
+  const { go, markVisit, showSidebarNotice } = useFrame();
   const creation = useRoomCreation({
+    markVisit,
     openRoom: (roomId) => go({ kind: 'openRoom', roomId }),
     showStatus: showSidebarNotice,
   });

@@ -30,14 +30,14 @@ const FILTERS: { value: RoomFilter; label: string }[] = [
 
 export function ChatsScreen() {
   const session = useSession();
-  const { openRoomById, openSavedRoom } = useFrame();
+  const { markVisit, openRoomById, openSavedRoom } = useFrame();
   const isConnected = useSessionState(({ connected }) => connected);
   const isLoading = useSessionState(({ roomsPhase }) => roomsPhase === 'loading');
   const [filter, setFilter] = useState<RoomFilter>('all');
   const [search] = useState(() => createRoomSearch(session, SEARCH_DEBOUNCE_MS));
   const query = useStore(search.store, (state) => state.query);
   const [searchOpen, setSearchOpen] = useState(false);
-  const creation = useRoomCreation({ openRoom: openRoomById });
+  const creation = useRoomCreation({ markVisit, openRoom: openRoomById });
   const [actionRoomId, setActionRoomId] = useState<string | null>(null);
   const hasQuery = searchOpen && query.trim() !== '';
 

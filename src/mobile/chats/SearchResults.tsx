@@ -1,4 +1,5 @@
 import { SearchX, UserPlus } from 'lucide-react';
+import { flushSync } from 'react-dom';
 import { useStore } from 'zustand';
 import type { Room, User } from '../../../protocol/records';
 import { findRoom } from '../../core/session/sessionState';
@@ -39,7 +40,8 @@ export function SearchResults({ search, onLeave, onMenu }: SearchResultsProps) {
   const isEmpty = listed.length + others.length + users.length === 0;
 
   const open = ({ id }: Room) => {
-    onLeave();
+    // A room that isn't listed yet opens only if nothing has been opened or closed since it was asked for.
+    flushSync(onLeave);
     openRoomById(id);
   };
 

@@ -31,10 +31,11 @@ export function DevUsers() {
 
   const remove = async () => {
     if (!deleteTarget) return;
-    const isDeleted = await deletion.attempt(() => deleteUserAccount(deleteTarget.id), 'Ошибка удаления аккаунта');
-    if (!isDeleted) return;
-    showNotice(`Аккаунт @${deleteTarget.username} удален`, 'success');
-    setDeleteTarget(null);
+    const isDeleted = await deletion.attempt(async () => {
+      await deleteUserAccount(deleteTarget.id);
+      showNotice(`Аккаунт @${deleteTarget.username} удален`, 'success');
+    }, 'Ошибка удаления аккаунта');
+    if (isDeleted) setDeleteTarget(null);
   };
 
   if (phase === 'failed')

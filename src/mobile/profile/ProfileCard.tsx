@@ -25,7 +25,7 @@ export function ProfileCard(card: ComponentProps<typeof ProfileShowcaseCard>) {
   const saveProfileMediaToDevice = (url: string) => {
     haptic();
     const fileName = `qel_${isOwnProfile ? 'profile' : 'user'}_${Date.now()}.${extensionOf(url)}`;
-    void attempt(async () => showNotice(await saveFile(url, fileName), 'success'), 'Ошибка сохранения файла');
+    void attempt(async () => showNotice(await saveFile(url, fileName), 'success'), 'Ошибка сохранения файла', url);
   };
   const viewer = useProfileViewer(card, {
     nameOf: (url, purpose) => `${user.username}_${purpose}.${extensionOf(url)}`,

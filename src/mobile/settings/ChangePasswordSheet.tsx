@@ -3,17 +3,17 @@ import { MIN_NEW_PASSWORD_LENGTH } from '../../../protocol/crypto/secrets';
 import { PasswordChangeFields, usePasswordChange } from '../../settings/account/passwordChange';
 import { SettingsForm } from '../../settings/account/SettingsForm';
 import { PrimaryBtn } from '../../widgets/kit/PrimaryBtn';
-import { showNotice } from '../../widgets/notices/notices';
 import { Sheet } from '../../widgets/panels/Sheet';
 
 export function ChangePasswordSheet({ onClose }: { onClose: () => void }) {
   const id = useId();
-  const form = usePasswordChange('Ошибка смены пароля');
+  const form = usePasswordChange({
+    changed: 'Пароль изменён. На других устройствах потребуется войти заново.',
+    failed: 'Ошибка смены пароля',
+  });
 
   const submit = async () => {
-    if (!(await form.submitPasswordChange())) return;
-    onClose();
-    showNotice('Пароль изменён. На других устройствах потребуется войти заново.', 'success');
+    if (await form.submitPasswordChange()) onClose();
   };
 
   return (

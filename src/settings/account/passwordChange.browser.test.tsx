@@ -4,12 +4,13 @@ import { render } from 'vitest-browser-react';
 import type { OwnUser } from '../../../protocol/records';
 import { ServerRefusal, Unreachable } from '../../core/failure';
 import type { Session } from '../../core/session/session';
+import { noticeStore } from '../../widgets/notices/notices';
 import { SessionProvider } from '../../widgets/session/SessionProvider';
 import { standInSession } from '../../widgets/testing/standInSession';
 import { PasswordChangeFields, usePasswordChange } from './passwordChange';
 
 function Form() {
-  const form = usePasswordChange({ refused: 'Отказ', unreachable: 'Нет связи' });
+  const form = usePasswordChange({ changed: 'Готово', failed: { refused: 'Отказ', unreachable: 'Нет связи' } });
   return (
     <>
       <PasswordChangeFields form={form} />
@@ -22,7 +23,7 @@ function Form() {
 }
 
 async function submit(changePassword: Session['changePassword'], current: string, next: string, repeated: string) {
-  await render(
+  const screen = await render(
     <SessionProvider session={standInSession({ user: { username: 'anna' } as OwnUser }, { changePassword })}>
       <Form />
     </SessionProvider>,
@@ -31,6 +32,7 @@ async function submit(changePassword: Session['changePassword'], current: string
   await page.getByPlaceholder(/^Новый пароль/).fill(next);
   await page.getByPlaceholder('Повторите новый пароль').fill(repeated);
   await page.getByRole('button', { name: 'Сменить' }).click();
+  return screen;
 }
 
 test.each([
@@ -53,4 +55,13 @@ test.each([
   await expect.element(page.getByRole('alert')).toHaveTextContent(shown);
   expect(changePassword).toHaveBeenCalledExactlyOnceWith('старый', 'новая гавань');
   await expect.element(page.getByPlaceholder('Повторите новый пароль')).toHaveValue('новая гавань');
+});
+
+test('a password that is changed after the form was closed is told all the same', async () => {
+  let answer = () => {};
+  const changePassword = () => new Promise<void>((resolve) => (answer = resolve));
+  const screen = await submit(changePassword, 'старый', 'новая гавань', 'новая гавань');
+  await screen.unmount();
+  answer();
+  await expect.poll(noticeStore.getState).toEqual({ text: 'Готово', tone: 'success' });
 });

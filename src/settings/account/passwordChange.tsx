@@ -1,23 +1,30 @@
 import { useState } from 'react';
 import { Failure, type FailureTexts } from '../../core/failure';
+import { showNotice } from '../../widgets/notices/notices';
 import { useAction } from '../../widgets/notices/useAction';
 import { useSession, useSessionState } from '../../widgets/session/SessionProvider';
 import { NewPasswordFields, useNewPassword } from './newPassword';
 import { PasswordField } from './PasswordField';
 
+interface PasswordChangeWording {
+  changed: string;
+  failed: FailureTexts;
+}
+
 /** The form that changes one's own password. After a failure the fields keep what was typed. */
-export function usePasswordChange(failure: FailureTexts) {
+export function usePasswordChange({ changed, failed }: PasswordChangeWording) {
   const session = useSession();
   const [current, setCurrent] = useState('');
   const newPassword = useNewPassword();
   const { busy, error, attempt } = useAction('inline');
 
-  /** Resolves to whether the password was changed. */
+  /** Resolves to whether the password was changed and the form is still open. */
   const submitPasswordChange = () =>
-    attempt(() => {
+    attempt(async () => {
       if (!current) throw new Failure('Введите текущий пароль');
-      return session.changePassword(current, newPassword.readValid());
-    }, failure);
+      await session.changePassword(current, newPassword.readValid());
+      showNotice(changed, 'success');
+    }, failed);
 
   return { current, setCurrent, newPassword, busy, error, submitPasswordChange };
 }

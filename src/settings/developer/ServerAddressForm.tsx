@@ -52,6 +52,7 @@ export function ServerAddressForm({ autoFocus, onSaved }: ServerAddressFormProps
           aria-label={wording.label ? undefined : 'Адрес сервера'}
           prefix={<Icon of={Server} size={20} />}
           invalid={error !== ''}
+          readOnly={busy}
           value={address}
           onChange={setAddress}
         />

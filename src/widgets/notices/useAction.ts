@@ -4,24 +4,26 @@ import { showFailure } from './notices';
 
 export interface Action {
   busy: boolean;
+  /** Whether the attempt about this runs. */
+  isBusyWith(subject: string): boolean;
   /** Why the last attempt failed, for an `ErrorLine`. Always empty when failures go into a notice. */
   error: string;
   /**
    * Runs the work, and answers whether it succeeded and the control is still there: only then may the caller close a
    * sheet, clear a field or move on. What holds in any case belongs into the work. It never throws. While one attempt
-   * runs, another does nothing.
+   * runs, another about the same subject does nothing. For a list, the subject is the id of the row.
    * `fallback` is shown for an error that has no sentence of its own.
    */
-  attempt(work: () => Promise<unknown>, fallback: FailureTexts): Promise<boolean>;
+  attempt(work: () => Promise<unknown>, fallback: FailureTexts, subject?: string): Promise<boolean>;
   clearError(): void;
 }
 
 /** What a control needs around the operation it starts. */
 export function useAction(showsFailure: 'inline' | 'notice' | ((text: string) => void) = 'notice'): Action {
-  const [busy, setBusy] = useState(false);
+  const [busyWith, setBusyWith] = useState<readonly string[]>([]);
   const [error, setError] = useState('');
   // A second press can come before the render that disables the control.
-  const isRunning = useRef(false);
+  const running = useRef<readonly string[]>([]);
   const isMounted = useRef(false);
   useEffect(() => {
     isMounted.current = true;
@@ -30,10 +32,14 @@ export function useAction(showsFailure: 'inline' | 'notice' | ((text: string) =>
     };
   }, []);
 
-  const attempt: Action['attempt'] = async (work, fallback) => {
-    if (isRunning.current) return false;
-    isRunning.current = true;
-    setBusy(true);
+  const setRunning = (subjects: readonly string[]) => {
+    running.current = subjects;
+    setBusyWith(subjects);
+  };
+
+  const attempt: Action['attempt'] = async (work, fallback, subject = '') => {
+    if (running.current.includes(subject)) return false;
+    setRunning([...running.current, subject]);
     setError('');
     try {
       await work();
@@ -45,10 +51,15 @@ export function useAction(showsFailure: 'inline' | 'notice' | ((text: string) =>
       else if (!isAbortError(failure)) show(describeError(failure, fallback));
       return false;
     } finally {
-      isRunning.current = false;
-      setBusy(false);
+      setRunning(running.current.filter((other) => other !== subject));
     }
   };
 
-  return { busy, error, attempt, clearError: () => setError('') };
+  return {
+    busy: busyWith.length > 0,
+    isBusyWith: (subject) => busyWith.includes(subject),
+    error,
+    attempt,
+    clearError: () => setError(''),
+  };
 }

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useRef } from 'react';
 import { useStore } from 'zustand';
 import type { User } from '../../../../protocol/records';
 import type { RoomActions } from '../../../chat/actions/roomActions';
@@ -16,26 +16,30 @@ interface InviteToRoomSheetProps {
   onClose: () => void;
 }
 
-/** Invites one of the friends into this room. */
+/** Invites friends into this room. It closes once the one who was chosen last is in. */
 export function InviteToRoomSheet({ roomActions, onClose }: InviteToRoomSheetProps) {
   const friends = useSessionState((state) => state.friends);
   const members = useStore(roomActions.store, (state) => state.members);
-  const { busy, attempt } = useAction();
-  const [chosenId, setChosenId] = useState<string | null>(null);
+  const { isBusyWith, attempt } = useAction();
+  const chosenLast = useRef('');
   const candidates = findInvitable(friends, members);
 
   const invite = async (user: User) => {
     haptic();
-    setChosenId(user.id);
-    const isInvited = await attempt(async () => {
-      await roomActions.inviteFriendToRoom(user);
-      showNotice(`Друг @${user.username} добавлен в беседу`, 'success');
-    }, 'Ошибка приглашения');
-    if (isInvited) onClose();
+    chosenLast.current = user.id;
+    const isInvited = await attempt(
+      async () => {
+        await roomActions.inviteFriendToRoom(user);
+        showNotice(`Друг @${user.username} добавлен в беседу`, 'success');
+      },
+      'Ошибка приглашения',
+      user.id,
+    );
+    if (isInvited && chosenLast.current === user.id) onClose();
   };
 
   return (
-    <Sheet open onClose={() => busy || onClose()} title="Пригласить друга">
+    <Sheet open onClose={onClose} title="Пригласить друга">
       {candidates.length === 0 && (
         <p className={inviteCss.nothing}>
           {friends.length === 0
@@ -54,8 +58,9 @@ export function InviteToRoomSheet({ roomActions, onClose }: InviteToRoomSheetPro
           }}
           name={user.displayName}
           about={`@${user.username}`}
-          mark={<span className={inviteCss.invite}>{busy && chosenId === user.id ? '…' : 'Пригласить'}</span>}
-          disabled={busy}
+          mark={<span className={inviteCss.invite}>{isBusyWith(user.id) ? '…' : 'Пригласить'}</span>}
+          // A disabled row would lose the focus.
+          aria-disabled={isBusyWith(user.id)}
           onClick={() => invite(user)}
         />
       ))}

@@ -27,6 +27,21 @@ export function MembersTab({ details, roomActions }: MembersTabProps) {
   const { openUserProfile } = useFrame();
   const [isInviting, setInviting] = useState(false);
   const [kicked, setKicked] = useState<RoomMember | null>(null);
+  const { isBusyWith, attempt } = useAction();
+
+  const kick = ({ id }: RoomMember) => {
+    haptic(20);
+    void attempt(
+      async () => {
+        const { text, tone } = describeKick(await roomActions.kickRoomMember(id), 'Участник исключён');
+        showNotice(text, tone);
+        // By now the question may be about somebody else.
+        setKicked((latest) => (latest?.id === id ? null : latest));
+      },
+      'Ошибка исключения',
+      id,
+    );
+  };
 
   return (
     <>
@@ -55,32 +70,18 @@ export function MembersTab({ details, roomActions }: MembersTabProps) {
         )}
       />
       {isInviting && <InviteToRoomSheet roomActions={roomActions} onClose={() => setInviting(false)} />}
-      {kicked && <KickSheet member={kicked} roomActions={roomActions} onClose={() => setKicked(null)} />}
+      {kicked && (
+        <Sheet open onClose={() => setKicked(null)} title="Исключить участника">
+          <Question
+            confirmLabel="Исключить"
+            busy={isBusyWith(kicked.id)}
+            onCancel={() => setKicked(null)}
+            onConfirm={() => kick(kicked)}
+          >
+            Вы уверены, что хотите исключить <b>{kicked.displayName}</b> (@{kicked.username}) из беседы?
+          </Question>
+        </Sheet>
+      )}
     </>
-  );
-}
-
-interface KickSheetProps {
-  member: RoomMember;
-  roomActions: RoomActions;
-  onClose: () => void;
-}
-
-function KickSheet({ member, roomActions, onClose }: KickSheetProps) {
-  const { busy, attempt } = useAction();
-  const kick = async () => {
-    haptic(20);
-    const isGone = await attempt(async () => {
-      const { text, tone } = describeKick(await roomActions.kickRoomMember(member.id), 'Участник исключён');
-      showNotice(text, tone);
-    }, 'Ошибка исключения');
-    if (isGone) onClose();
-  };
-  return (
-    <Sheet open onClose={() => busy || onClose()} title="Исключить участника">
-      <Question confirmLabel="Исключить" busy={busy} onCancel={onClose} onConfirm={kick}>
-        Вы уверены, что хотите исключить <b>{member.displayName}</b> (@{member.username}) из беседы?
-      </Question>
-    </Sheet>
   );
 }

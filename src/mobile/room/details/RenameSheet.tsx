@@ -45,6 +45,7 @@ export function RenameSheet({ room, roomActions, onClose }: RenameSheetProps) {
         placeholder="Новое название"
         aria-label="Новое название"
         enterKeyHint="done"
+        readOnly={busy}
         value={name}
         onChange={setName}
         onEnter={save}

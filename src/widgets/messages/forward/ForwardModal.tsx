@@ -1,5 +1,5 @@
 import { Bookmark, ChartNoAxesColumn, type LucideIcon, Mic, Paperclip, Search, Video } from 'lucide-react';
-import { useEffect, useRef, useState } from 'react';
+import { useState } from 'react';
 import type { Message, Room } from '../../../../protocol/records';
 import { Failure } from '../../../core/failure';
 import { excerpt } from '../../../core/tools/excerpt';
@@ -32,7 +32,6 @@ export function ForwardModal({ message, rooms, currentRoomId, onClose, onForward
   const [query, setQuery] = useState('');
   const [chosen, setChosen] = useState<ReadonlySet<string>>(new Set());
   const { busy, error, attempt } = useAction('inline');
-  const isShown = useShown();
   const targets = findTargets(message, rooms);
   const found = searchRooms(targets, query);
 
@@ -49,7 +48,9 @@ export function ForwardModal({ message, rooms, currentRoomId, onClose, onForward
       setChosen(new Set(missed.map((room) => room.id)));
       throw new Failure(failure);
     }
-    if (isShown()) onClose();
+  };
+  const forwardAndClose = async () => {
+    if (await attempt(forward, 'Не удалось переслать сообщение')) onClose();
   };
 
   return (
@@ -69,7 +70,7 @@ export function ForwardModal({ message, rooms, currentRoomId, onClose, onForward
             busy={busy}
             disabled={chosen.size === 0}
             data-qel-forward-submit="true"
-            onClick={() => attempt(forward, 'Не удалось переслать сообщение')}
+            onClick={forwardAndClose}
           >
             {busy ? 'Пересылка…' : `Переслать (${chosen.size})`}
           </PrimaryBtn>
@@ -142,16 +143,4 @@ function previewOf({ type, text, fileName, pollData }: Message): [sign: string, 
   if (type === 'voice') return ['🎤 ', Mic, 'Голосовое сообщение'];
   if (type === 'video_note') return ['📹 ', Video, 'Видео-кружочек'];
   return ['', null, text];
-}
-
-/** Asks whether the component is still on the screen, after something took its time. */
-function useShown(): () => boolean {
-  const isShown = useRef(false);
-  useEffect(() => {
-    isShown.current = true;
-    return () => {
-      isShown.current = false;
-    };
-  }, []);
-  return () => isShown.current;
 }
