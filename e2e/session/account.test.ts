@@ -76,6 +76,10 @@ function hideOwnKeys({ state }: Person, { method, path }: Request): Response | u
   return Response.json({ user: { ...state.user, encryptedPrivateKey: '', kdfSalt: '', kdfVersion: 0 } });
 }
 
+function refuseOwnRecord(person: Person, request: Request): Response | undefined {
+  return hideOwnKeys(person, request) && Response.json({ error: 'Нельзя' }, { status: 403 });
+}
+
 const isPasswordChange = ({ path }: Request) => path.endsWith('/change-password');
 const placesOf = (text: string, { device }: Person) => {
   const { storage } = device.environment;
@@ -169,9 +173,12 @@ describe('signing in', () => {
 });
 
 describe('a new password', () => {
-  test('keeps the key pair when the server does not tell the own keys', async () => {
+  test.each([
+    ['tells a record without them', hideOwnKeys],
+    ['refuses to tell the record', refuseOwnRecord],
+  ])('keeps the key pair when the server does not tell the own keys: it %s', async (_, hide) => {
     const anna = await register();
-    anna.line.intercept = (request) => hideOwnKeys(anna, request);
+    anna.line.intercept = (request) => hide(anna, request);
     const publicKeyJwk = anna.state.user?.publicKeyJwk;
     await expect(anna.session.changePassword('не тот', NEW)).rejects.toThrow('Текущий пароль указан неверно');
     await anna.session.changePassword(OLD, NEW);
@@ -198,13 +205,16 @@ describe('a new password', () => {
     expect(placesOf('Не забыть палатку', anna)).toHaveLength(1);
   });
 
-  test('that the server refused leaves no doubt for the next start', async () => {
+  test.each([403, 500])('that the server refused with %i leaves no doubt, now or at the next start', async (status) => {
     const anna = await register();
-    const refusal = { error: 'Текущий пароль указан неверно' };
+    const refusal = { error: 'Не вышло' };
     anna.line.intercept = (request) =>
-      isPasswordChange(request) ? Response.json(refusal, { status: 403 }) : hideOwnKeys(anna, request);
+      isPasswordChange(request) ? Response.json(refusal, { status }) : hideOwnKeys(anna, request);
     await expect(anna.session.changePassword(OLD, NEW)).rejects.toThrow(refusal.error);
     expect(await anna.device.environment.vault.hasPendingKey()).toBe(false);
+    // Waits for whatever still looks for the right key.
+    await write(anna, 'привет');
+    expect(anna.state.user?.id).toBe(anna.id);
   });
 
   test('loses no room when this browser cannot read its vault', async () => {

@@ -114,7 +114,6 @@ describe('a group whose key changes', () => {
     expect(anna.line.sentTo('/rotate-key')).toHaveLength(0);
 
     anna.line.intercept = () => undefined;
-    await anna.reconnect();
     await expect.poll(() => owesRotation(anna)).toBe(false);
     await anna.reconnect();
     await anna.session.sendText(roomId, 'привет');

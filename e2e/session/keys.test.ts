@@ -135,6 +135,44 @@ test('an account of an older client reads its old rooms, before and after its ke
   expect(transport.sentTo('/upgrade-kdf')).toHaveLength(1);
 });
 
+test.each([
+  ['fails', () => Response.json({ error: 'Сбой' }, { status: 500 })],
+  ['is broken behind a proxy', () => new Response('<html>Bad gateway', { status: 502 })],
+  ['does not know of renewed keys', () => new Response('<html>Not found', { status: 404 })],
+])('an account of an older client stays as it was when another server %s', async (_, refuse) => {
+  const { account } = await prepareAccount('anna', { kdfVersion: 3 });
+  server = await startTestServer({ accounts: [account] });
+  const transport = createInterceptor();
+  transport.intercept = ({ method, path }) => {
+    if (path.endsWith('/upgrade-kdf')) return refuse();
+    // Such a server need not tell the own keys either.
+    const id = /^\/api\/users\/([^/]+)$/.exec(path)?.[1];
+    return method === 'GET' && id ? Response.json({ user: { id } }) : undefined;
+  };
+  const anna = await signIn('anna', OLD, transport);
+  await expect.poll(() => transport.sentTo('/upgrade-kdf')).toHaveLength(1);
+  // Waits for whatever still looks for the right key.
+  await anna.session.createRoom('Поход', 'text', []);
+  expect(anna.state.user).toMatchObject({ username: 'anna', kdfVersion: 3 });
+});
+
+test('renewed keys ask the other devices of an older account for the password, and take no draft from them', async () => {
+  const { account } = await prepareAccount('anna', { kdfVersion: 3 });
+  server = await startTestServer({ accounts: [account] });
+  const line = createInterceptor();
+  line.intercept = ({ path }) => (path.endsWith('/upgrade-kdf') ? 'no connection' : undefined);
+  const phone = await signIn('anna', OLD, line);
+  phone.session.drafts.setDraft('room', 'Не забыть палатку', null);
+  phone.device.goOffline();
+
+  const anna = await signIn('anna', OLD);
+  await anna.until('the new keys', ({ user }) => user?.kdfVersion === 4);
+  phone.device.comeBack();
+  await phone.until('the question', ({ user, authNotice }) => !user && authNotice?.includes('Войдите с паролем'));
+  await phone.session.auth({ mode: 'login', username: 'anna', password: OLD, displayName: '' });
+  expect(phone.session.drafts.store.getState().room?.text).toBe('Не забыть палатку');
+});
+
 test('a new password keeps the past of a group whose newest key has not arrived yet', async () => {
   const { masterKey, account } = await prepareAccount('boris', { kdfVersion: 4, kdfSalt: 'a salt' });
   const secret = 'the first secret';

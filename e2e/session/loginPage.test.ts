@@ -48,9 +48,9 @@ afterAll(async () => {
 });
 
 /** As the Wi-Fi of a hotel answers every request until somebody logs in. */
-function answerWithLoginPage(): void {
+function answerWithLoginPage(status: number): void {
   const page = '\n<!DOCTYPE html>\n<html><title>Wi-Fi</title></html>';
-  vi.stubGlobal('fetch', async () => new Response(page, { headers: { 'Content-Type': 'text/html' } }));
+  vi.stubGlobal('fetch', async () => new Response(page, { status, headers: { 'Content-Type': 'text/html' } }));
 }
 
 /** What became of each operation: its result, "unreachable", or another error. */
@@ -62,7 +62,7 @@ async function outcomesOf(operations: Record<string, Operation>): Promise<Record
   return Object.fromEntries(await Promise.all(outcomes));
 }
 
-test('behind a login page every operation fails as unreachable, and nothing stored is lost', async () => {
+test('behind a login page, whatever its status, every operation fails as unreachable, and nothing stored is lost', async () => {
   const { session } = anna;
   const { environment } = session;
   const { storage, server: access } = environment;
@@ -96,7 +96,6 @@ test('behind a login page every operation fails as unreachable, and nothing stor
   const before = look();
   expect(before).toMatchObject({ signedUrl, stickers: { packs: [{ stickers: [sticker] }] }, lobby: { rooms: [{}] } });
 
-  answerWithLoginPage();
   const profile = ownProfileOf(session);
   const administration = administrationOf(session);
   const place = { roomId: room.id, messageId: message.id };
@@ -217,8 +216,11 @@ test('behind a login page every operation fails as unreachable, and nothing stor
     },
   };
 
-  const outcomes = await outcomesOf(Object.assign({}, ...Object.values(tables)));
-  expect(outcomes).toEqual(Object.fromEntries(Object.keys(outcomes).map((name) => [name, 'unreachable'])));
+  for (const status of [200, 401, 404]) {
+    answerWithLoginPage(status);
+    const outcomes = await outcomesOf(Object.assign({}, ...Object.values(tables)));
+    expect(outcomes).toEqual(Object.fromEntries(Object.keys(outcomes).map((name) => [name, 'unreachable'])));
+  }
 
   // These never fail, but must not take the page for an answer either.
   const quiet = {

@@ -31,13 +31,25 @@ export class Unreachable extends Failure {
   }
 }
 
+/**
+ * A web page came in place of the server's answer, as from a Wi-Fi login. Whatever its status says, it says nothing about
+ * accounts, rooms or files.
+ */
+export class WebPageInstead extends Unreachable {
+  constructor(readonly pageStatus: number) {
+    super();
+  }
+}
+
 /** The server has certainly done nothing. A status from 500 up may be a proxy's, or come after the work was done. */
 export function isDefiniteRefusal(error: unknown): boolean {
-  return error instanceof ServerRefusal && error.status < 500;
+  return error instanceof WebPageInstead || (error instanceof ServerRefusal && error.status < 500);
 }
 
 /** Whether the same request may succeed a little later. */
 export function mayPass(error: unknown): boolean {
+  // Another server than ours may have such a page for every path that it doesn't know.
+  if (error instanceof WebPageInstead) return error.pageStatus !== 404;
   return !isDefiniteRefusal(error) || (error instanceof ServerRefusal && [408, 429].includes(error.status));
 }
 

@@ -1,6 +1,6 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { Message } from '../../../protocol/records';
-import { comparePlaces, type MessagePlace } from '../../core/session/messages/messageOrder';
+import { type MessagePlace, mayFollow } from '../../core/session/messages/messageOrder';
 import type { ChatContext } from '../chatContext';
 import { layOutEndFirst } from './endFirst';
 import type { Marks } from './marks';
@@ -144,11 +144,11 @@ export function createFollow(context: ChatContext, list: MessageList, marks: Sto
     const [newest, newestBefore] = [messages.at(-1), before.at(-1)];
     const [oldest, oldestBefore] = [messages[0], before[0]];
 
-    if (oldest && oldestBefore && comparePlaces(oldest, oldestBefore) < 0) chooseAnchor(before);
+    if (oldest && oldestBefore && mayFollow(oldestBefore, oldest)) chooseAnchor(before);
     const { isAway } = store.getState();
     if (!isAway) return;
     store.setState({ isAway, unseen: countUnseen(messages, lastSeen, userId) });
-    const isNewer = newest && newestBefore && comparePlaces(newest, newestBefore) > 0;
+    const isNewer = newest && newestBefore && mayFollow(newest, newestBefore);
     // The new row is rendered by the next frame.
     if (isNewer && newest.senderId === userId) requestAnimationFrame(scrollToBottom);
   });

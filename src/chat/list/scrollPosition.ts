@@ -1,5 +1,5 @@
 import type { Message } from '../../../protocol/records';
-import { comparePlaces, type MessagePlace } from '../../core/session/messages/messageOrder';
+import { type MessagePlace, mayFollow } from '../../core/session/messages/messageOrder';
 
 export interface ScrollMetrics {
   scrollTop: number;
@@ -29,7 +29,7 @@ export function countUnseen(messages: readonly Message[], lastSeen: MessagePlace
   let count = 0;
   for (let index = messages.length - 1; index >= 0; index -= 1) {
     const message = messages[index];
-    if (!message || comparePlaces(message, lastSeen) <= 0) break;
+    if (!message || !mayFollow(message, lastSeen)) break;
     if (message.senderId !== userId) count += 1;
   }
   return count;

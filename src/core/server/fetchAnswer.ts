@@ -1,5 +1,5 @@
 import { readRecord, type UntrustedRecord } from '../../../protocol/untrusted';
-import { createAbortError, Failure, readReason, ServerRefusal, Unreachable } from '../failure';
+import { createAbortError, Failure, readReason, ServerRefusal, Unreachable, WebPageInstead } from '../failure';
 
 export const TIME_LIMIT_MS = 12_000;
 
@@ -29,17 +29,16 @@ export function fetchAnswer(send: typeof fetch, address: string, request: TimedR
   );
 }
 
-/** An answer whose text is already here. Throws `Unreachable` for a web page. */
+/** An answer whose text is already here. Throws for a web page, except for one that only says that the server has failed. */
 export function readAnswer(status: number, text: string): Answer {
-  const ok = status >= 200 && status < 300;
-  if (ok && isWebPage(text)) throw new Unreachable();
+  if (status < 500 && isWebPage(text)) throw new WebPageInstead(status);
   const record = readRecord(text);
-  return { ok, status, record, reason: readReason(record) };
+  return { ok: status >= 200 && status < 300, status, record, reason: readReason(record) };
 }
 
 /**
- * A Wi-Fi login or a proxy answers any request with its page and 200: the server has done nothing. The type of an answer
- * proves little, since another server than ours may declare none.
+ * A Wi-Fi login or a proxy answers any request with its page: the server has done nothing. The type of an answer proves
+ * little, since another server than ours may declare none.
  */
 export function isWebPage(text: string): boolean {
   return text.trimStart().startsWith('<');

@@ -94,6 +94,28 @@ describe('a refused token', () => {
     expect((await access.fetch('/api/rooms')).status).toBe(401);
     expect(signOut).toHaveBeenCalledOnce();
   });
+
+  it.each([
+    ['a report that names no token', undefined, 1],
+    ['a report of another token', 'another', 0],
+  ])('%s', (_, detail, times) => {
+    const events = new EventTarget();
+    const storage = createMemoryStorage({ qel_auth_token: 'secret' });
+    const signOut = vi.fn();
+    createServerAccess({ storage, homeUrl: home, fetch, events }).onUnauthorized(signOut);
+    events.dispatchEvent(new CustomEvent('qel:unauthorized', { detail }));
+    expect(signOut).toHaveBeenCalledTimes(times);
+  });
+
+  it('is no matter for a web page, whatever status that has', async () => {
+    const storage = createMemoryStorage({ qel_auth_token: 'secret' });
+    const page = async () => new Response('\n<html>Wi-Fi</html>', { status: 401 });
+    const access = createServerAccess({ storage, homeUrl: home, fetch: page });
+    const signOut = vi.fn();
+    access.onUnauthorized(signOut);
+    await expect(access.apiFetch('/api/rooms')).rejects.toBeInstanceOf(Unreachable);
+    expect(signOut).not.toHaveBeenCalled();
+  });
 });
 
 describe('apiFetch', () => {
@@ -124,6 +146,7 @@ describe('apiFetch', () => {
     ],
     ['no reason', (_, r) => r.writeHead(500).end('<h1>Oops</h1>'), 'Ошибка сервера (500)', 500],
     ['a web page instead of an answer', (_, r) => r.end('\n<!doctype html><h1>Wi-Fi</h1>'), noConnection],
+    ['such a page that says 404', (_, r) => r.writeHead(404).end('<h1>Not found</h1>'), noConnection],
     ['nothing', (request) => request.socket.destroy(), noConnection],
     ['half an answer', (request, r) => r.write('{"rooms":[', () => request.socket.destroy()), noConnection],
   ])('fails with a sentence when the server gives %s', async (_, answer, message, status) => {

@@ -1,6 +1,6 @@
 import { createAbortError, Failure, Unreachable } from '../failure';
 import type { TextStorage } from '../platform';
-import { fetchAnswer, requireOk } from './fetchAnswer';
+import { fetchAnswer, isWebPage, requireOk } from './fetchAnswer';
 
 /** The one server of a session: its address, the token, and requests that carry both. */
 export interface ServerAccess {
@@ -122,7 +122,9 @@ export function createServerAccess(options: ServerAccessOptions): ServerAccess {
     if (!bringsOwnToken) headers.set('Authorization', `Bearer ${token}`);
 
     const response = await platformFetch(address, { ...init, headers });
-    if (response.status === 401 && !bringsOwnToken) reportUnauthorized(token);
+    if (response.status === 401 && !bringsOwnToken && !isWebPage(await response.clone().text())) {
+      reportUnauthorized(token);
+    }
     return response;
   };
 
@@ -143,11 +145,12 @@ export function createServerAccess(options: ServerAccessOptions): ServerAccess {
   }
 
   function onUnauthorized(listener: () => void): () => void {
-    // A late answer to a request of the last session says nothing about this one.
     const onRefusal = (event: Event) => {
-      const refused = (event as CustomEvent<unknown>).detail;
-      if (!refused || refused !== getAuthToken()) return;
-      expiredToken = getAuthToken();
+      const token = getAuthToken();
+      // A late answer to a request of the last session says nothing about this one. The event need not name a token.
+      const refused = (event as CustomEvent<unknown>).detail ?? token;
+      if (!token || refused !== token) return;
+      expiredToken = token;
       listener();
     };
     events.addEventListener('qel:unauthorized', onRefusal);

@@ -41,12 +41,7 @@ export function createConnectionLife(core: SessionCore, parts: ConnectionParts):
       roomsPhase: roomsPhase === 'failed' ? 'loading' : roomsPhase,
       friendsPhase: friendsPhase === 'failed' ? 'loading' : friendsPhase,
     }));
-    // The lists keep their failures to themselves, but a fresh list of rooms is noted in the journal.
-    const lists = core.journal.during(async (since) => {
-      await Promise.all([core.reloadRooms(), friends.loadFriends()]);
-      const isLoaded = since.some(({ event }) => event.kind === 'rooms:loaded');
-      if (!isLoaded || store.getState().friendsPhase !== 'ready') throw new Unreachable();
-    });
+    const lists = Promise.all([core.loadRooms(), friends.loadFriends()]).then(() => undefined);
     // Most callers just want it to happen, and the phases tell how it went.
     lists.catch(() => undefined);
     return lists;
@@ -75,8 +70,8 @@ export function createConnectionLife(core: SessionCore, parts: ConnectionParts):
       void friends.loadFriends();
       void openRoom.catchUp();
       sending.releaseHeld(roomsLoaded);
-      void outbox.settle();
-      void roomsLoaded.then(rotation.settleOwedRotations);
+      void core.retries.run('unsent texts', outbox.settle);
+      void rotation.settleOwedRotations();
     },
 
     disconnected: () => {

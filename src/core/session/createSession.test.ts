@@ -119,21 +119,36 @@ describe('back in the foreground', () => {
   });
 });
 
-it('a hidden room is not read by loading, reconnecting or returning to the window, only by showing it', async () => {
+it.each([
+  {
+    where: 'a hidden room',
+    receipts: 0,
+    leave: () => session.setOpenRoomHidden(true),
+    comeBack: () => session.setOpenRoomHidden(false),
+  },
+  {
+    where: 'a room behind another window',
+    // Whoever opens a room has seen it.
+    receipts: 1,
+    leave: () => session.setPolicy(wide),
+    comeBack: () => place.look(true),
+  },
+])('$where is not read by loading, catching up or reconnecting, only by showing it', async (room) => {
   const countReceipts = () => place.sent.filter(({ name }) => name === 'messages:read').length;
   session.setOpenRoom('group');
-  session.setOpenRoomHidden(true);
+  room.leave();
   await place.settle();
-  for (const isForeground of [false, true]) place.look(isForeground);
+  place.clock.pass(300);
+  for (const isForeground of [false, true]) place.look(isForeground, false);
   place.connect();
   await place.settle();
   place.receive('message:new', toWire(makeMessage('m1')));
   await place.settle();
   expect(texts()).toEqual(['Текст m1']);
-  expect([countReceipts(), state().rooms[0]?.unreadCount, place.notifications.length]).toEqual([0, 1, 1]);
+  expect([countReceipts(), state().rooms[0]?.unreadCount, place.notifications.length]).toEqual([room.receipts, 1, 1]);
 
-  session.setOpenRoomHidden(false);
-  expect([countReceipts(), state().rooms[0]?.unreadCount]).toEqual([1, 0]);
+  room.comeBack();
+  expect([countReceipts(), state().rooms[0]?.unreadCount]).toEqual([room.receipts + 1, 0]);
 });
 
 it('an event about oneself changes only the fields it names', async () => {
@@ -177,6 +192,15 @@ describe('records from a server that leaves fields out', () => {
     await restored.start();
     expect(restored.store.getState().user).toMatchObject(complete);
     restored.dispose();
+  });
+
+  it('leave a new account the keys that were made for it', async () => {
+    session.logout();
+    place.answers.set('/api/auth/register', () => ({ user: { id: 'vera', username: 'vera' }, token: 'token of Vera' }));
+    await session.auth({ mode: 'register', username: 'vera', password: 'пароль', displayName: '' });
+    const { publicKeyJwk, encryptedPrivateKey, kdfSalt } = place.sentTo('/api/auth/register')[0] ?? {};
+    expect(state().user).toMatchObject({ id: 'vera', publicKeyJwk, encryptedPrivateKey, kdfSalt, kdfVersion: 4 });
+    expect(place.countRequests('/api/users/vera/e2ee-keys')).toBe(0);
   });
 
   it('keep what is known, and never erase the own keys', async () => {

@@ -28,6 +28,7 @@ import { createReactionActions } from './messages/reactions';
 import { createSending } from './messages/sending';
 import { createFileSending } from './messages/sendingFiles';
 import { createFriendActions } from './people/friends';
+import { createRetries } from './retries';
 import { createRoomList } from './rooms/roomList';
 import { createRoomOperations } from './rooms/roomOperations';
 import { createServerChange } from './serverChange';
@@ -57,13 +58,13 @@ export function createSession(environment: Environment, firstPolicy: LayoutPolic
     onConnect: (opened) => connection.connected(opened),
     onDisconnect: () => connection.disconnected(),
     onEvent: (name, payload) => reader.receive(name, payload),
-    onRefused: () => account.logout(),
+    onRefused: () => account.sessionRefused(),
   });
 
   const core: SessionCore = {
     environment,
     store,
-    keyring: createKeyring(environment, { onRoomsOutdated: () => void rooms.reloadRooms() }),
+    keyring: createKeyring(environment, { onRoomsOutdated: () => void rooms.loadRooms() }),
     channel,
     journal: createJournal(),
     inRoomOrder: createKeyedMutex(),
@@ -78,7 +79,9 @@ export function createSession(environment: Environment, firstPolicy: LayoutPolic
     },
     patchRoom: (roomId, patch) => void apply({ kind: 'room:patched', roomId, patch }),
     fetchRooms: () => rooms.fetchRooms(),
-    reloadRooms: () => rooms.reloadRooms(),
+    loadRooms: () => rooms.loadRooms(),
+    reloadRooms: () => rooms.loadRooms().catch(() => undefined),
+    retries: createRetries(environment.clock),
     notice: environment.showError,
     apply,
   };
@@ -143,6 +146,7 @@ export function createSession(environment: Environment, firstPolicy: LayoutPolic
   }
 
   function stop(): void {
+    core.retries.stop();
     abilities.end();
     fileSending.stopUploads();
   }
@@ -173,7 +177,7 @@ export function createSession(environment: Environment, firstPolicy: LayoutPolic
       if (endSubscriptions.length > 0) return;
       endSubscriptions = [
         visibility.subscribe(connection.attentionChanged),
-        server.onUnauthorized(() => store.getState().user && account.logout()),
+        server.onUnauthorized(() => store.getState().user && account.sessionRefused()),
       ];
       await account.restore();
     },

@@ -7,6 +7,7 @@ import type { Journal } from './events/journal';
 import type { SessionEvent } from './events/sessionEvent';
 import type { Keyring } from './keys/keyring';
 import type { LayoutPolicy } from './layoutPolicy';
+import type { Retries } from './retries';
 import type { SessionState } from './sessionState';
 
 /** What the parts of a session share. Each part is made once from it and keeps only what is its own. */
@@ -25,8 +26,11 @@ export interface SessionContext {
   patchRoom(roomId: string, patch: Partial<Room>): void;
   /** The newest records straight from the server; throws when they can't be had. */
   fetchRooms(): Promise<WireRoom[]>;
-  /** Loads the rooms into the store. Failures stay silent there; the list remains. */
+  /** Loads the rooms into the store: once, and after a failure again until they are there. Settles with the first try. */
+  loadRooms(): Promise<void>;
+  /** The same for whoever can go on with the old list: it never fails. */
   reloadRooms(): Promise<void>;
+  readonly retries: Retries;
   /** A sentence for the screen that no operation is waiting for. */
   notice(text: string): void;
 }

@@ -50,7 +50,8 @@ export function withToken(server: ServerAccess, send: SendOnce): SendUpload {
     const token = server.getAuthToken();
     const headers = token ? { ...request.headers, Authorization: `Bearer ${token}` } : request.headers;
     const { status, responseText } = await send({ ...request, url: server.resolveUrl(request.url), headers }, clock);
+    const answer = readAnswer(status, responseText);
     if (status === 401 && token) server.reportUnauthorized(token);
-    return readAnswer(status, responseText);
+    return answer;
   };
 }

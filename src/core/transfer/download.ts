@@ -38,14 +38,14 @@ export async function downloadAndDecryptFile(
       if (getMaxBytes && knownSize > containerSize(getMaxBytes())) throw new FileTooLarge(knownSize);
     };
     try {
-      const response = await server.fetch(url, { signal: connection.signal });
+      const response = await refuseWebPage(await server.fetch(url, { signal: connection.signal }));
       if (response.status === 503) throw await unavailable(response);
       if (!response.ok) {
         response.body?.cancel().catch(() => {});
         if (response.status === 404 && mayAppear) return null;
         throw refusal(response.status);
       }
-      return await decryptFileResponse(roomKey, await refuseWebPage(response), mimeType, { onProgress, onBytes });
+      return await decryptFileResponse(roomKey, response, mimeType, { onProgress, onBytes });
     } catch (error) {
       throw error instanceof Failure ? error : connection.explain(failureText);
     } finally {

@@ -1,4 +1,4 @@
-import { Failure, Unreachable } from '../failure';
+import { Failure, WebPageInstead } from '../failure';
 import { fetchAndRead, isWebPage, type TimedRequest } from '../server/fetchAnswer';
 import { TIME_LIMITS_MS } from '../server/requests';
 import { readWithinLimit } from './readWithinLimit';
@@ -16,9 +16,10 @@ export interface FileRequest extends TimedRequest {
 export function fetchFile(send: typeof fetch, address: string, request: FileRequest = {}): Promise<Blob> {
   const { maxBytes, fileName = '', failure, ...sent } = request;
   const mayBePage = /^(blob|data):/.test(address) || /\.x?html?$/i.test(fileName);
-  return fetchAndRead(send, address, { timeLimitMs: TIME_LIMITS_MS.transfer, ...sent }, async (response) => {
+  return fetchAndRead(send, address, { timeLimitMs: TIME_LIMITS_MS.transfer, ...sent }, async (received) => {
+    const response = mayBePage ? received : await refuseWebPage(received);
     if (!response.ok) throw new Failure(failure ?? `Не удалось загрузить файл (HTTP ${response.status})`);
-    const file = await readFile(mayBePage ? response : await refuseWebPage(response), maxBytes);
+    const file = await readFile(response, maxBytes);
     if (!file) throw new Failure(failure ?? 'Не удалось загрузить файл');
     return file;
   });
@@ -34,11 +35,11 @@ const BLANK_BYTES = [0x09, 0x0a, 0x0c, 0x0d, 0x20, 0xef, 0xbb, 0xbf];
  * as mere bytes, as ours does with every attachment.
  */
 export async function refuseWebPage(response: Response): Promise<Response> {
-  const hasPageType = PAGE_TYPES.test(response.headers.get('Content-Type') ?? '');
-  const copy = hasPageType && response.clone().body;
+  const mayBePage = response.status < 500 && PAGE_TYPES.test(response.headers.get('Content-Type') ?? '');
+  const copy = mayBePage && response.clone().body;
   if (!copy || !isWebPage(await readFirstCharacter(copy))) return response;
   response.body?.cancel().catch(() => {});
-  throw new Unreachable();
+  throw new WebPageInstead(response.status);
 }
 
 async function readFirstCharacter(copy: ReadableStream<Uint8Array>): Promise<string> {

@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import { beforeEach, describe, expect, it } from 'vitest';
 import { QEL2_CHUNK_PLAIN_SIZE } from '../../../protocol/limits';
-import { Unreachable } from '../failure';
+import { Unreachable, WebPageInstead } from '../failure';
 import type { SendOnce } from './send';
 import { type Answer, CANCELLED, createTestClock, createTestServer } from './testing/testServer';
 import { createFileTransfer, type DownloadRequest, type UploadProgress } from './transfer';
@@ -153,7 +153,7 @@ describe('an upload in trouble', () => {
 
     server = createTestServer();
     server.prepare(start, ...Array<Answer>(6).fill(LOGIN_PAGE));
-    await expect(upload(file)).rejects.toThrow(new Unreachable());
+    await expect(upload(file)).rejects.toThrow(new WebPageInstead(200));
   });
 
   it('goes on where the server says', async () => {
@@ -273,7 +273,7 @@ describe('a download in trouble', () => {
     expect((await download(url)).size).toBe(100_000);
     expect(time.waits).toEqual([800]);
     server.prepare('GET', ...Array<Answer>(4).fill(LOGIN_PAGE));
-    await expect(download(url)).rejects.toThrow(new Unreachable());
+    await expect(download(url)).rejects.toThrow(new WebPageInstead(200));
 
     const headers = { 'Content-Type': 'application/octet-stream' };
     server.server.fetch = async () => new Response('<h1>Unencrypted</h1>', { headers });

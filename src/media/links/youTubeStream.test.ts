@@ -20,7 +20,8 @@ it('signs the stream and its qualities, and fills in what the server left out', 
 it.each([
   ['a refusal', () => Response.json({ ok: false, code: 'no_stream', error: 'Нет потока' }), 'no_stream', 'Нет потока'],
   ['success without a stream', () => Response.json({ ok: true }), 'resolve_failed', '(код 200)'],
-  ['a page with 401', () => new Response('<html>', { status: 401 }), 'resolve_failed', '(код 401)'],
+  ['a bare 401', () => Response.json({}, { status: 401 }), 'resolve_failed', '(код 401)'],
+  ['a page with 401', () => new Response('<html>', { status: 401 }), 'network_error', 'Не удалось связаться'],
   ['no answer', () => Promise.reject(new TypeError()), 'network_error', 'Не удалось связаться с сервером'],
 ])('reports %s, and signs nobody out', async (_, answer, code, text) => {
   const access = createFakeAccess(answer);

@@ -24,6 +24,8 @@ export interface Account {
   auth(request: AuthRequest): Promise<void>;
   /** Never fails and waits for nothing. `notice` tells the sign-in screen why. */
   logout(notice?: string, options?: { keepDrafts: boolean }): void;
+  /** The server has ended this session without saying why. */
+  sessionRefused(): void;
   changePassword(oldPassword: string, newPassword: string): Promise<void>;
   dispose(): void;
 }
@@ -118,6 +120,12 @@ export function createAccount(context: SessionContext, steps: SignOutSteps): Acc
     if (isReplaced) void restore();
   }
 
+  function sessionRefused() {
+    // When another device renews the keys of an older account, the sessions with the old ones end.
+    if (store.getState().user?.kdfVersion !== 4) askForPassword();
+    else logout();
+  }
+
   /** Another page of this browser signed in or changed the master key. */
   async function followOtherPage() {
     if (!store.getState().user) return;
@@ -129,6 +137,7 @@ export function createAccount(context: SessionContext, steps: SignOutSteps): Acc
     restore,
     auth,
     logout,
+    sessionRefused,
     changePassword: (oldPassword, newPassword) =>
       namingStatus(masterKeyChange.changePassword(oldPassword, newPassword), 'Не удалось сменить пароль'),
     dispose() {

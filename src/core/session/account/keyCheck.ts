@@ -1,9 +1,10 @@
 import type { OwnUser } from '../../../../protocol/records';
 import { normalizeOwnUser } from '../../../../protocol/user';
-import { Unreachable } from '../../failure';
+import { mayPass, Unreachable } from '../../failure';
 import { createLatest } from '../../tools/latest';
+import { createRepeater } from '../../tools/repeat';
 import type { SessionContext } from '../sessionContext';
-import { canOpenPrivateKey, fetchOwnUser, hasOwnKeys } from './ownRecord';
+import { canOpenPrivateKey, fetchOwnUser, hasOwnKeys, type OwnRecord } from './ownRecord';
 
 const RETRY_MS = 3000;
 /** A change whose connection broke may still land: the server answers everything within 12 s. */
@@ -22,7 +23,7 @@ export interface KeyCheck {
   /** At each start, and when another page has changed the key: loads the account's record, and takes its key. */
   confirm(): Promise<void>;
   /** After a change without an answer: the account's record if the change has landed; else throws and keeps looking. */
-  findOut(user: OwnUser, change: NewKey, problem: unknown): Promise<OwnUser>;
+  findOut(user: OwnUser, change: NewKey, problem: unknown): Promise<OwnRecord>;
   /** When the person signs out: every check belongs to one sign-in. */
   stop(): void;
   /** For good: a request that fails after this starts no new check. */
@@ -42,12 +43,13 @@ export function createKeyCheck(context: SessionContext, parts: KeyCheckParts): K
   const { keyring, store, environment } = context;
   const { clock, server, vault } = environment;
   const checks = createLatest();
+  const questions = createRepeater(clock, mayPass);
   let isDisposed = false;
   let stopWaiting: (() => void) | undefined;
   /** For browsers whose vault can't store anything. */
   let unanswered: NewKey | null = null;
 
-  async function findOut(user: OwnUser, change: NewKey, problem: unknown): Promise<OwnUser> {
+  async function findOut(user: OwnUser, change: NewKey, problem: unknown): Promise<OwnRecord> {
     const current = await fetchOwnUser(server, user.id).catch(() => null);
     if (current?.kdfSalt === change.kdfSalt) return current;
     // Signed out meanwhile: nobody would end the search.
@@ -78,19 +80,16 @@ export function createKeyCheck(context: SessionContext, parts: KeyCheckParts): K
   }
 
   async function look(isCurrent: () => boolean) {
-    while (isCurrent()) {
-      // Nothing is sealed meanwhile with a key that may be dead.
-      const isDone = await keyring.replacingMasterKey(async () => {
-        const user = await fetchOwnUser(server, store.getState().user?.id).catch(() => null);
-        if (user && isCurrent()) await takeKeyOf(user, isCurrent);
-        return user !== null;
+    // Nothing is sealed meanwhile with a key that may be dead.
+    const ask = () =>
+      keyring.replacingMasterKey(async () => {
+        const answer = isCurrent() && (await fetchOwnUser(server, store.getState().user?.id));
+        if (answer && isCurrent()) await takeKeyOf(answer, isCurrent);
       });
-      if (isDone || !isCurrent()) return;
-      await wait(RETRY_MS);
-    }
+    if (isCurrent()) await questions.run(ask).catch(() => undefined);
   }
 
-  async function takeKeyOf(answer: OwnUser, isCurrent: () => boolean) {
+  async function takeKeyOf(answer: OwnRecord, isCurrent: () => boolean) {
     const isUncertain = !hasOwnKeys(answer) && (await isChangeOpen());
     if (!isCurrent()) return;
     if (isUncertain) return parts.onKeyUncertain();
@@ -133,6 +132,7 @@ export function createKeyCheck(context: SessionContext, parts: KeyCheckParts): K
 
   function stopLooking() {
     checks.cancel();
+    questions.stop();
     stopWaiting?.();
     stopWaiting = undefined;
   }

@@ -4,12 +4,12 @@ import { generateKdfSalt } from '../../../../protocol/crypto/secrets';
 import { encryptString } from '../../../../protocol/crypto/texts';
 import type { OwnUser, WireRoom } from '../../../../protocol/records';
 import { normalizeOwnUser } from '../../../../protocol/user';
-import { createAbortError, Failure, ServerRefusal } from '../../failure';
+import { createAbortError, Failure, isDefiniteRefusal, ServerRefusal } from '../../failure';
 import { encryptKeyHistory } from '../keys/history';
 import { epochOf } from '../keys/recordSecrets';
 import type { SessionContext } from '../sessionContext';
 import type { KeyCheck } from './keyCheck';
-import { fetchOwnUser, openPrivateKey } from './ownRecord';
+import { fetchOwnUser, hasOwnKeys, openPrivateKey } from './ownRecord';
 import { deriveVerifiers } from './signIn';
 
 const MAX_REPEATS = 3;
@@ -17,6 +17,8 @@ const NO_PRIVATE_KEY_TEXT = 'На этом устройстве нет ключ�
 
 interface Change {
   user: OwnUser;
+  /** Only a server that tells the own keys can be asked how a change without a clear answer has ended. */
+  tellsKeys: boolean;
   newKey: CryptoKey;
   kdfSalt: string;
   /** The same key pair under the new master key, or a new one with its public half. */
@@ -41,9 +43,7 @@ export function createMasterKeyChange(context: SessionContext, keyCheck: KeyChec
     if (oldPassword === newPassword) throw new Failure('Новый пароль совпадает с текущим');
 
     await keyring.replacingMasterKey(async () => {
-      // An upgrade that ran until now has changed the salt.
-      const answer = await fetchOwnUser(server, userId);
-      const user = normalizeOwnUser(answer, requireSameUser(answer));
+      const { user, tellsKeys } = await loadAccount(userId);
       // A new pair would lock every direct chat for both of its people.
       if (user.publicKeyJwk && !user.encryptedPrivateKey) throw new Failure(NO_PRIVATE_KEY_TEXT);
       const kdfSalt = generateKdfSalt();
@@ -61,7 +61,7 @@ export function createMasterKeyChange(context: SessionContext, keyCheck: KeyChec
         : await generateUserEcdhKeyPair(newKey);
 
       const proof = { oldAuthHash: authHash, ...legacy, newAuthHash };
-      await change({ user, newKey, kdfSalt, keyPair, path: '/api/auth/change-password', proof });
+      await change({ user, tellsKeys, newKey, kdfSalt, keyPair, path: '/api/auth/change-password', proof });
     });
     await context.reloadRooms();
   }
@@ -70,16 +70,16 @@ export function createMasterKeyChange(context: SessionContext, keyCheck: KeyChec
   async function upgradeKdf(userId: string, password: string) {
     try {
       await keyring.replacingMasterKey(async () => {
-        const { user } = store.getState();
+        const { user, tellsKeys } = await loadAccount(userId);
         const oldKey = await keyring.getMasterKey();
-        if (!user || !oldKey || user.id !== userId || user.kdfVersion === 4) return;
+        if (!oldKey || user.kdfVersion === 4) return;
         const privateKey = await openPrivateKey(oldKey, user);
         if (user.encryptedPrivateKey && !privateKey) return;
 
         const kdfSalt = generateKdfSalt();
         const newKey = await deriveMasterKeyV4(password, kdfSalt);
         const keyPair = privateKey ? { encryptedPrivateKey: await encryptString(newKey, privateKey) } : {};
-        await change({ user, newKey, kdfSalt, keyPair, path: '/api/auth/upgrade-kdf' });
+        await change({ user, tellsKeys, newKey, kdfSalt, keyPair, path: '/api/auth/upgrade-kdf' });
       });
       await context.reloadRooms();
     } catch (error) {
@@ -87,8 +87,14 @@ export function createMasterKeyChange(context: SessionContext, keyCheck: KeyChec
     }
   }
 
+  /** The newest record: an upgrade that ran until now has changed the salt. */
+  async function loadAccount(userId: string) {
+    const answer = await fetchOwnUser(server, userId);
+    return { user: normalizeOwnUser(answer, requireSameUser(answer)), tellsKeys: hasOwnKeys(answer) };
+  }
+
   /** After each wait: whoever signed out, or in as somebody else, must not be touched. */
-  function requireSameUser({ id }: OwnUser): OwnUser {
+  function requireSameUser({ id }: Pick<OwnUser, 'id'>): OwnUser {
     const { user } = store.getState();
     if (user?.id !== id) throw createAbortError();
     return user;
@@ -105,7 +111,7 @@ export function createMasterKeyChange(context: SessionContext, keyCheck: KeyChec
   }
 
   async function send(request: Change): Promise<{ user?: Partial<OwnUser> }> {
-    const { user, newKey, kdfSalt, keyPair, path, proof } = request;
+    const { user, tellsKeys, newKey, kdfSalt, keyPair, path, proof } = request;
     for (let repeats = 0; ; repeats += 1) {
       const roomCodes = await sealRooms(await context.fetchRooms(), newKey);
       // Beside the old one: if the answer is lost, the account's salt tells which of them is good.
@@ -115,11 +121,12 @@ export function createMasterKeyChange(context: SessionContext, keyCheck: KeyChec
       try {
         return await server.apiFetch(path, { ...proof, ...keyPair, kdfSalt, kdfVersion: 4, roomCodes });
       } catch (error) {
-        const isRefused = error instanceof ServerRefusal && error.status < 500;
+        const isRefused = isDefiniteRefusal(error) || (error instanceof ServerRefusal && !tellsKeys);
         if (!isRefused) return { user: await keyCheck.findOut(user, { key: newKey, kdfSalt }, error) };
         if (store.getState().user?.id === user.id) await vault.dropPendingKey();
         // A room's key changed since its record was loaded.
-        if (error.status !== 409 || repeats === MAX_REPEATS) throw error;
+        const isOutdated = error instanceof ServerRefusal && error.status === 409;
+        if (!isOutdated || repeats === MAX_REPEATS) throw error;
       }
     }
   }

@@ -1,23 +1,31 @@
 import { openSealed } from '../../../../protocol/crypto/texts';
 import type { OwnUser, User } from '../../../../protocol/records';
-import { Failure } from '../../failure';
+import { Failure, mayPass, ServerRefusal } from '../../failure';
 import type { ServerAccess } from '../../server/serverAccess';
 import type { OwnRecordAnswer } from '../session';
 import type { SessionContext } from '../sessionContext';
 
-/** The account as the server has it now. Not every server puts the own keys into it. */
-export async function fetchOwnUser(server: ServerAccess, userId: string | undefined): Promise<OwnUser> {
-  const { user } = await server.apiFetch<{ user?: OwnUser }>(`/api/users/${encodeURIComponent(userId ?? '')}`);
-  if (!user?.id || user.id !== userId) throw new Failure('Сервер не вернул данные пользователя');
-  return user;
+/** What a server tells of an account. */
+export type OwnRecord = Partial<OwnUser> & Pick<OwnUser, 'id'>;
+
+/** The account as the server has it now. Not every server puts the own keys into it, or tells anything. */
+export async function fetchOwnUser(server: ServerAccess, userId = ''): Promise<OwnRecord> {
+  try {
+    const { user } = await server.apiFetch<{ user?: OwnRecord }>(`/api/users/${encodeURIComponent(userId)}`);
+    if (user?.id === userId) return user;
+  } catch (error) {
+    const isSignedOut = error instanceof ServerRefusal && error.status === 401;
+    if (mayPass(error) || isSignedOut) throw error;
+  }
+  return { id: userId };
 }
 
-export function hasOwnKeys(answer: OwnUser): boolean {
+export function hasOwnKeys(answer: OwnRecord): boolean {
   return Boolean(answer.encryptedPrivateKey);
 }
 
 /** The private key's text, or null when this master key doesn't open it. */
-export async function openPrivateKey(masterKey: CryptoKey, user: OwnUser): Promise<string | null> {
+export async function openPrivateKey(masterKey: CryptoKey, user: OwnRecord): Promise<string | null> {
   const text = await openSealed(masterKey, user.encryptedPrivateKey);
   try {
     JSON.parse(text ?? '');
@@ -27,7 +35,7 @@ export async function openPrivateKey(masterKey: CryptoKey, user: OwnUser): Promi
   }
 }
 
-export async function canOpenPrivateKey(masterKey: CryptoKey, user: OwnUser): Promise<boolean> {
+export async function canOpenPrivateKey(masterKey: CryptoKey, user: OwnRecord): Promise<boolean> {
   return (await openPrivateKey(masterKey, user)) !== null;
 }
 

@@ -42,7 +42,9 @@ export async function signIn(server: ServerAccess, policy: LayoutPolicy, request
     const masterKey =
       account?.masterKey ??
       (await making('Ошибка генерации ключей', () => deriveMasterKeyForVersion(password, answer.user)));
-    const user = await withKeyPair(server, policy.account, { ...answer, masterKey });
+    // Not every server repeats the keys that it has just been given.
+    const signedIn = account ? normalizeOwnUser(account.record, answer.user) : answer.user;
+    const user = await withKeyPair(server, policy.account, { ...answer, user: signedIn, masterKey });
     return { user, token: answer.token, masterKey };
   } catch (error) {
     endToken(server, answer.token);

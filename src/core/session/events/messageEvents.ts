@@ -1,6 +1,5 @@
 import type { Message, Room } from '../../../../protocol/records';
 import type { LayoutPolicy } from '../layoutPolicy';
-import { comparePlaces } from '../messages/messageOrder';
 import { findRoom, type SessionState } from '../sessionState';
 import { announceMessage } from './announcements';
 import { type Change, type Effect, type Moment, patchRoom, unchanged } from './change';
@@ -20,7 +19,7 @@ export function receiveMessage(
 
   const isOwn = message.senderId === state.user?.id;
   const isSeen = state.open?.roomId === room.id && !state.open.isHidden && isLooking(policy, moment);
-  const isNewest = !room.lastMessage || comparePlaces(message, room.lastMessage) >= 0;
+  const isNewest = !room.lastMessage || message.createdAt >= room.lastMessage.createdAt;
   const updated: Room = {
     ...room,
     lastMessage: isNewest ? message : room.lastMessage,

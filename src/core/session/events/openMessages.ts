@@ -1,5 +1,5 @@
 import type { Message } from '../../../../protocol/records';
-import { comparePlaces, insertMessage } from '../messages/messageOrder';
+import { insertMessage } from '../messages/messageOrder';
 import type { OpenRoom } from '../sessionState';
 import type { EventOf, SessionEvent } from './sessionEvent';
 
@@ -24,7 +24,7 @@ function changeList({ messages, roomId, hasMore }: LoadedMessages, event: Sessio
     case 'message:new': {
       const [oldest] = messages;
       // What belongs to an older page comes with that page. Here it would hide the gap behind it.
-      const isOlder = hasMore && oldest !== undefined && comparePlaces(event.message, oldest) < 0;
+      const isOlder = hasMore && oldest !== undefined && event.message.createdAt < oldest.createdAt;
       return event.message.roomId === roomId && !isOlder ? insertMessage(messages, event.message) : messages;
     }
 

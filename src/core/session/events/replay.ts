@@ -1,6 +1,6 @@
 import type { Message, Room } from '../../../../protocol/records';
 import type { LayoutPolicy } from '../layoutPolicy';
-import { comparePlaces } from '../messages/messageOrder';
+import { mayFollow } from '../messages/messageOrder';
 import { findRoom, type SessionState } from '../sessionState';
 import { applyEvent } from './applyEvent';
 import type { JournalEntry } from './journal';
@@ -45,7 +45,7 @@ function missingIn(state: SessionState, event: SessionEvent): SessionEvent | nul
       return null;
     case 'message:new': {
       const last = findRoom(state, event.message.roomId)?.lastMessage;
-      return { ...event, counted: last != null && comparePlaces(event.message, last) <= 0 };
+      return { ...event, counted: last != null && !mayFollow(event.message, last) };
     }
     case 'messages:read': {
       const last = findRoom(state, event.roomId)?.lastMessage;

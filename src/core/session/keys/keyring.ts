@@ -1,5 +1,5 @@
 import { deriveGroupRoomKey } from '../../../../protocol/crypto/derive';
-import { deriveDmSharedKey } from '../../../../protocol/crypto/keyPair';
+import { deriveDmSharedKey, inviteContext } from '../../../../protocol/crypto/keyPair';
 import { isUnreadable } from '../../../../protocol/crypto/texts';
 import type { Message, OwnUser, PollData, WireMessage, WireRoom } from '../../../../protocol/records';
 import { decryptMessageRecord, decryptPollData, isMessageUnreadable } from '../../crypto/records';
@@ -93,8 +93,8 @@ export function createKeyring({ server, vault }: Environment, events: KeyringEve
   }
 
   function directKey(room: KeyedRoom): Promise<CryptoKey | null> {
-    // The id is the key's context: with "invite:<room>" the chat's messages would be valid wraps for that room.
-    if (room.id.includes(':')) return Promise.resolve(null);
+    // The id is the key's context: with that of an invitation, the chat's messages would be valid wraps for a room.
+    if (room.id.startsWith(inviteContext(''))) return Promise.resolve(null);
     const peerKey = room.dmPeer?.publicKeyJwk;
     return derivations.derive(room.id, JSON.stringify([user?.publicKeyJwk, peerKey]), async () => {
       const key = await masterKey.get();

@@ -185,15 +185,17 @@ describe('a server that wants to read along', () => {
     publicKeyJwk,
   });
 
-  it('gets no secret for a person or a key that the member list does not hold', async () => {
+  it('gets no secret for a bot, nor for a person or a key that the member list does not hold', async () => {
     const [dora, eve] = await Promise.all([makePerson('dora'), makePerson('eve')]);
     await place.knowSecrets({ 'group:1': SECRET });
+    const bot = { ...eve, user: { ...eve.user, id: 'bot', isBot: true } };
     const forged = [
       request('group', eve.user, eve.user),
       request('group', boris.user, eve.user),
+      request('group', bot.user, bot.user),
       request('elsewhere', boris.user, eve.user),
     ];
-    askForKeys([...forged, request('group', dora.user, dora.user)], [boris, dora]);
+    askForKeys([...forged, request('group', dora.user, dora.user)], [boris, bot, dora]);
     await start({});
     await expect.poll(() => answered('group')).toEqual(new Set(['dora']));
     expect(answered('elsewhere').size).toBe(0);
@@ -211,9 +213,10 @@ describe('a server that wants to read along', () => {
   it('gets no direct chat whose messages would pass for invitations', async () => {
     await start(
       { id: 'invite:room-1', type: 'dm', dmPeer: boris.user },
-      { id: 'chat', type: 'dm', dmPeer: boris.user },
+      { id: 'dm:anna:boris', type: 'dm', dmPeer: boris.user },
     );
-    expect(await decryptString(await sharedKey(boris, anna.user, 'chat'), await write('chat'))).toBe('привет');
+    const key = await sharedKey(boris, anna.user, 'dm:anna:boris');
+    expect(await decryptString(key, await write('dm:anna:boris'))).toBe('привет');
     await expect(write('invite:room-1')).rejects.toThrow(NO_KEY);
   });
 
@@ -240,6 +243,17 @@ describe('a server that wants to read along', () => {
     await expect(write('damaged')).rejects.toThrow(NO_KEY);
     await expectSecret(code, 'old');
   });
+});
+
+it.each([
+  ['of the first epoch', { 'group:1': SECRET }],
+  ['that an older client left without its epoch', { group: SECRET }],
+])('a secret %s opens what is old, and never seals anything newer', async (_, secrets) => {
+  await place.knowSecrets(secrets);
+  await start({ keyEpoch: 2 });
+  const text = await encryptString(await deriveGroupRoomKey(SECRET), 'давно');
+  expect(await read(text, { keyEpoch: 1 })).toMatchObject({ text: 'давно', keyEpoch: 1 });
+  await expect(write()).rejects.toThrow(NO_KEY);
 });
 
 it('secrets that an older client left on the device stay until their rooms are gone', async () => {

@@ -13,7 +13,7 @@ export type KnownSecrets = ReturnType<typeof createKnownSecrets>;
  */
 export function createKnownSecrets(vault: KeyVault, masterKey: MasterKey) {
   let rooms = new Map<string, Map<number, string>>();
-  /** Stored by older clients without an epoch: certain only where the key never changed. */
+  /** Stored by older clients without an epoch. */
   let withoutEpoch: Record<string, string> = {};
   let loaded: Promise<void> | null = null;
   const inOrder = createMutex();
@@ -45,9 +45,13 @@ export function createKnownSecrets(vault: KeyVault, masterKey: MasterKey) {
     return rooms.get(roomId)?.get(epoch);
   }
 
-  /** For the epoch that the room has now. */
-  function getCurrent(roomId: string, epoch: number): string | undefined {
-    return get(roomId, epoch) ?? (epoch === 1 ? withoutEpoch[roomId] : undefined);
+  /**
+   * A secret without an epoch passes for the first one. It is certain only where the key never changed: elsewhere it may
+   * open any old message, but it never seals a new one.
+   */
+  function placeUndated(roomId: string) {
+    const secret = withoutEpoch[roomId];
+    if (secret && !get(roomId, 1)) remember(roomId, 1, secret);
   }
 
   function put(roomId: string, epoch: number, secret: string) {
@@ -93,7 +97,7 @@ export function createKnownSecrets(vault: KeyVault, masterKey: MasterKey) {
     return [...(rooms.get(roomId)?.keys() ?? [])];
   }
 
-  return { load, get, getCurrent, remember, before, epochs, save, forget, reset };
+  return { load, get, placeUndated, remember, before, epochs, save, forget, reset };
 }
 
 function toCodes(rooms: Map<string, Map<number, string>>): Record<string, string> {

@@ -63,10 +63,11 @@ export function createRecordImports(parts: RecordImportParts) {
     if (isCancelled()) return;
 
     const keyEpoch = epochOf(room);
-    const secret = found.current ?? known.getCurrent(room.id, keyEpoch) ?? plainCodeOf(room);
     for (const [epoch, earlier] of found.earlier) {
       if (!known.get(room.id, epoch)) known.remember(room.id, epoch, earlier);
     }
+    known.placeUndated(room.id);
+    const secret = found.current ?? known.get(room.id, keyEpoch) ?? plainCodeOf(room);
     if (!secret) return;
     known.remember(room.id, keyEpoch, secret);
 

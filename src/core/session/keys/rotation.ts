@@ -3,6 +3,7 @@ import { encryptString } from '../../../../protocol/crypto/texts';
 import type { RoomMember } from '../../../../protocol/records';
 import { isDefiniteRefusal, ServerRefusal } from '../../failure';
 import { createMutex } from '../../tools/mutex';
+import { tryEach } from '../retries';
 import type { SessionContext } from '../sessionContext';
 import { findRoom } from '../sessionState';
 import { forCurrentEpoch } from './currentEpoch';
@@ -12,16 +13,17 @@ import { epochOf } from './recordSecrets';
 import { fetchMembersForKeys } from './roomMembers';
 import { type WrapOwner, wrapSecret } from './wraps';
 
-/** What a screen says when `rotateRoomKey` gives false. */
+/** What a screen says when `rotateAfterRemoval` gives false. */
 export const ROTATION_OWED_TEXT = 'Участник удалён, но ключ беседы ещё не сменён. Повторим при подключении.';
 
 /** Changes the keys of groups, so that people who were removed read nothing newer. */
 export interface KeyRotation {
-  /** Lets `removal` ask the server, and then changes the key. Only a failed removal throws. */
+  /**
+   * Lets `removal` ask the server, and then changes the key. Only a failed removal throws: false means that the change
+   * is still owed, and is being tried again.
+   */
   rotateAfterRemoval(roomId: string, removal: () => Promise<unknown>): Promise<boolean>;
-  /** After a removal. Never fails: false means that the change is still owed and will be tried again. */
-  rotateRoomKey(roomId: string): Promise<boolean>;
-  /** At each connect, once the rooms are loaded. */
+  /** After each connect: changes the keys that are still owed, until it succeeds. */
   settleOwedRotations(): Promise<void>;
 }
 
@@ -83,25 +85,30 @@ export function createKeyRotation(context: SessionContext): KeyRotation {
     return invites.filter(({ encryptedCodeForTarget }) => encryptedCodeForTarget);
   }
 
-  async function settle(roomId: string): Promise<boolean> {
+  async function settle(roomId: string): Promise<void> {
     // Once more: the rotation before this one has crossed the room out.
     owed.add(roomId);
     try {
       await rotate(roomId);
       owed.remove(roomId);
-      return true;
     } catch (error) {
       // The room is gone, or somebody else manages it now.
       const isNoLongerOurs = error instanceof ServerRefusal && (error.status === 403 || error.status === 404);
       if (isNoLongerOurs) owed.remove(roomId);
-      return false;
+      throw error;
     }
   }
 
-  function rotateRoomKey(roomId: string): Promise<boolean> {
+  async function rotateRoomKey(roomId: string): Promise<boolean> {
     // At once: the page may close at any moment.
     owed.add(roomId);
-    return inOrder(() => settle(roomId));
+    try {
+      await inOrder(() => settle(roomId));
+      return true;
+    } catch {
+      void settleOwedRotations();
+      return false;
+    }
   }
 
   async function rotateAfterRemoval(roomId: string, removal: () => Promise<unknown>): Promise<boolean> {
@@ -111,20 +118,27 @@ export function createKeyRotation(context: SessionContext): KeyRotation {
     try {
       await removal();
     } catch (error) {
-      if (isDefiniteRefusal(error) && !wasOwed) owed.remove(roomId);
+      // A rotation from before the removal may have crossed the room out.
+      if (!isDefiniteRefusal(error)) owed.add(roomId);
+      else if (!wasOwed) owed.remove(roomId);
       throw error;
     }
     return rotateRoomKey(roomId);
   }
 
-  async function settleOwedRotations() {
-    const { rooms, roomsPhase } = store.getState();
-    if (roomsPhase !== 'ready') return;
-    for (const roomId of owed.list()) {
-      if (rooms.some(({ id }) => id === roomId)) await rotateRoomKey(roomId);
+  function settleOwedRotations(): Promise<void> {
+    const settleOwed = async (roomId: string) => {
+      if (!owed.list().includes(roomId)) return;
+      if (findRoom(store.getState(), roomId)) await settle(roomId);
       else owed.remove(roomId);
-    }
+    };
+    return context.retries.run('key rotations', async () => {
+      if (owed.list().length === 0) return;
+      // Somebody else may have changed the key since, and rooms may be gone.
+      await context.loadRooms();
+      await tryEach(owed.list(), (roomId) => inOrder(() => settleOwed(roomId)));
+    });
   }
 
-  return { rotateAfterRemoval, rotateRoomKey, settleOwedRotations };
+  return { rotateAfterRemoval, settleOwedRotations };
 }

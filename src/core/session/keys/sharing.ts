@@ -3,6 +3,7 @@ import type { KeyRequest, RoomMember, User } from '../../../../protocol/records'
 import { Failure, MissingKey } from '../../failure';
 import { createLatest } from '../../tools/latest';
 import { createMutex } from '../../tools/mutex';
+import { tryEach } from '../retries';
 import type { SessionContext } from '../sessionContext';
 import { findRoom } from '../sessionState';
 import { forCurrentEpoch } from './currentEpoch';
@@ -17,8 +18,8 @@ export interface KeySharing {
   canShareRoomKey(roomId: string): Promise<boolean>;
   shareKeyWithBot(roomId: string, bot: Pick<User, 'id' | 'publicKeyJwk'>): Promise<unknown>;
   /**
-   * Answers the open key requests: after each load of the rooms, and some time after "room:key-request".
-   * Never fails. One run at a time; a call during a run brings one more after it, since its list may be older.
+   * Answers the open key requests: after each load of the rooms, and some time after "room:key-request". Repeated until
+   * it succeeds. One run at a time; a call during a run brings one more after it, since its list may be older.
    */
   shareRoomKeys(): Promise<void>;
 }
@@ -73,13 +74,8 @@ export function createKeySharing(context: SessionContext): KeySharing {
     const { requests } = await server.apiFetch<{ requests?: KeyRequest[] }>('/api/rooms/key-requests');
     if (!Array.isArray(requests)) return;
     const lists = new Map<string, Promise<RoomMember[]>>();
-    for (const request of requests) {
-      try {
-        await answer(request, owner, lists);
-      } catch {
-        // Somebody else was faster, or the key has changed: the next run sees what is still open.
-      }
-    }
+    // A refusal: somebody else was faster, or the key has changed. The next run sees what is still open.
+    await tryEach(requests.filter(Boolean), (request) => answer(request, owner, lists));
   }
 
   async function answer(request: KeyRequest, owner: WrapOwner, lists: Map<string, Promise<RoomMember[]>>) {
@@ -106,15 +102,12 @@ export function createKeySharing(context: SessionContext): KeySharing {
   }
 
   function shareRoomKeys(): Promise<void> {
-    const call = calls.begin();
-    return inOrder(async () => {
-      if (!call.isLatest()) return;
-      try {
-        const owner = await getWrapOwner();
+    return context.retries.run('key requests', () => {
+      const call = calls.begin();
+      return inOrder(async () => {
+        const owner = call.isLatest() && (await getWrapOwner());
         if (owner) await fulfillRoomKeyRequests(owner);
-      } catch {
-        // No connection: the next load of the rooms asks again.
-      }
+      });
     });
   }
 

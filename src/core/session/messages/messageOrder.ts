@@ -1,22 +1,16 @@
 import type { Message } from '../../../../protocol/records';
 
-/** Where a message stands in its room: by time, then by id, as the server orders them too. */
+/** Where a message stands in its room. */
 export type MessagePlace = Pick<Message, 'id' | 'createdAt'>;
 
-export function comparePlaces(a: MessagePlace, b: MessagePlace): number {
-  if (a.createdAt !== b.createdAt) return a.createdAt - b.createdAt;
-  if (a.id === b.id) return 0;
-  return a.id < b.id ? -1 : 1;
+/** Whether one message may have come after another. Only the server knows the order of those that have the same time. */
+export function mayFollow(message: MessagePlace, other: MessagePlace): boolean {
+  return message.id !== other.id && message.createdAt >= other.createdAt;
 }
 
-/** Puts a message in its place. One that is already there stays as it is. */
+/** Puts a message in its place: behind those of the same time, since they came before. One that is there already stays as it is. */
 export function insertMessage(messages: Message[], message: Message): Message[] {
-  let index = messages.length;
-  while (index > 0) {
-    const before = messages[index - 1];
-    if (!before || comparePlaces(before, message) < 0) break;
-    if (before.id === message.id) return messages;
-    index -= 1;
-  }
-  return messages.toSpliced(index, 0, message);
+  if (messages.some(({ id }) => id === message.id)) return messages;
+  const before = messages.findLastIndex(({ createdAt }) => createdAt <= message.createdAt);
+  return messages.toSpliced(before + 1, 0, message);
 }

@@ -39,6 +39,8 @@ export function createOpenRoomActions(core: SessionCore): OpenRoomActions {
   /** Rooms whose read receipts are throttled, and whether one more is owed when the throttle ends. */
   const owedReceipts = new Map<string, boolean>();
   const newestPages = createLatest();
+  /** All messages of this room are to be read again: it may have new keys. */
+  let outdatedRoomId: string | null = null;
 
   const patchOpen = (roomId: string, patch: (open: OpenRoom) => OpenRoom) =>
     store.setState(({ open }) => (open?.roomId === roomId ? { open: patch(open) } : {}));
@@ -109,23 +111,40 @@ export function createOpenRoomActions(core: SessionCore): OpenRoomActions {
     }
   };
 
-  /** Loads the newest page, tries a failed one again, and marks what is there now as read. */
-  const loadNewest = async (roomId: string, { limit = PAGE_SIZE, replacesAll = false, isOpening = false } = {}) => {
-    const request = newestPages.begin();
+  /** Loads the newest page until it is there, and marks what is there then as read. Settles with the first try. */
+  const loadNewest = (roomId: string, { isOpening = false } = {}): Promise<void> => {
     patchOpen(roomId, (open) => (open.phase === 'failed' ? { ...open, phase: 'loading' } : open));
+    let isFirstTry = true;
+    const load = async () => {
+      // Whoever opened the room may have turned to something else by a later try.
+      const isOpened = isOpening && isFirstTry;
+      isFirstTry = false;
+      const { open } = store.getState();
+      if (open?.roomId !== roomId) return;
+      await fetchNewest(open);
+      if (!channel.connected()) loseTrack();
+      if ((isOpened || isWatched()) && store.getState().open?.roomId === roomId) markAsRead(roomId);
+    };
+    return core.retries.run('messages', load).catch(() => undefined);
+  };
+
+  const fetchNewest = async ({ roomId, messages }: OpenRoom) => {
+    const request = newestPages.begin();
+    const replacesAll = outdatedRoomId === roomId;
+    const limit = replacesAll ? Math.min(Math.max(messages.length, PAGE_SIZE), MAX_PAGE_SIZE) : PAGE_SIZE;
+    const merge = (open: OpenRoom, page: Page) => {
+      if (!request.accept()) return open;
+      if (replacesAll) outdatedRoomId = null;
+      return mergeNewestPage(open, page, { replacesAll });
+    };
     try {
-      await loadPage(
-        roomId,
-        () => loadMessages(roomId, { limit }),
-        (open, page) => (request.accept() ? mergeNewestPage(open, page, { replacesAll }) : open),
-      );
-    } catch {
+      await loadPage(roomId, () => loadMessages(roomId, { limit }), merge);
+    } catch (error) {
+      if (replacesAll) outdatedRoomId = roomId;
       const fail = (open: OpenRoom): OpenRoom => (open.phase === 'loading' ? { ...open, phase: 'failed' } : open);
       if (request.isLatest()) patchOpen(roomId, fail);
-      return;
+      throw error;
     }
-    if (!channel.connected()) loseTrack();
-    if ((isOpening || isWatched()) && store.getState().open?.roomId === roomId) markAsRead(roomId);
   };
 
   const loseTrack = () =>
@@ -160,8 +179,8 @@ export function createOpenRoomActions(core: SessionCore): OpenRoomActions {
     reloadOpenRoom: async () => {
       const { open } = store.getState();
       if (!open) return;
-      const limit = Math.min(Math.max(open.messages.length, PAGE_SIZE), MAX_PAGE_SIZE);
-      await loadNewest(open.roomId, { limit, replacesAll: true });
+      outdatedRoomId = open.roomId;
+      await loadNewest(open.roomId);
     },
 
     catchUp: async () => {

@@ -144,6 +144,26 @@ describe('after the connection broke before the answer', () => {
     expect([draft(), place.notices]).toEqual(['Привет', [NOT_SENT]]);
   });
 
+  it.each([
+    { status: 429, atOnce: undefined, later: 'Привет', notices: [NOT_SENT] },
+    { status: 408, atOnce: undefined, later: 'Привет', notices: [NOT_SENT] },
+    { status: 503, atOnce: undefined, later: 'Привет', notices: [NOT_SENT] },
+    { status: 400, atOnce: 'Привет', later: 'Привет', notices: [NOT_SENT] },
+    // No longer a member: nobody could send it from the draft.
+    { status: 403, atOnce: undefined, later: undefined, notices: [NOT_SENT] },
+    { status: 404, atOnce: undefined, later: undefined, notices: [NOT_SENT] },
+  ])('a text outlives a history that is refused once with $status', async ({ status, atOnce, later, notices }) => {
+    await loseAnswer();
+    place.answers.set('/api/rooms/group/messages', () => {
+      place.answers.set('/api/rooms/group/messages', () => ({ messages: history, hasMore: false }));
+      return Response.json({ error: 'Нет' }, { status });
+    });
+    await connect();
+    expect(draft()).toBe(atOnce);
+    place.clock.pass(1000);
+    await expect.poll(() => [draft(), place.notices]).toEqual([later, notices]);
+  });
+
   it('a file that never arrived goes out again', async () => {
     await loseAnswer(sendFile());
     await connect();

@@ -1,5 +1,5 @@
 import type { Message, OutgoingMessage, WireMessage } from '../../../../protocol/records';
-import { createAbortError, Failure, ServerRefusal } from '../../failure';
+import { createAbortError, Failure, mayPass, ServerRefusal } from '../../failure';
 import type { DraftStore } from '../drafts';
 import type { EventChannel } from '../environment';
 import type { SessionCore } from '../sessionContext';
@@ -31,7 +31,7 @@ export interface Outbox {
   noteArrival(message: WireMessage): void;
   /** Answers of the lost connection will never come. */
   connectionLost(): void;
-  /** After each connect: finds out what became of the messages without an answer. */
+  /** After each connect: finds out what became of the messages without an answer. Fails while it can't. */
   settle(): Promise<void>;
   /** Takes up what pages left behind that have gone; null lays everything aside without erasing it. */
   load(userId: string | null): void;
@@ -157,11 +157,14 @@ export function createOutbox(core: SessionCore, drafts: DraftStore): Outbox {
         }
       }
     } catch (error) {
-      // Anything else than a clear no waits for the next connect.
-      if (!(error instanceof ServerRefusal) || error.status >= 500) return;
+      if (mayPass(error) || !(error instanceof ServerRefusal)) throw error;
       // No longer a member: there is no draft to return to.
-      for (const entry of lost) drop(entry);
-      core.notice(NOT_SENT);
+      const isRoomGone = error.status === 403 || error.status === 404;
+      for (const entry of lost.filter((candidate) => entries.has(candidate))) {
+        if (isRoomGone) drop(entry);
+        else giveBack(entry, NOT_SENT);
+      }
+      if (isRoomGone) core.notice(NOT_SENT);
     }
   };
 

@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest';
+import type { Message } from '../../../../protocol/records';
 import type { OpenRoom } from '../sessionState';
 import { makeMessage, openGroup } from '../testing/testRecords';
 import { insertMessage } from './messageOrder';
@@ -32,6 +33,16 @@ describe('the newest page', () => {
     expect(merged.missingAfter).toBeUndefined();
   });
 
+  it('neither loses nor moves a message that has the time of another one', () => {
+    const [one, another] = ['b', 'a'].map((id) => makeMessage(id, { createdAt: 2 })) as [Message, Message];
+    const loaded = { ...open({}), messages: [...list(1), one, another, ...list(3)] };
+    const merge = (messages: Message[], page: Message[]) =>
+      mergeNewestPage({ ...loaded, messages }, { messages: page, hasMore: true }).messages.map(({ id }) => id);
+    expect(merge(loaded.messages, [another, ...list(3)])).toEqual(['m1', 'b', 'a', 'm3']);
+    // Between the two there may be others, which come with the older page.
+    expect(merge([...list(1), one], [another, ...list(3)])).toEqual(['a', 'm3']);
+  });
+
   it('says whether there are older messages than the oldest one shown', () => {
     const page = { messages: list(3, 4), hasMore: true };
     expect(mergeNewestPage(open({ hasMore: false }, 1, 2, 3), page).hasMore).toBe(false);
@@ -55,9 +66,9 @@ it('an older page goes in front, without what is there already', () => {
   expect([ids(merged.messages), merged.hasMore, merged.loadingOlder]).toEqual(['1,2,3,4', false, false]);
 });
 
-it('messages stand by time, then by id, each once, in whatever order they come', () => {
+it('messages stand by time, those of the same time as they came, and each once', () => {
   const sameTime = ['b', 'a'].map((id) => makeMessage(id, { createdAt: 2 }));
   const arriving = [...list(3), ...sameTime, ...list(1, 3), ...sameTime];
   const shown = arriving.reduce(insertMessage, []);
-  expect(shown.map(({ id }) => id)).toEqual(['m1', 'a', 'b', 'm3']);
+  expect(shown.map(({ id }) => id)).toEqual(['m1', 'b', 'a', 'm3']);
 });

@@ -1,6 +1,5 @@
 import type { Message } from '../../../../protocol/records';
 import type { OpenRoom } from '../sessionState';
-import { comparePlaces } from './messageOrder';
 
 /** The most that the server gives at once. */
 export const MAX_PAGE_SIZE = 200;
@@ -20,8 +19,13 @@ export function mergeNewestPage(open: OpenRoom, page: Page, { replacesAll = fals
   const { missingAfter, ...rest } = open;
   const first = page.messages[0];
   const known = missingAfter ?? open.messages.at(-1);
-  const touches = !replacesAll && page.hasMore && first && known && comparePlaces(first, known) <= 0;
-  const older = touches ? open.messages.filter((message) => comparePlaces(message, first) < 0) : [];
+  const onPage = new Set(page.messages.map(({ id }) => id));
+  // Between two messages of the same time there may be others.
+  const reachesBack = first && known && (first.createdAt < known.createdAt || onPage.has(known.id));
+  const older =
+    reachesBack && page.hasMore && !replacesAll
+      ? open.messages.filter(({ id, createdAt }) => createdAt <= first.createdAt && !onPage.has(id))
+      : [];
   return {
     ...rest,
     messages: [...older, ...keepRecords(open.messages, page.messages)],

@@ -8,8 +8,11 @@ import type { Session } from '../session';
 import type { SessionCore } from '../sessionContext';
 
 export interface FriendActions extends Pick<Session, 'friendRequest' | 'friendRespond' | 'search' | 'fetchUser'> {
-  /** `announces`: something has changed, so a request that wasn't there before gets a notification. */
-  loadFriends(announces?: boolean): Promise<void>;
+  /**
+   * Repeated until it succeeds, and settles with the first try. `hasChanged`: a request that wasn't there before gets a
+   * notification.
+   */
+  loadFriends(hasChanged?: boolean): Promise<void>;
   /** Logout: the next person's first list announces nothing. */
   forgetRequests(): void;
 }
@@ -19,14 +22,22 @@ export function createFriendActions(core: SessionCore, readRoom: (wire: WireRoom
   const { apiFetch } = environment.server;
   /** Unknown until the first list is there. */
   let knownRequests: number | null = null;
+  /** The lists have changed since the ones that are here. */
+  let isOutdated = false;
   const requests = createLatest();
 
   const ownId = () => store.getState().user?.id ?? '';
 
-  const loadFriends: FriendActions['loadFriends'] = async (announces = false) => {
+  const loadFriends: FriendActions['loadFriends'] = (hasChanged = false) => {
+    isOutdated ||= hasChanged;
+    return core.retries.run('friends', fetchFriends);
+  };
+
+  const fetchFriends = async () => {
     const userId = ownId();
     if (!userId) return;
     const request = requests.begin();
+    const knowsChange = isOutdated;
     try {
       const lists = await apiFetch(`/api/friends?userId=${encodeURIComponent(userId)}`);
       if (ownId() !== userId || !request.accept()) return;
@@ -39,11 +50,13 @@ export function createFriendActions(core: SessionCore, readRoom: (wire: WireRoom
       const newest = incoming[0];
       const hasGrown = knownRequests !== null && incoming.length > knownRequests;
       const isShellAsleep = environment.shell.isNative && !environment.visibility.isForeground();
-      if (announces && newest && hasGrown && !isShellAsleep) environment.notify(announceFriendRequest(newest.user));
+      if (isOutdated && newest && hasGrown && !isShellAsleep) environment.notify(announceFriendRequest(newest.user));
+      if (knowsChange) isOutdated = false;
       knownRequests = incoming.length;
       store.setState({ friends, incoming, outgoing, friendsPhase: 'ready' });
-    } catch {
+    } catch (error) {
       if (store.getState().friendsPhase !== 'ready') store.setState({ friendsPhase: 'failed' });
+      throw error;
     }
   };
 
@@ -51,6 +64,7 @@ export function createFriendActions(core: SessionCore, readRoom: (wire: WireRoom
     loadFriends,
     forgetRequests: () => {
       knownRequests = null;
+      isOutdated = false;
     },
 
     friendRequest: async (target) => {
@@ -60,7 +74,7 @@ export function createFriendActions(core: SessionCore, readRoom: (wire: WireRoom
     },
     friendRespond: async (friendshipId, action) => {
       await apiFetch('/api/friends/respond', { userId: ownId(), friendshipId, action });
-      await loadFriends();
+      await loadFriends().catch(() => undefined);
     },
 
     search: async (query, signal) => {

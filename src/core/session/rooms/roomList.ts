@@ -5,7 +5,7 @@ import { Failure } from '../../failure';
 import { createLatest } from '../../tools/latest';
 import type { JournalEntry } from '../events/journal';
 import { replayOnMessage, replayOnRooms } from '../events/replay';
-import { comparePlaces, type MessagePlace } from '../messages/messageOrder';
+import { type MessagePlace, mayFollow } from '../messages/messageOrder';
 import type { SessionCore } from '../sessionContext';
 import { findRoom } from '../sessionState';
 
@@ -14,7 +14,7 @@ const PREVIEWS_EVERY_MS = 50;
 
 export interface RoomList {
   fetchRooms(): Promise<WireRoom[]>;
-  reloadRooms(): Promise<void>;
+  loadRooms(): Promise<void>;
   /** A single record from the server, ready for the list. What it omits stays as it is listed. */
   readRoom(wire: WireRoom): Promise<Room>;
   /** Whether the room's newest record came later than this message, and so has counted it already. */
@@ -89,12 +89,14 @@ export function createRoomList(core: SessionCore, events: RoomListEvents): RoomL
 
   return {
     fetchRooms,
-    reloadRooms: () =>
-      new Promise((resolve) => {
-        const fail = () => {
+    loadRooms: () =>
+      core.retries.run('rooms', async () => {
+        try {
+          await new Promise<void>((resolve, reject) => load(resolve).then(resolve, reject));
+        } catch (error) {
           if (store.getState().roomsPhase !== 'ready') store.setState({ roomsPhase: 'failed' });
-        };
-        load(resolve).catch(fail).then(resolve);
+          throw error;
+        }
       }),
     readRoom: async (received) => {
       const listed = () => findRoom(store.getState(), received.id);
@@ -105,7 +107,7 @@ export function createRoomList(core: SessionCore, events: RoomListEvents): RoomL
     },
     isCounted: (message) => {
       const place = recordedUpTo.get(message.roomId);
-      return place !== undefined && comparePlaces(message, place) <= 0;
+      return place !== undefined && !mayFollow(message, place);
     },
   };
 }

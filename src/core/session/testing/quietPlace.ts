@@ -26,7 +26,7 @@ export async function createQuietPlace(user: OwnUser) {
   const answers: Answers = new Map();
   const channel = createQuietChannel(answers);
   const watchers = new Set<() => void>();
-  const attention = { isForeground: true };
+  const attention = { isForeground: true, isFocused: true };
 
   const answer = async (target: string | URL | Request, { body }: RequestInit = {}) => {
     const { pathname } = new URL(String(target));
@@ -47,7 +47,7 @@ export async function createQuietPlace(user: OwnUser) {
     connect: () => channel.channel,
     visibility: {
       isForeground: () => attention.isForeground,
-      isFocused: () => attention.isForeground,
+      isFocused: () => attention.isFocused,
       subscribe: (watcher) => {
         watchers.add(watcher);
         return () => watchers.delete(watcher);
@@ -88,8 +88,8 @@ export async function createQuietPlace(user: OwnUser) {
     sentTo: (path: string) => requests.flatMap((request) => (request.path === path ? [request.body] : [])),
     /** How often this path was asked for. */
     countRequests: (path: string) => requests.filter((request) => request.path === path).length,
-    look(isForeground: boolean) {
-      attention.isForeground = isForeground;
+    look(isForeground: boolean, isFocused = isForeground) {
+      Object.assign(attention, { isForeground, isFocused });
       for (const watcher of watchers) watcher();
     },
     settle,

@@ -1,0 +1,46 @@
+import { mayPass } from '../failure';
+import type { Clock } from '../platform';
+import { createRepeater, type Repeater } from '../tools/repeat';
+
+/** The one owner of what must be true in the end, whatever becomes of a single request: fresh lists, nothing missed. */
+export interface Retries {
+  /**
+   * Settles with the first try. After a failure that may pass, others follow until one succeeds, or until a later task
+   * of this name takes over. Whoever doesn't wait need not handle the failure either.
+   */
+  run(name: string, task: () => Promise<void>): Promise<void>;
+  /** The session ends. */
+  stop(): void;
+}
+
+export function createRetries(clock: Clock): Retries {
+  const repeaters = new Map<string, Repeater>();
+
+  return {
+    run(name, task) {
+      const repeater = repeaters.get(name) ?? createRepeater(clock, mayPass);
+      repeaters.set(name, repeater);
+      const firstTry = new Promise<void>((resolve, reject) => {
+        const attempt = () => {
+          const result = task();
+          result.then(resolve, reject);
+          return result;
+        };
+        repeater.run(attempt).catch(() => undefined);
+      });
+      firstTry.catch(() => undefined);
+      return firstTry;
+    },
+    stop() {
+      for (const repeater of repeaters.values()) repeater.stop();
+    },
+  };
+}
+
+/** Goes through all items, one after the other, and throws at the end if some of them may still succeed. */
+export async function tryEach<Item>(items: Iterable<Item>, task: (item: Item) => Promise<void>): Promise<void> {
+  const failures: unknown[] = [];
+  for (const item of items) await task(item).catch((error) => failures.push(error));
+  const passing = failures.find(mayPass);
+  if (passing) throw passing;
+}
