@@ -1,4 +1,3 @@
-import { Unreachable } from '../failure';
 import type { EventChannel } from './environment';
 import { isLooking } from './events/messageEvents';
 import type { KeyRotation } from './keys/rotation';
