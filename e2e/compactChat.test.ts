@@ -275,6 +275,7 @@ test('a search begins with the newest message and goes around', async () => {
   await anna.goBack();
   await anna.getByPlaceholder('Поиск в сообщениях...').waitFor({ state: 'detached' });
   await messages(anna).locator('mark').first().waitFor({ state: 'detached' });
+  await button(anna, 'Поиск по сообщениям').and(anna.locator(':focus')).waitFor();
 });
 
 test('back closes what lies on top: sheet, details, chat, tab', async () => {

@@ -55,6 +55,8 @@ afterAll(async () => {
 
 test('a friend is found, invited, and comes in', async () => {
   await mark(anna, 'create-btn').click();
+  // The pressed button has gone: the keyboard goes on in the room.
+  await anna.locator(':focus [data-qel-watch-party-room]').waitFor();
   await mark(anna, 'invite-toggle').click();
   await mark(anna, 'invite-search').fill(' никто ');
   await sees(anna, 'Друзей по запросу «никто» не найдено.');

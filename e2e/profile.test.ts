@@ -284,6 +284,17 @@ test('the sheet asks before it drops a change, and each answer does what it says
   await sees(vera, 'У причала');
 });
 
+test('on a low phone nothing of the form shows below its buttons', async () => {
+  const size = vera.viewportSize();
+  await vera.setViewportSize({ width: 320, height: 640 });
+  await openCustomiser(vera);
+  const isFootAtTheEdge = () =>
+    vera.evaluate(() => Boolean(document.elementFromPoint(innerWidth / 2, innerHeight - 4)?.closest('footer')));
+  await expect.poll(isFootAtTheEdge, PATIENCE).toBe(true);
+  await close(vera);
+  if (size) await vera.setViewportSize(size);
+});
+
 test('unsaved edits wait on a phone while something else takes the screen', async () => {
   await openCustomiser(vera);
   await statusField(vera).fill('Черновик');

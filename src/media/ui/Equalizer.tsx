@@ -1,4 +1,4 @@
-import type { ComponentProps } from 'react';
+import { type ComponentProps, useEffect, useRef } from 'react';
 import { Slider } from '../../widgets/fields/Slider';
 import { classes } from '../../widgets/kit/classes';
 import { EQ_BANDS, EQ_PRESETS, MAX_EQ_GAIN_DB } from '../engine/equalizer';
@@ -20,9 +20,19 @@ const inDecibels = (gain: number) => `${gain > 0 ? '+' : ''}${Math.round(gain)} 
 export function Equalizer({ engine, compact, heading, formatGain = inDecibels, className, ...rest }: EqualizerProps) {
   const gains = useMediaPlayerEngine(engine, (state) => state.eqGains);
   const presetId = useMediaPlayerEngine(engine, (state) => state.eqPresetId);
+  const section = useRef<HTMLElement>(null);
+  // It opens under the keys, which on a small phone is below the screen's edge.
+  useEffect(() => {
+    section.current?.scrollIntoView({ block: 'nearest' });
+  }, []);
 
   return (
-    <section {...rest} className={classes(css.equalizer, compact && css.compact, className)} aria-label="Эквалайзер">
+    <section
+      {...rest}
+      ref={section}
+      className={classes(css.equalizer, compact && css.compact, className)}
+      aria-label="Эквалайзер"
+    >
       {heading && <h3>{heading}</h3>}
       <div className={css.presets}>
         {EQ_PRESETS.map(({ id, label }) => (

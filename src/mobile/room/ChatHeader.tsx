@@ -10,6 +10,7 @@ import { RoomAvatar } from '../../rooms/RoomAvatar';
 import { type NounForms, pluralForm } from '../../widgets/format/plural';
 import { IconButton } from '../../widgets/kit/IconButton';
 import { Tag } from '../../widgets/kit/Tag';
+import { useFocusAfter } from '../../widgets/panels/useFocusAfter';
 import { RoomCallButton } from '../calls/RoomCallButton';
 import { useFrame } from '../frame';
 import css from './ChatHeader.module.css';
@@ -27,6 +28,7 @@ export function ChatHeader({ room, conversation, onBack, onOpenDetails }: ChatHe
   const { openCall, openUserProfile } = useFrame();
   const promisesEncryption = useEncryptionPromise(room.id);
   const isSearching = useStore(conversation.search.store, ({ isOpen }) => isOpen);
+  const searchButton = useFocusAfter<HTMLButtonElement>(isSearching);
   const { dmPeer, displayName } = room;
 
   const toggleSearch = () => {
@@ -60,6 +62,7 @@ export function ChatHeader({ room, conversation, onBack, onOpenDetails }: ChatHe
       </button>
       {room.type !== 'saved' && <RoomCallButton room={room} onOpen={() => openCall(room.id)} />}
       <IconButton
+        ref={searchButton}
         icon={Search}
         label={isSearching ? 'Закрыть поиск' : 'Поиск по сообщениям'}
         title="Поиск по сообщениям"

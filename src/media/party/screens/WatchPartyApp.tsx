@@ -1,4 +1,5 @@
-import { useLayoutEffect, useRef } from 'react';
+import { useEffect, useLayoutEffect, useRef } from 'react';
+import { returnFocus } from '../../../widgets/panels/focusTrap';
 import { useParty } from '../useParty';
 import { watchParty } from '../watchParty';
 import { PartyLobby } from './lobby/PartyLobby';
@@ -29,8 +30,12 @@ export default function WatchPartyApp({ compact = false, onBackToChat }: WatchPa
     return () => observer.disconnect();
   }, [compact]);
 
+  // The pressed button goes with its screen, and would take the keyboard's place with it.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: after each change between lobby and room
+  useEffect(() => returnFocus(root.current), [partyId]);
+
   return (
-    <div ref={root} className={css.app}>
+    <div ref={root} tabIndex={-1} className={css.app}>
       {partyId ? <PartyRoom key={partyId} onBackToChat={onBackToChat} /> : <PartyLobby onBackToChat={backFromLobby} />}
     </div>
   );
