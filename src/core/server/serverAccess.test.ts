@@ -224,7 +224,7 @@ describe('changing the server', () => {
   });
 });
 
-describe('a request that fails after its session has ended', () => {
+describe('a request that is answered after its session has ended', () => {
   function holdRequest() {
     let answer = (_: Response | Promise<Response>) => {};
     const access = createServerAccess({
@@ -242,6 +242,8 @@ describe('a request that fails after its session has ended', () => {
     ['401', null, refuse(401)],
     ['500', 'boris', refuse(500)],
     ['no answer', 'boris', () => Promise.reject(new TypeError('fetch failed'))],
+    ['success', 'boris', async () => Response.json({ friends: [] })],
+    ['success', null, async () => Response.json({ friends: [] })],
   ])('counts as cancelled: %s, with %s signed in', async (_, nextToken, respond) => {
     const { access, request, answer } = holdRequest();
     access.setAuthToken(nextToken);

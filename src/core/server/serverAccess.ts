@@ -17,7 +17,7 @@ export interface ServerAccess {
   normalizeUrlInput(target: unknown): { path: string; isRelativeApi: boolean };
   /** Sends "/api/" and "/uploads/" paths to the server, with the token; everything else as it is. */
   fetch: typeof fetch;
-  /** A failure after the session has ended counts as cancelling: the next person must not see it. */
+  /** Whatever comes after the session has ended counts as cancelled: the next person must not see it. */
   withinSession<Result>(request: () => Promise<Result>): Promise<Result>;
   /** A JSON request `withinSession`: throws a `ServerRefusal` with the server's own text, or `Unreachable`. */
   apiFetch<Reply = Record<string, unknown>>(
@@ -130,14 +130,14 @@ export function createServerAccess(options: ServerAccessOptions): ServerAccess {
 
   async function withinSession<Result>(request: () => Promise<Result>): Promise<Result> {
     const token = getAuthToken();
-    try {
-      return await request();
-    } catch (error) {
-      const current = getAuthToken();
+    const hasEnded = () => token !== '' && token !== getAuthToken();
+    const result = await request().catch((error) => {
       // The refusal that has just signed the person out tells them why.
-      const explainsSignOut = !current && token === expiredToken;
-      throw token && token !== current && !explainsSignOut ? createAbortError() : error;
-    }
+      const explainsSignOut = !getAuthToken() && token === expiredToken;
+      throw hasEnded() && !explainsSignOut ? createAbortError() : error;
+    });
+    if (hasEnded()) throw createAbortError();
+    return result;
   }
 
   function reportUnauthorized(refusedToken: string): void {
