@@ -109,6 +109,16 @@ describe('a sign-in attempt', () => {
   });
 });
 
+it('choosing the other form takes the running attempt back', async () => {
+  const { form, submit } = openForm(wideRules);
+  form.edit({ username: 'anna', password: 'p' });
+  const { request } = await submit();
+  expect(request.signal?.aborted).toBe(false);
+  form.setMode('register');
+  expect(request.signal?.aborted).toBe(true);
+  expect((await submit()).request.signal?.aborted).toBe(false);
+});
+
 describe('the server address', () => {
   it('that is typed counts for the next compact sign-in, and is asked for once', async () => {
     const { form, submit, changeServer } = openForm(compactRules);

@@ -70,10 +70,14 @@ export function createSignInForm(session: Session, rules: SignInRules): SignInFo
   }));
   const set = store.setState;
   const attempts = createLatest();
+  let formLeft = new AbortController();
   let saving: { address: string; done: Promise<boolean> } | null = null;
 
   function setMode(mode: SignInState['mode']): void {
-    attempts.cancel(); // what still runs belongs to the other form
+    // What still runs belongs to the other form.
+    attempts.cancel();
+    formLeft.abort();
+    formLeft = new AbortController();
     session.clearAuthNotice();
     set({ mode, error: null, busy: false });
   }
@@ -84,6 +88,7 @@ export function createSignInForm(session: Session, rules: SignInRules): SignInFo
     if (!username.trim() || !password) return set({ error: 'Введите @username и пароль' });
 
     const { isLatest } = attempts.begin();
+    const { signal } = formLeft;
     /** Of several attempts only the newest may write. */
     const report = (fields: Partial<SignInState>) => {
       if (isLatest()) set(fields);
@@ -107,6 +112,7 @@ export function createSignInForm(session: Session, rules: SignInRules): SignInFo
         username,
         password,
         displayName: displayName.trim(),
+        signal,
         onStatus: (text) => report({ status: /шифр|ключ|e2ee/i.test(text) ? '' : text }),
       });
     } catch (error) {

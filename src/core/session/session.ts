@@ -24,6 +24,8 @@ export interface AuthRequest {
   displayName: string;
   /** Receives a short progress text for each step. */
   onStatus?: (text: string) => void;
+  /** Whoever has left the form is not signed in by a late answer. */
+  signal?: AbortSignal;
 }
 
 export interface SendTextOptions {

@@ -74,7 +74,7 @@ export function createAccount(context: SessionContext, steps: SignOutSteps): Acc
     const attempt = attempts.begin();
     store.setState({ authNotice: null });
     const { user, token, masterKey } = await signIn(server, context.getPolicy(), request);
-    if (!attempt.isLatest()) {
+    if (!attempt.isLatest() || request.signal?.aborted) {
       endToken(server, token);
       throw createAbortError();
     }
