@@ -1,8 +1,7 @@
 import { normalizeEcPublicKeyJwk } from '../../../../protocol/crypto/keyPair';
 import type { KeyRequest, RoomMember, User } from '../../../../protocol/records';
 import { Failure, MissingKey } from '../../failure';
-import { createLatest } from '../../tools/latest';
-import { createMutex } from '../../tools/mutex';
+import { coalesced } from '../../tools/coalesced';
 import { tryEach } from '../retries';
 import type { SessionContext } from '../sessionContext';
 import { findRoom } from '../sessionState';
@@ -27,8 +26,6 @@ export interface KeySharing {
 export function createKeySharing(context: SessionContext): KeySharing {
   const { keyring, store, environment } = context;
   const { server } = environment;
-  const inOrder = createMutex();
-  const calls = createLatest();
 
   async function getWrapOwner(): Promise<WrapOwner | null> {
     const masterKey = await keyring.getMasterKey();
@@ -101,15 +98,11 @@ export function createKeySharing(context: SessionContext): KeySharing {
     });
   }
 
-  function shareRoomKeys(): Promise<void> {
-    return context.retries.run('key requests', () => {
-      const call = calls.begin();
-      return inOrder(async () => {
-        const owner = call.isLatest() && (await getWrapOwner());
-        if (owner) await fulfillRoomKeyRequests(owner);
-      });
-    });
-  }
+  const answerRequests = coalesced(async () => {
+    const owner = await getWrapOwner();
+    if (owner) await fulfillRoomKeyRequests(owner);
+  });
+  const shareRoomKeys = () => context.retries.run('key requests', answerRequests);
 
   return { inviteToRoom, canShareRoomKey, shareKeyWithBot, shareRoomKeys };
 }
