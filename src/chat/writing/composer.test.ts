@@ -23,6 +23,19 @@ test('a text that could not be sent stands before what was typed meanwhile, also
   expect(notices).toEqual(['Нет подключения к серверу']);
 });
 
+test('an older text that comes back later stands before it', async () => {
+  const { conversation, session, clock, settle } = openConversation({
+    sendText: () => Promise.reject(new Failure('Нет подключения к серверу')),
+  });
+  const writtenAt = clock.now();
+  clock.pass(1000);
+  conversation.composer.setText('Как дела?');
+  conversation.composer.submitComposer();
+  await settle();
+  session.drafts.giveBack('room', 'Привет', null, writtenAt);
+  expect(conversation.composer.store.getState().text).toBe('Привет\nКак дела?');
+});
+
 test('others see somebody typing until he pauses, sends or clears the text', () => {
   const said: string[] = [];
   const { conversation, clock } = openConversation({

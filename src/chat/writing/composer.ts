@@ -92,12 +92,13 @@ export function createComposer(
   transfers.store.subscribe(({ staged }, before) => staged.length !== before.staged.length && publish());
 
   const sendText = async (text: string, replyTo: DraftReply | null) => {
+    const writtenAt = session.environment.clock.now();
     draft.set({ text: '', replyTo: null });
     requestFocus();
     try {
       await session.sendText(roomId, text, replyTo ? { replyTo: buildReplyRef(replyTo, getPolicy().quotes) } : {});
     } catch (error) {
-      draft.giveBack(text, replyTo);
+      draft.giveBack(text, replyTo, writtenAt);
       context.showFailure(error, getPolicy().texts.textNotSent, roomId);
     }
   };

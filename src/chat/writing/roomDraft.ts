@@ -7,7 +7,7 @@ export interface RoomDraft {
   get(): MessageDraft;
   set(draft: Partial<MessageDraft>): void;
   /** Puts back what could not be sent, in front of anything written meanwhile. */
-  giveBack(text: string, replyTo: DraftReply | null): void;
+  giveBack(text: string, replyTo: DraftReply | null, writtenAt?: number): void;
   subscribe(listener: () => void): () => void;
 }
 
@@ -21,8 +21,8 @@ export function draftOf(drafts: DraftStore, roomId: string): RoomDraft {
   return {
     get,
     set,
-    giveBack: (text, replyTo) => {
-      if (text) drafts.giveBack(roomId, text, replyTo);
+    giveBack: (text, replyTo, writtenAt) => {
+      if (text) drafts.giveBack(roomId, text, replyTo, writtenAt);
       else if (replyTo && !get().replyTo) set({ replyTo });
     },
     subscribe: (listener) =>

@@ -74,6 +74,7 @@ describe('a request that fails once after a reconnect hides nothing', () => {
   it.each([
     ['no answer', undefined],
     ['an overloaded server', () => Response.json({}, { status: 503 })],
+    ['a request spoilt on its way', () => Response.json({ error: 'Плохой запрос' }, { status: 400 })],
     ['the page of a Wi-Fi login', () => new Response('<html>', { status: 403 })],
   ])('the text and badge of another chat: %s', async (_, fail) => {
     serve({ chatUnread: 2 });

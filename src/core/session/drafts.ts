@@ -34,8 +34,8 @@ export interface DraftStore {
   /** Takes up what this person left unsent; null lays everything aside without erasing it. */
   loadDrafts(userId: string | null): void;
   setDraft(roomId: string, text: string, replyTo: Message | DraftReply | null): void;
-  /** A text that could not be sent goes before anything typed meanwhile, but after those that came back earlier. */
-  giveBack(roomId: string, text: string, replyTo?: Message | DraftReply | null): void;
+  /** A text that could not be sent goes before anything typed meanwhile, but after returned ones that are older. */
+  giveBack(roomId: string, text: string, replyTo?: Message | DraftReply | null, writtenAt?: number): void;
   /** Logout: nothing of the person stays on the device. */
   eraseDrafts(): void;
 }
@@ -74,11 +74,16 @@ export function createDraftStore({ storage, draftKeepsReply }: DraftStoreOptions
     saveDraft(stored, roomId, draftKeepsReply() ? draft : text);
   }
 
-  function giveBack(roomId: string, text: string, replyTo: Message | DraftReply | null = null): void {
+  function giveBack(
+    roomId: string,
+    text: string,
+    replyTo: Message | DraftReply | null = null,
+    writtenAt?: number,
+  ): void {
     const draft = store.getState()[roomId];
     const texts = returned.get(roomId) ?? createReturnedTexts();
     returned.set(roomId, texts);
-    setDraft(roomId, texts.putBack(text, draft?.text ?? ''), draft?.replyTo ?? replyTo);
+    setDraft(roomId, texts.putBack(text, draft?.text ?? '', writtenAt), draft?.replyTo ?? replyTo);
   }
 
   function eraseDrafts(): void {

@@ -1,4 +1,4 @@
-import { mayPass } from '../failure';
+import { mayPass, ServerRefusal } from '../failure';
 import type { Clock } from '../platform';
 import { createRepeater, type Repeater } from '../tools/repeat';
 
@@ -18,7 +18,7 @@ export function createRetries(clock: Clock): Retries {
 
   return {
     run(name, task) {
-      const repeater = repeaters.get(name) ?? createRepeater(clock, mayPass);
+      const repeater = repeaters.get(name) ?? createRepeater(clock, isWorthRepeating);
       repeaters.set(name, repeater);
       const firstTry = new Promise<void>((resolve, reject) => {
         const attempt = () => {
@@ -35,6 +35,11 @@ export function createRetries(clock: Clock): Retries {
       for (const repeater of repeaters.values()) repeater.stop();
     },
   };
+}
+
+/** These requests are well formed: one that is called bad was spoilt on its way. */
+function isWorthRepeating(error: unknown): boolean {
+  return mayPass(error) || (error instanceof ServerRefusal && error.status === 400);
 }
 
 /** Goes through all items, one after the other, and throws at the end if some of them may still succeed. */

@@ -144,6 +144,14 @@ describe('after the connection broke before the answer', () => {
     expect([draft(), place.notices]).toEqual(['Привет', [NOT_SENT]]);
   });
 
+  it('it stands there before a text that was written later and came back at once', async () => {
+    await loseAnswer();
+    place.clock.pass(1000);
+    session.drafts.giveBack('group', 'Как дела?', null, place.clock.now());
+    await connect();
+    await expect.poll(() => draft()).toBe('Привет\nКак дела?');
+  });
+
   it.each([
     { status: 429, atOnce: undefined, later: 'Привет', notices: [NOT_SENT] },
     { status: 408, atOnce: undefined, later: 'Привет', notices: [NOT_SENT] },

@@ -16,6 +16,7 @@ export const NOT_SENT = 'Не удалось отправить сообщени
 export interface TypedText {
   text: string;
   replyTo: Message | null;
+  writtenAt: number;
 }
 
 /** Messages on their way, until it is certain that the server has them. */
@@ -84,7 +85,7 @@ export function createOutbox(core: SessionCore, drafts: DraftStore): Outbox {
 
   const giveBack = (entry: Entry, reason: string) => {
     drop(entry);
-    if (entry.typed) drafts.giveBack(entry.roomId, entry.typed.text, entry.typed.replyTo);
+    if (entry.typed) drafts.giveBack(entry.roomId, entry.typed.text, entry.typed.replyTo, entry.typed.writtenAt);
     core.notice(reason);
   };
 
@@ -186,7 +187,8 @@ export function createOutbox(core: SessionCore, drafts: DraftStore): Outbox {
     const stored = unsentTexts(storage, userId);
     const texts = stored.load();
     for (const { roomId, text, mark, after, page } of texts) {
-      if (page === gone) entries.add({ roomId, typed: { text, replyTo: null }, mark, after, isLost: true });
+      const typed = { text, replyTo: null, writtenAt: 0 };
+      if (page === gone) entries.add({ roomId, typed, mark, after, isLost: true });
     }
     stored.save(texts.filter(({ page }) => page !== gone));
     save();

@@ -60,7 +60,8 @@ export function createSending(core: SessionCore, outbox: Outbox): Sending {
     refuseTooLong(text);
     const policy = core.getPolicy();
     const isTyped = !options.forwardedFrom && !options.pollData && (options.type ?? 'text') === 'text';
-    const typed: TypedText | null = isTyped ? { text, replyTo: findQuoted(core, options) } : null;
+    const writtenAt = core.environment.clock.now();
+    const typed: TypedText | null = isTyped ? { text, replyTo: findQuoted(core, options), writtenAt } : null;
 
     if (!channel.connected() && !(typed && policy.holdsTexts)) {
       if (typed || !policy.waitsForConnection) throw new Unreachable(policy.texts.notConnected);
