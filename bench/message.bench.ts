@@ -33,7 +33,8 @@ bareServer.on('connection', (socket) => {
 });
 
 async function arrive(username: string): Promise<Page> {
-  const page = await town.arrive({}, '/');
+  // Without a line: it would be measured too.
+  const page = await town.arrive({ baseURL: town.server.url }, '/');
   await page.evaluate(`globalThis.__name = (named) => named`);
   const request = { mode: 'register', username, password: PASSWORD, displayName: username } as const;
   await page.evaluate((newcomer) => session.auth(newcomer), request);

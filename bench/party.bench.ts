@@ -37,7 +37,8 @@ const bareServer = new Server(bareHttp, { cors: { origin: '*' } });
 bareServer.on('connection', (socket) => socket.on('wp:playback:action', (payload, answer) => answer(payload)));
 
 async function arrive(username: string): Promise<{ page: Page; id: string }> {
-  const page = await town.arrive({}, '/');
+  // Without a line: it would be measured too.
+  const page = await town.arrive({ baseURL: town.server.url }, '/');
   await page.evaluate(`globalThis.__name = (named) => named`);
   const request = { mode: 'register', username, password: PASSWORD, displayName: username } as const;
   await page.evaluate((newcomer) => member.session.auth(newcomer), request);

@@ -1,4 +1,5 @@
 import type { Page } from 'playwright';
+import { PLAIN } from '../e2e/testing/line/line';
 import { openTown, PASSWORD, signIn } from '../e2e/testing/people';
 import { register } from '../e2e/testing/session/person';
 import { messageField, room, searchField } from '../e2e/testing/wide';
@@ -24,6 +25,7 @@ const makeGroup = async (username: string, index: number) => ({
   members: { [username]: { encryptedCode: await encryptString(masterKey, generateGroupRoomSecret()) } },
 });
 const town = await openTown({
+  pace: PLAIN,
   accounts: Object.keys(SIZES).map((username) => ({ username, ...keys })),
   rooms: await Promise.all(
     Object.entries(SIZES).flatMap(([username, count]) =>
@@ -31,7 +33,7 @@ const town = await openTown({
     ),
   ),
 });
-const writer = await register(town.server, 'boris');
+const writer = await register(town.server, 'boris', { pace: PLAIN });
 
 /** Somebody with a group open, and a direct chat in the list that receives the messages. */
 async function arrive(username: string) {

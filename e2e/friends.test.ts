@@ -2,11 +2,11 @@ import type { Page } from 'playwright';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { acceptFriendship, openTab, requestFriendship } from './testing/compact';
 import { button, sees } from './testing/page';
-import { openTown, register, type Town } from './testing/people';
+import { openTown, type PageOnLine, register, type Town } from './testing/people';
 import { type Person, register as registerSession } from './testing/session/person';
 
 let town: Town;
-let anna: Page;
+let anna: PageOnLine;
 let boris: Page;
 /** She has no screen: she only asks and answers. */
 let vera: Person;
@@ -70,9 +70,9 @@ test('an open card shows when a friend leaves and returns', async () => {
   const card = anna.getByRole('dialog', { name: 'Профиль' });
   await anna.getByText('@vera • В сети').tap();
   await sees(card, 'В сети');
-  vera.device.goOffline();
+  vera.line.cut();
   await card.getByText('В сети', { exact: true }).waitFor({ state: 'detached' });
-  vera.device.comeBack();
+  vera.line.mend();
   await sees(card, 'В сети');
   await button(card, 'Закрыть профиль').tap();
 });
@@ -85,11 +85,10 @@ test('a friend is removed after a question, for both sides, and stays when the s
   await question.waitFor({ state: 'detached' });
 
   await button(anna, 'Удалить Борис из друзей').tap();
-  await anna.route('**/api/friends/**', (route) => route.fulfill({ status: 503, json: { error: 'Сервер занят' } }));
+  anna.line.fail('POST /api/friends/respond', { status: 503, error: 'Сервер занят' });
   await button(question, 'Удалить из друзей').tap();
   await sees(anna, 'Сервер занят');
   await sees(anna, 'Список друзей (2)');
-  await anna.unroute('**/api/friends/**');
 
   await button(question, 'Удалить из друзей').tap();
   await sees(anna, '@boris удалён из друзей');

@@ -6,7 +6,7 @@ import { DISK_CLIENT, DISK_TOKEN, type FakeCloudDisk, startFakeCloudDisk } from 
 import { type Device, signIn, verifiers } from '../server/testing/testPerson';
 import * as phone from './testing/compact';
 import { button, sees, seesToast } from './testing/page';
-import { openTown, register, type Town } from './testing/people';
+import { openTown, type PageOnLine, register, type Town } from './testing/people';
 import { messages, send, writeTo } from './testing/wide';
 
 const API = '/api/dev/yadisk';
@@ -16,7 +16,7 @@ let disk: FakeCloudDisk;
 let town: Town;
 let developer: Device;
 /** On a desktop. */
-let anna: Page;
+let anna: PageOnLine;
 /** On a phone. */
 let boris: Page;
 
@@ -24,7 +24,9 @@ beforeAll(async () => {
   disk = await startFakeCloudDisk();
   const accounts = [{ username: 'keeper', isDev: true, authHash: verifiers('пароль').authHash }];
   town = await openTown({ ...disk.settings, accounts });
-  [developer, anna, boris] = await Promise.all([signIn(town.server, 'keeper'), town.desktop(), town.phone()]);
+  [anna, boris] = await Promise.all([town.desktop(), town.phone()]);
+  // The window and the one that opens it must have the same address.
+  developer = await signIn(anna.line, 'keeper');
   await Promise.all([register(anna, 'anna', { displayName: 'Анна' }), register(boris, 'boris')]);
 });
 afterAll(async () => {

@@ -46,8 +46,10 @@ async function playLink(videoId: string): Promise<void> {
 
 beforeAll(async () => {
   town = await openTown({ ytDlp: ytDlp.program, mediaHosts: ['localhost'], resolveHost });
-  const named = `http://qel.localhost:${new URL(town.server.url).port}/`;
-  [anna, boris] = await Promise.all([town.arrive({ viewport: { width: 1280, height: 800 } }, named), town.phone()]);
+  [anna, boris] = await Promise.all([
+    town.arrive({ viewport: { width: 1280, height: 800 } }, '/', { host: 'qel.localhost' }),
+    town.phone(),
+  ]);
   await Promise.all([
     register(anna, 'anna'),
     register(boris, 'boris'),

@@ -93,7 +93,12 @@ const readColours = (pictures: Locator) =>
   );
 
 async function expectSeamlessPanorama(place: Page | Locator): Promise<void> {
-  await expect.poll(() => readColours(tiles(place).locator('img')), PATIENCE).toEqual([RED, GREEN, BLUE]);
+  const readTiles = async () => {
+    // Out of sight, browsers put off what is left of a picture. Another tile may take the place of this one.
+    await tiles(place).evaluateAll((elements) => elements[2]?.scrollIntoView({ block: 'nearest' }));
+    return readColours(tiles(place).locator('img'));
+  };
+  await expect.poll(readTiles, PATIENCE).toEqual([RED, GREEN, BLUE]);
   const seams = await tiles(place).evaluateAll((elements) => {
     const boxes = elements.map((element) => element.getBoundingClientRect());
     return boxes
@@ -370,7 +375,7 @@ test('with 26 pictures no panorama has room, and the server refuses a 28th', asy
   await close(anna);
 
   // Her other device fills the gallery while the picker is open on the phone.
-  const elsewhere = await Person.arrive(town.server.url, 'login', 'vera', { password: PASSWORD });
+  const elsewhere = await Person.arrive(town.server, 'login', 'vera', { password: PASSWORD });
   await openCustomiser(vera, 'Фото');
   const [phonePicker] = await Promise.all([
     vera.waitForEvent('filechooser'),

@@ -5,12 +5,12 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { sampleVoice } from '../src/widgets/testing/sampleVoice';
 import { acceptFriendship, attach, createRoom, openTab, requestFriendship, room, send } from './testing/compact';
 import { button, sees } from './testing/page';
-import { openTown, register, type Town } from './testing/people';
+import { openTown, type PageOnLine, register, type Town } from './testing/people';
 import { type Person, register as registerSession } from './testing/session/person';
 
 let town: Town;
 /** She owns the group. */
-let anna: Page;
+let anna: PageOnLine;
 let boris: Page;
 /** She has no screen: only what she sends and receives matters. */
 let vera: Person;
@@ -143,16 +143,15 @@ test('a voice note plays from its tab, until its sender deletes it', async () =>
 test('a cancelled upload never arrives, and the next one does', async () => {
   await anna.goBack();
   await details(anna).waitFor({ state: 'detached' });
-  // The request is never answered, as on a very slow network.
-  const uploads = /\/upload(\/|$|\?)/;
-  await anna.route(uploads, () => undefined);
-  await Promise.all([anna.waitForRequest(uploads), sendDocument(anna, 'черновик.pdf', randomBytes(20_000))]);
-  const aborted = anna.waitForEvent('requestfailed', (request) => uploads.test(request.url()));
+  // The answer never comes, as on a very slow network.
+  const upload = anna.line.hold('POST /api/upload');
+  await sendDocument(anna, 'черновик.pdf', randomBytes(20_000));
+  await upload.given;
+  const aborted = anna.waitForEvent('requestfailed', (request) => request.url().includes('/api/upload'));
   await button(anna, 'Отменить загрузку').tap();
   await aborted;
   await anna.getByText(/отменена/).waitFor();
   await button(anna, 'Отменить загрузку').waitFor({ state: 'detached' });
-  await anna.unroute(uploads);
 
   await sendDocument(anna, 'смета.pdf', randomBytes(20_000));
   await detailsTab(boris, 'Файлы (2)').tap();

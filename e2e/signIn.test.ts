@@ -166,7 +166,7 @@ describe('what goes wrong', () => {
     await address.press('Enter');
     await page.getByText('Нужен полный адрес сервера, например https://qel.example').waitFor();
     await page.getByRole('button', { name: 'Сбросить по умолчанию' }).click();
-    await expect.poll(() => address.inputValue(), PATIENCE).toBe(town.server.url);
+    await expect.poll(() => address.inputValue(), PATIENCE).toBe(page.line.url);
     await signIn(page, 'current');
   });
 });

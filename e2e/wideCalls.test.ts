@@ -58,7 +58,11 @@ afterAll(async () => {
 
 const view = () => anna.getByRole('region', { name: 'Звонок', exact: true });
 const timer = () => anna.locator('[data-qel-call-timer]');
-const card = (page: Page, name: string) => page.getByRole('article').filter({ hasText: name });
+/** In the view of the call: the list of calls under it has articles too. */
+const card = (page: Page, name: string) =>
+  (page === anna ? view() : page.getByRole('dialog', { name: 'Звонок' }))
+    .getByRole('article')
+    .filter({ hasText: name });
 const hears = (people: number) => expect.poll(() => countVoices(anna), PATIENCE).toBe(people);
 const readSeconds = async (shown: Locator) => {
   const [, minutes, seconds] = /(\d+):(\d+)/.exec(await shown.innerText()) ?? [];

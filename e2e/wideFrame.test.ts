@@ -2,14 +2,14 @@ import type { Locator, Page } from 'playwright';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import * as compact from './testing/compact';
 import { button, sees, seesToast } from './testing/page';
-import { openTown, register, type Town } from './testing/people';
+import { openTown, type PageOnLine, register, type Town } from './testing/people';
 import { createRoom, message, messageField, openChat, room, send, sidebar, writeTo } from './testing/wide';
 
 const PATIENCE = { timeout: 20_000 };
 
 let town: Town;
 /** In a window that follows its width. */
-let anna: Page;
+let anna: PageOnLine;
 /** On a phone. */
 let boris: Page;
 
@@ -137,14 +137,7 @@ it('Ctrl+F searches the chat, and Escape closes only what was opened last', asyn
 
 it('a window that crosses 768 px keeps its chat, text, staged file and running upload, both ways', async () => {
   const overlay = anna.getByText('Отпустите файлы для отправки');
-  let releaseUpload = () => {};
-  const released = new Promise<void>((resolve) => {
-    releaseUpload = resolve;
-  });
-  await anna.route('**/api/upload**', async (route) => {
-    await released;
-    await route.continue();
-  });
+  const upload = anna.line.hold('POST /api/upload');
   await messageField(anna).fill('');
   expect(await drag(sidebar(anna), 'drop')).toBe(true);
   await drag(messageField(anna), 'dragenter');
@@ -173,7 +166,7 @@ it('a window that crosses 768 px keeps its chat, text, staged file and running u
   }
   // The room was never closed in between.
   expect(pagesAskedFor).toEqual([]);
-  releaseUpload();
+  upload.release();
   await compact.message(boris, 'маршрут.txt').waitFor();
   await resize(1280);
 });

@@ -2,13 +2,13 @@ import type { Locator, Page } from 'playwright';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import * as phone from './testing/compact';
 import { button, sees, seesToast } from './testing/page';
-import { openTown, PASSWORD, signIn, type Town } from './testing/people';
+import { openTown, PASSWORD, type PageOnLine, signIn, type Town } from './testing/people';
 import { befriend, type Person, register } from './testing/session/person';
 import { chooseForMessage, message, messageField, messages, openChat, room, send } from './testing/wide';
 
 let town: Town;
 /** On a desktop. */
-let anna: Page;
+let anna: PageOnLine;
 /** On a phone. */
 let boris: Page;
 /** Boris once more, without a screen: he prepares the rooms. */
@@ -120,6 +120,7 @@ describe('a chat of 120 messages', () => {
   const rowCount = () => messages(anna).locator('[id^=msg-]').count();
 
   beforeAll(async () => {
+    writer.line.delayMs = 0; // one after the other
     for (let number = 1; number <= 120; number += 1) {
       await writer.session.sendText(archiveId, `Запись ${number}.${number % 50 === 10 ? ' Маяк' : ''}`);
     }
@@ -136,15 +137,11 @@ describe('a chat of 120 messages', () => {
   });
 
   test('loads older ones without a jump', async () => {
-    let release = () => {};
-    const held = new Promise<void>((resolve) => {
-      release = resolve;
-    });
-    await anna.route(/\/messages\?.*before/, (route) => held.then(() => route.continue()), { times: 1 });
+    const older = anna.line.hold('GET /api/rooms/*/messages?*before=*');
     await messages(anna).evaluate((list) => list.scrollTo(0, 0));
     await sees(anna, 'Загрузка ранних сообщений...');
     const before = await topOf(line(75));
-    release();
+    older.release();
     await line(21).waitFor();
     await expect.poll(() => topOf(line(75))).toBeCloseTo(before, 0);
     expect(await rowCount()).toBe(100);

@@ -2,13 +2,13 @@ import type { Page } from 'playwright';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import * as compact from './testing/compact';
 import { button, sees, seesToast } from './testing/page';
-import { openTown, PASSWORD, register, signIn, type Town } from './testing/people';
+import { openTown, PASSWORD, type PageOnLine, register, signIn, type Town } from './testing/people';
 import { acceptFriendship, createRoom, message, openChat, send, sidebar } from './testing/wide';
 
 const DEV_CODE = 'открой, сезам';
 
 let town: Town;
-let anna: Page;
+let anna: PageOnLine;
 let boris: Page;
 beforeAll(async () => {
   town = await openTown({ devCode: DEV_CODE });
@@ -98,7 +98,7 @@ it('an address at which no server answers is not stored', async () => {
 
   await anna.keyboard.press('Escape');
   await button(anna, 'Панель Разработчика').click();
-  expect(await address.inputValue()).toBe(town.server.url);
+  expect(await address.inputValue()).toBe(anna.line.url);
   await anna.getByRole('tab', { name: 'Пользователи' }).click();
 });
 

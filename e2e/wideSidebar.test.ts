@@ -2,12 +2,12 @@ import type { Locator, Page } from 'playwright';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import * as phone from './testing/compact';
 import { button, sees, seesToast } from './testing/page';
-import { openTown, register, type Town } from './testing/people';
+import { openTown, type PageOnLine, register, type Town } from './testing/people';
 import { type Person, register as registerSession } from './testing/session/person';
-import { acceptFriendship, createRoom, message, room, searchField, section, sidebar } from './testing/wide';
+import { acceptFriendship, createRoom, message, openChat, room, searchField, section, sidebar } from './testing/wide';
 
 let town: Town;
-let anna: Page;
+let anna: PageOnLine;
 /** On a phone. */
 let boris: Page;
 /** She has no screen. */
@@ -50,7 +50,7 @@ const friend = (username: string) =>
   sidebar(anna)
     .getByRole('listitem')
     .filter({ hasText: `@${username}` });
-const refusal = (error: string) => ({ status: 503, json: { error } });
+const refusal = (error: string) => ({ status: 503, error });
 
 test('by keyboard alone: a stranger is found and written to, and the row shows the ticks', async () => {
   await sees(anna, 'У вас пока нет активных чатов');
@@ -131,15 +131,11 @@ test('by keyboard alone: a friend is asked for, and invited into a new group', a
   await pressByKeys(anna.getByRole('checkbox', { name: 'Борис' }), 'Space');
 
   // The room opens while the invitation is still on its way.
-  let release = () => {};
-  const held = new Promise<void>((resolve) => {
-    release = resolve;
-  });
-  await anna.route('**/invite', (route) => held.then(() => route.continue()), { times: 1 });
+  const invitation = anna.line.hold('POST /api/rooms/*/invite');
   await pressByKeys(button(anna, 'Создать группу'));
   await dialog('Создать группу или канал').waitFor({ state: 'detached' });
   await anna.getByRole('main').getByText('Поход').first().waitFor();
-  release();
+  invitation.release();
   await sees(anna, 'В «Поход» приглашено друзей: 1');
   await phone.openChat(boris, 'Поход');
   await phone.send(boris, 'Я с вами');
@@ -155,7 +151,7 @@ test('a refused invitation says why and keeps its dialog', async () => {
   const invite = button(dialog('Пригласить @vera в беседу'), /Пригласить$/);
   await button(friend('vera'), 'В беседу').click();
   expect(await invite.allTextContents()).toEqual(['ПоходБеседаПригласить']);
-  await anna.route('**/invite', (route) => route.fulfill(refusal('Сервер занят')), { times: 1 });
+  anna.line.fail('POST /api/rooms/*/invite', refusal('Сервер занят'));
   await invite.click();
   await seesToast(anna, 'Сервер занят');
   await invite.click();
@@ -164,8 +160,8 @@ test('a refused invitation says why and keeps its dialog', async () => {
 });
 
 test('a refused creation keeps what was entered, and a failed invitation is named', async () => {
-  await anna.route('**/api/rooms/create', (route) => route.fulfill(refusal('Слишком много бесед')), { times: 1 });
-  await anna.route('**/invite', (route) => route.fulfill(refusal('Сервер занят')), { times: 1 });
+  anna.line.fail('POST /api/rooms/create', refusal('Слишком много бесед'));
+  anna.line.fail('POST /api/rooms/*/invite', refusal('Сервер занят'));
   await button(anna, 'Создать новую группу или голосовой канал').click();
   await anna.getByLabel('Название группы').fill('Сборы');
   await anna.getByRole('checkbox', { name: 'Вера' }).check();
@@ -173,6 +169,19 @@ test('a refused creation keeps what was entered, and a failed invitation is name
   await seesToast(anna, 'Слишком много бесед');
   await button(anna, 'Создать группу').click();
   await seesToast(anna, 'Не удалось пригласить в «Сборы»: Вера');
+});
+
+test('a group that is created late does not cover the chat that was opened meanwhile', async () => {
+  const late = anna.line.hold('POST /api/rooms/create');
+  await button(anna, 'Создать новую группу или голосовой канал').click();
+  await anna.getByLabel('Название группы').fill('Когда-нибудь');
+  await button(anna, 'Создать группу').click();
+  await late.given;
+  await anna.keyboard.press('Escape');
+  await openChat(anna, 'Борис');
+  late.release();
+  await room(anna, 'Когда-нибудь').waitFor();
+  expect(await room(anna, 'Борис').and(anna.locator('[aria-current]')).count()).toBe(1);
 });
 
 test("the search shows the server's rooms first, and opens one from any section and filter", async () => {

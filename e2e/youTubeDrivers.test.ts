@@ -23,7 +23,7 @@ afterAll(async () => {
 });
 
 async function show(host: string, videoId: string, isScriptBlocked = false): Promise<Page> {
-  const page = await town.arrive({}, `http://${host}:${new URL(town.server.url).port}/`);
+  const page = await town.arrive({}, '/', { host });
   await serveFakeYouTube(page, { isScriptBlocked });
   await page.evaluate((id) => players.showYouTube(id), videoId);
   return page;

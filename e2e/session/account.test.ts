@@ -44,7 +44,7 @@ async function register(): Promise<InterceptedPerson> {
 
 /** Anna on a new device. */
 async function signIn(password: string): Promise<Person> {
-  const person = await Person.arrive(server.url, 'login', 'anna', { password });
+  const person = await Person.arrive(server, 'login', 'anna', { password });
   people.push(person);
   return person;
 }
@@ -90,14 +90,14 @@ describe('signing in', () => {
   test('lasts beyond the page, without asking the server first', async () => {
     const anna = await register();
     await write(anna, 'привет');
-    anna.line.intercept = () => 'no connection';
-    anna.close();
+    anna.transport.intercept = () => 'no connection';
+    anna.session.dispose();
     const page = await openPage(anna);
     expect(page.id).toBe(anna.id);
-    anna.line.intercept = () => undefined;
+    anna.transport.intercept = () => undefined;
     page.session.refresh();
     await expectReadable(page, 'привет');
-    expect(anna.line.sentTo('/login')).toEqual([]);
+    expect(anna.transport.sentTo('/login')).toEqual([]);
   });
 
   test.each([
@@ -106,7 +106,7 @@ describe('signing in', () => {
   ])('takes a name with blanks and signs around it: $policy.layout', async ({ policy, sent }) => {
     const { id } = await register();
     const transport = createInterceptor();
-    const person = await Person.arrive(server.url, 'login', ' @Anna ', { policy, transport });
+    const person = await Person.arrive(server, 'login', ' @Anna ', { policy, transport });
     people.push(person);
     expect(person.id).toBe(id);
     expect(transport.sentTo('/login')[0]).toMatchObject({
@@ -128,18 +128,19 @@ describe('signing in', () => {
   ] as const)('says what is wrong: %s', async (_, policy, trouble, text) => {
     const transport = createInterceptor();
     transport.intercept = () => trouble;
-    const { environment } = createDevice(server.url, { transport });
+    const { environment, line } = await createDevice(server, { transport });
     const session = createSession(environment, policy);
     await expect(session.auth({ ...credentials, mode: 'login' })).rejects.toThrow(text);
     const { storage, vault } = environment;
     expect([session.store.getState().user, storage.names(), vault.hasVaultKeyHint()]).toEqual([null, [], false]);
+    line.close();
   });
 
   test('stores only what the newest attempt brought', async () => {
     const anna = await register();
     const countSessions = () => server.rows('SELECT 1 FROM sessions WHERE userId = ?', anna.id).length;
     const transport = createInterceptor();
-    const { environment } = createDevice(server.url, { transport });
+    const { environment, line } = await createDevice(server, { transport });
     const session = createSession(environment, compact);
     let letGo = () => {};
     transport.intercept = async ({ path }) => {
@@ -158,10 +159,11 @@ describe('signing in', () => {
     // Nobody will ever use the session that the first attempt opened.
     await expect.poll(countSessions).toBe(1);
     session.dispose();
+    line.close();
   });
 
   test('gives an account without keys new ones', async () => {
-    const person = await Person.arrive(server.url, 'login', 'keyless');
+    const person = await Person.arrive(server, 'login', 'keyless');
     people.push(person);
     const { publicKeyJwk, encryptedPrivateKey } = person.state.user ?? {};
     expect(server.rows('SELECT publicKeyJwk FROM users WHERE id = ?', person.id)).toEqual([{ publicKeyJwk }]);
@@ -178,7 +180,7 @@ describe('a new password', () => {
     ['refuses to tell the record', refuseOwnRecord],
   ])('keeps the key pair when the server does not tell the own keys: it %s', async (_, hide) => {
     const anna = await register();
-    anna.line.intercept = (request) => hide(anna, request);
+    anna.transport.intercept = (request) => hide(anna, request);
     const publicKeyJwk = anna.state.user?.publicKeyJwk;
     await expect(anna.session.changePassword('не тот', NEW)).rejects.toThrow('Текущий пароль указан неверно');
     await anna.session.changePassword(OLD, NEW);
@@ -187,19 +189,19 @@ describe('a new password', () => {
 
   test('is refused while only the public half of the key pair is known', async () => {
     const anna = await register();
-    anna.line.intercept = (request) => hideOwnKeys(anna, request);
-    anna.close();
+    anna.transport.intercept = (request) => hideOwnKeys(anna, request);
+    anna.session.dispose();
     const halfKnown = { ...anna.state.user, encryptedPrivateKey: '' };
     anna.device.environment.storage.setItem('qel_user', JSON.stringify(halfKnown));
     const page = await openPage(anna);
     await expect(page.session.changePassword(OLD, NEW)).rejects.toThrow('нет ключа шифрования');
-    expect(anna.line.sentTo('/change-password')).toEqual([]);
+    expect(anna.transport.sentTo('/change-password')).toEqual([]);
   });
 
   test('is asked for when its answer was lost and the server does not tell which key counts', async () => {
     const anna = await register();
     anna.session.drafts.setDraft('room', 'Не забыть палатку', null);
-    anna.line.intercept = (request) => (isPasswordChange(request) ? 'no answer' : hideOwnKeys(anna, request));
+    anna.transport.intercept = (request) => (isPasswordChange(request) ? 'no answer' : hideOwnKeys(anna, request));
     await expect(anna.session.changePassword(OLD, NEW)).rejects.toThrow();
     await anna.until('the question', ({ authNotice }) => authNotice?.includes('с новым паролем'));
     expect(placesOf('Не забыть палатку', anna)).toHaveLength(1);
@@ -208,7 +210,7 @@ describe('a new password', () => {
   test.each([403, 500])('that the server refused with %i leaves no doubt, now or at the next start', async (status) => {
     const anna = await register();
     const refusal = { error: 'Не вышло' };
-    anna.line.intercept = (request) =>
+    anna.transport.intercept = (request) =>
       isPasswordChange(request) ? Response.json(refusal, { status }) : hideOwnKeys(anna, request);
     await expect(anna.session.changePassword(OLD, NEW)).rejects.toThrow(refusal.error);
     expect(await anna.device.environment.vault.hasPendingKey()).toBe(false);
@@ -220,7 +222,7 @@ describe('a new password', () => {
   test('loses no room when this browser cannot read its vault', async () => {
     const anna = await register();
     const roomId = await write(anna, 'цело');
-    anna.close();
+    anna.session.dispose();
     const { vault } = anna.device.environment;
     const page = await openPage(anna, {
       vault: { ...vault, loadMasterKeyFromVault: async () => ({ state: 'unreadable' }) },
@@ -239,25 +241,25 @@ describe('a new password', () => {
   ])('is refused before anything is sent when %s', async (_, old, next, text) => {
     const anna = await register();
     await expect(anna.session.changePassword(old, next)).rejects.toThrow(text);
-    expect(anna.line.sentTo('/change-password')).toEqual([]);
+    expect(anna.transport.sentTo('/change-password')).toEqual([]);
   });
 
   test('is not sent while the rooms cannot be loaded, and again when a room got a new key meanwhile', async () => {
     const anna = await register();
     const roomId = await write(anna, 'раньше');
-    anna.line.intercept = ({ path }) => (path === '/api/rooms' ? 'no connection' : undefined);
+    anna.transport.intercept = ({ path }) => (path === '/api/rooms' ? 'no connection' : undefined);
     await expect(anna.session.changePassword(OLD, NEW)).rejects.toThrow('Нет связи с сервером');
-    expect(anna.line.sentTo('/change-password')).toEqual([]);
+    expect(anna.transport.sentTo('/change-password')).toEqual([]);
 
     const otherDevice = await signIn(OLD);
-    anna.line.intercept = async (request) => {
+    anna.transport.intercept = async (request) => {
       if (!isPasswordChange(request)) return undefined;
-      anna.line.intercept = () => undefined;
+      anna.transport.intercept = () => undefined;
       await otherDevice.session.rotateAfterRemoval(roomId, async () => undefined);
       return undefined;
     };
     await anna.session.changePassword(OLD, NEW);
-    expect(anna.line.sentTo('/change-password')).toHaveLength(2);
+    expect(anna.transport.sentTo('/change-password')).toHaveLength(2);
     await anna.session.sendText(roomId, 'после');
     const device = await signIn(NEW);
     await device.opens(roomId);
@@ -267,9 +269,9 @@ describe('a new password', () => {
   test('counts when only its answer was lost', async () => {
     const anna = await register();
     await write(anna, 'привет');
-    anna.line.intercept = (request) => (isPasswordChange(request) ? 'no answer' : undefined);
+    anna.transport.intercept = (request) => (isPasswordChange(request) ? 'no answer' : undefined);
     await anna.session.changePassword(OLD, NEW);
-    anna.close();
+    anna.session.dispose();
     await expectReadable(await openPage(anna), 'привет');
   });
 
@@ -278,25 +280,25 @@ describe('a new password', () => {
     async (how) => {
       const anna = await register();
       await write(anna, 'привет');
-      anna.close();
+      anna.session.dispose();
       const clock = createManualClock();
       let page = await openPage(anna, { clock });
       await page.isReady();
       let isGone = false;
-      anna.line.intercept = (request) => {
+      anna.transport.intercept = (request) => {
         if (isGone) return 'no connection';
         isGone = isPasswordChange(request);
         return isGone ? 'no answer' : undefined;
       };
       await expect(page.session.changePassword(OLD, NEW)).rejects.toThrow('Сервер не ответил');
-      anna.line.intercept = () => undefined;
+      anna.transport.intercept = () => undefined;
       // Its secret is stored under a key that is dead by now.
       const early = await write(page, 'не дожидаясь');
       const copy = () => server.rows('SELECT encryptedCode FROM members WHERE roomId = ?', early);
       const deadCopy = copy();
 
       if (how === 'the page is closed') {
-        page.close();
+        page.session.dispose();
         page = await openPage(anna, { clock });
       }
       const [account] = server.rows<{ kdfSalt: string }>('SELECT kdfSalt FROM users WHERE id = ?', anna.id);
@@ -318,7 +320,7 @@ describe('a new password', () => {
 describe('signing out', () => {
   test('stops what runs, then clears the device and tells the server', async () => {
     const anna = await register();
-    anna.close();
+    anna.session.dispose();
     const { storage, vault, shell } = anna.device.environment;
     const happened: string[] = [];
     const page = await openPage(anna, {
@@ -343,17 +345,17 @@ describe('signing out', () => {
     [', as closing the page does', (page: Person) => page.session.dispose()],
   ])('ends the search for an answer that was lost%s', async (_, end) => {
     const anna = await register();
-    anna.close();
+    anna.session.dispose();
     const clock = createManualClock();
     const page = await openPage(anna, { clock });
-    anna.line.intercept = (request) => {
+    anna.transport.intercept = (request) => {
       if (!isPasswordChange(request)) return undefined;
       end(page);
-      anna.line.intercept = () => 'no connection';
+      anna.transport.intercept = () => 'no connection';
       return 'no answer';
     };
     await expect(page.session.changePassword(OLD, NEW)).rejects.toThrow();
-    const countRequests = () => anna.line.sentTo('').length;
+    const countRequests = () => anna.transport.sentTo('').length;
     const before = countRequests();
     for (let waited = 0; waited < 5; waited += 1) {
       clock.pass(15_000);
@@ -365,7 +367,7 @@ describe('signing out', () => {
   test('happens by itself when the key is gone from the browser, and keeps the drafts', async () => {
     const anna = await register();
     anna.session.drafts.setDraft('room', 'Не забыть палатку', null);
-    anna.close();
+    anna.session.dispose();
     const { vault } = anna.device.environment;
     const page = await openPage(anna, {
       vault: { ...vault, loadMasterKeyFromVault: async () => ({ state: 'empty' }) },
@@ -402,12 +404,12 @@ describe('two pages of one browser', () => {
 
   test.each([true, false])('both go on after a change of the password (server tells own keys: %s)', async (tells) => {
     const { first, second, hear } = await openTwoPages();
-    if (!tells) first.line.intercept = (request) => hideOwnKeys(first, request);
+    if (!tells) first.transport.intercept = (request) => hideOwnKeys(first, request);
     await write(second, 'давно');
     await first.session.changePassword(OLD, NEW);
 
     // With its old key the second page reads on, but stores nothing that the new one couldn't open.
-    const countQuestions = () => first.line.sentTo(`/users/${first.id}`).length;
+    const countQuestions = () => first.transport.sentTo(`/users/${first.id}`).length;
     const before = countQuestions();
     second.session.refresh();
     await expect.poll(countQuestions).toBeGreaterThan(before);

@@ -64,14 +64,14 @@ test('what is sent goes on when the chat is left, in its order', async () => {
 test('a text that found no connection is back, and goes once there is one', async () => {
   const { conversation, notices } = await openChat();
   const { composer } = conversation;
-  anna.device.goOffline();
+  anna.line.cut();
   await anna.until('the break', ({ connected }) => !connected);
   composer.setText('Слышно?');
   composer.submitComposer();
   await expect.poll(() => notices).toEqual(['Нет подключения к серверу']);
   expect(composer.store.getState().text).toBe('Слышно?');
 
-  anna.device.comeBack();
+  anna.line.mend();
   await anna.isReady();
   composer.submitComposer();
   await boris.until('the text', () => boris.texts().includes('Слышно?'));

@@ -63,7 +63,7 @@ describe('a group whose key changes', () => {
     const roomId = await openGroup(anna, boris, clara);
     await anna.session.sendText(roomId, 'раньше');
 
-    clara.device.goOffline();
+    clara.line.cut();
     expect(await anna.session.kickMember(roomId, clara.id)).toEqual({ keyRotated: true });
     await anna.session.sendText(roomId, 'теперь');
     await untilEpoch(boris, roomId, 2);
@@ -72,8 +72,8 @@ describe('a group whose key changes', () => {
     expect(['раньше', 'теперь', 'ответ'].map((text) => anna.message(text).keyEpoch)).toEqual([1, 2, 2]);
 
     const history = await anna.device.environment.server.apiFetch(`/api/rooms/${roomId}/messages`);
-    clara.line.intercept = ({ path }) => (path.endsWith('/messages') ? Response.json(history) : 'no connection');
-    clara.device.comeBack();
+    clara.transport.intercept = ({ path }) => (path.endsWith('/messages') ? Response.json(history) : 'no connection');
+    clara.line.mend();
     const { messages } = await clara.session.loadMessages(roomId);
     expect(messages.map(({ text }) => text)).toEqual(['раньше', LOCKED, LOCKED]);
   });
@@ -84,7 +84,7 @@ describe('a group whose key changes', () => {
     await anna.session.sendText(roomId, 'раньше');
     const members = await anna.session.roomMembers(roomId);
     const withoutKey = members.map((member) => (member.id === boris.id ? { ...member, publicKeyJwk: '' } : member));
-    anna.line.intercept = ({ path }) => {
+    anna.transport.intercept = ({ path }) => {
       if (path.endsWith('/members')) return Response.json({ members: withoutKey });
       return path.endsWith('/key-requests') ? Response.json({ requests: [] }) : undefined;
     };
@@ -93,7 +93,7 @@ describe('a group whose key changes', () => {
     await reads(boris, roomId, 'раньше');
     await expect(boris.session.sendText(roomId, 'тайна')).rejects.toThrow(NO_KEY);
 
-    anna.line.intercept = () => undefined;
+    anna.transport.intercept = () => undefined;
     anna.session.refresh();
     await untilCopyStored(boris, roomId);
     await anna.session.sendText(roomId, 'новое');
@@ -109,25 +109,25 @@ describe('a group whose key changes', () => {
   ])('does not change while nobody knows the members, but later: %s', async (_, answer) => {
     const [anna, boris] = await arrive('anna', 'boris');
     const roomId = await openGroup(anna, boris);
-    anna.line.intercept = ({ path }) => (path.endsWith('/members') ? answer() : undefined);
+    anna.transport.intercept = ({ path }) => (path.endsWith('/members') ? answer() : undefined);
     expect(await anna.session.kickMember(roomId, boris.id)).toEqual({ keyRotated: false });
-    expect(anna.line.sentTo('/rotate-key')).toHaveLength(0);
+    expect(anna.transport.sentTo('/rotate-key')).toHaveLength(0);
 
-    anna.line.intercept = () => undefined;
+    anna.transport.intercept = () => undefined;
     await expect.poll(() => owesRotation(anna)).toBe(false);
     await anna.reconnect();
     await anna.session.sendText(roomId, 'привет');
     await reads(anna, roomId, 'привет');
-    expect([anna.message('привет').keyEpoch, anna.line.sentTo('/rotate-key').length]).toEqual([2, 1]);
+    expect([anna.message('привет').keyEpoch, anna.transport.sentTo('/rotate-key').length]).toEqual([2, 1]);
   });
 
   test('changes again when its answer was lost, since nobody knows how it ended', async () => {
     const [anna, boris, clara] = await arrive('anna', 'boris', 'clara');
     const roomId = await openGroup(anna, boris, clara);
-    anna.line.intercept = ({ path }) => (path.endsWith('/rotate-key') ? 'no answer' : undefined);
+    anna.transport.intercept = ({ path }) => (path.endsWith('/rotate-key') ? 'no answer' : undefined);
     expect(await anna.session.kickMember(roomId, clara.id)).toEqual({ keyRotated: false });
 
-    anna.line.intercept = () => undefined;
+    anna.transport.intercept = () => undefined;
     await anna.reconnect();
     await untilEpoch(anna, roomId, 3);
     await anna.session.sendText(roomId, 'после');
@@ -156,30 +156,30 @@ describe('an invitation', () => {
   test('goes out for the newest key, also when that changes on the way', async () => {
     const [anna, boris, clara, dora] = await arrive('anna', 'boris', 'clara', 'dora');
     const roomId = await openGroup(anna, boris, clara);
-    boris.line.intercept = async ({ path }) => {
+    boris.transport.intercept = async ({ path }) => {
       if (!path.endsWith('/invite')) return undefined;
-      boris.line.intercept = () => undefined;
+      boris.transport.intercept = () => undefined;
       await anna.session.kickMember(roomId, clara.id);
       return undefined;
     };
     await invite(boris, roomId, dora);
     await anna.session.sendText(roomId, 'привет');
     await reads(dora, roomId, 'привет');
-    expect(boris.line.sentTo('/invite').map(({ keyEpoch }) => keyEpoch)).toEqual([1, 2]);
+    expect(boris.transport.sentTo('/invite').map(({ keyEpoch }) => keyEpoch)).toEqual([1, 2]);
   });
 
   test('never lets an own copy of an old key overwrite a newer one', async () => {
     const [anna, boris, clara] = await arrive('anna', 'boris', 'clara');
     const roomId = await openGroup(anna, clara);
-    boris.line.intercept = async ({ path }) => {
+    boris.transport.intercept = async ({ path }) => {
       if (!path.endsWith('/save-encrypted-code')) return undefined;
-      boris.line.intercept = () => undefined;
+      boris.transport.intercept = () => undefined;
       await anna.session.kickMember(roomId, clara.id);
       return undefined;
     };
     await invite(anna, roomId, boris);
     await untilCopyStored(boris, roomId);
-    expect(boris.line.sentTo('/save-encrypted-code').map(({ keyEpoch }) => keyEpoch)).toEqual([1, 2]);
+    expect(boris.transport.sentTo('/save-encrypted-code').map(({ keyEpoch }) => keyEpoch)).toEqual([1, 2]);
     await anna.session.sendText(roomId, 'новое');
     const newDevice = await boris.signInElsewhere();
     people.push(newDevice);
@@ -190,11 +190,11 @@ describe('an invitation', () => {
     const [anna, boris] = await arrive('anna', 'boris');
     const roomId = await openGroup(anna);
     if (boris.state.user) await anna.session.inviteToRoom(roomId, { ...boris.state.user, publicKeyJwk: '' });
-    expect(anna.line.sentTo('/invite')[0]?.encryptedCodeForTarget).toBe('');
+    expect(anna.transport.sentTo('/invite')[0]?.encryptedCodeForTarget).toBe('');
     anna.session.refresh();
     await untilCopyStored(boris, roomId);
     // Otherwise a late answer would put an old secret over a newer one.
-    expect(anna.line.sentTo('/rekey')[0]?.keyEpoch).toBe(1);
+    expect(anna.transport.sentTo('/rekey')[0]?.keyEpoch).toBe(1);
     await anna.session.sendText(roomId, 'вот');
     await reads(boris, roomId, 'вот');
   });

@@ -29,7 +29,7 @@ async function arrive(...usernames: string[]): Promise<Person[]> {
 }
 
 async function signIn(username: string, password: string, transport?: Interceptor): Promise<Person> {
-  const person = await Person.arrive(server.url, 'login', username, { password, transport });
+  const person = await Person.arrive(server, 'login', username, { password, transport });
   people.push(person);
   return person;
 }
@@ -75,7 +75,7 @@ test('somebody who was away while the key changed twice reads everything, on a n
   for (const friend of [boris, vera, gleb]) await befriend(anna, friend);
   const { room } = await anna.session.createRoom('Поход', 'text', [boris.id, vera.id, gleb.id]);
   await boris.findsRoom('Поход');
-  boris.close();
+  boris.session.dispose();
   await anna.session.sendText(room.id, 'Раз');
   expect(await anna.session.kickMember(room.id, vera.id)).toEqual({ keyRotated: true });
   await anna.session.sendText(room.id, 'Два');
@@ -159,15 +159,15 @@ test.each([
 test('renewed keys ask the other devices of an older account for the password, and take no draft from them', async () => {
   const { account } = await prepareAccount('anna', { kdfVersion: 3 });
   server = await startTestServer({ accounts: [account] });
-  const line = createInterceptor();
-  line.intercept = ({ path }) => (path.endsWith('/upgrade-kdf') ? 'no connection' : undefined);
-  const phone = await signIn('anna', OLD, line);
+  const transport = createInterceptor();
+  transport.intercept = ({ path }) => (path.endsWith('/upgrade-kdf') ? 'no connection' : undefined);
+  const phone = await signIn('anna', OLD, transport);
   phone.session.drafts.setDraft('room', 'Не забыть палатку', null);
-  phone.device.goOffline();
+  phone.line.cut();
 
   const anna = await signIn('anna', OLD);
   await anna.until('the new keys', ({ user }) => user?.kdfVersion === 4);
-  phone.device.comeBack();
+  phone.line.mend();
   await phone.until('the question', ({ user, authNotice }) => !user && authNotice?.includes('Войдите с паролем'));
   await phone.session.auth({ mode: 'login', username: 'anna', password: OLD, displayName: '' });
   expect(phone.session.drafts.store.getState().room?.text).toBe('Не забыть палатку');

@@ -174,13 +174,13 @@ describe('without a connection', () => {
     await boris.sees('раз');
     const { id } = boris.message('раз');
 
-    boris.device.goOffline();
+    boris.line.cut();
     await boris.until('the break', ({ connected }) => !connected);
     for (const text of ['два', 'три']) await anna.session.sendText(roomId, text);
     await anna.session.deleteMessage(id, roomId);
     await expect(boris.session.sendText(roomId, 'Слышно?')).rejects.toThrow('Нет подключения к серверу');
 
-    boris.device.comeBack();
+    boris.line.mend();
     await boris.sees('два', 'три');
     await boris.until('no badge', ({ rooms }) => rooms.every((room) => room.id !== roomId || room.unreadCount === 0));
   });
@@ -190,10 +190,13 @@ describe('without a connection', () => {
     const texts = Array.from({ length: 70 }, (_, index) => `${index}`);
     await anna.session.sendText(roomId, texts[0] ?? '');
     await boris.sees('0');
-    boris.device.goOffline();
+    boris.line.cut();
     await boris.until('the break', ({ connected }) => !connected);
+    const { delayMs } = anna.line;
+    anna.line.delayMs = 0; // one after the other
     for (const text of texts.slice(1)) await anna.session.sendText(roomId, text);
-    boris.device.comeBack();
+    anna.line.delayMs = delayMs;
+    boris.line.mend();
     await boris.sees(...texts.slice(20));
     await boris.session.loadOlderMessages();
     await boris.sees(...texts);
@@ -205,22 +208,22 @@ describe('without a connection', () => {
     await anna.session.sendText(roomId, 'Тут темно');
     await boris.sees('Тут темно');
     boris.session.setOpenRoom(null);
-    boris.device.goOffline();
+    boris.line.cut();
     await boris.until('the break', ({ connected }) => !connected);
     boris.session.setOpenRoom(roomId);
     await boris.until('the failure', ({ open }) => open?.phase === 'failed');
-    boris.device.comeBack();
+    boris.line.mend();
     await boris.sees('Тут темно');
   });
 
   test('a text typed in the wide layout waits, in its order', async () => {
     const roomId = await openGroup('Широкий');
     boris.session.setPolicy(wide);
-    boris.device.goOffline();
+    boris.line.cut();
     await boris.until('the break', ({ connected }) => !connected);
     await boris.session.sendText(roomId, 'первый');
     await boris.session.sendText(roomId, 'второй');
-    boris.device.comeBack();
+    boris.line.mend();
     await boris.isReady();
     await boris.session.sendText(roomId, 'третий');
     await anna.sees('первый', 'второй', 'третий');
@@ -326,19 +329,15 @@ test('an ability lives with the session', async () => {
 });
 
 test('a room that the server returns after a sign-out does not reach the next person on the device', async () => {
-  const credentials = { password: 'correct horse', displayName: '' };
-  const late: typeof fetch = async (target, init) => {
-    const response = await fetch(target, init);
-    if (String(target).endsWith('/api/rooms/create')) {
-      device.session.logout();
-      await device.session.auth({ mode: 'register', username: 'next', ...credentials });
-      await device.isReady();
-    }
-    return response;
-  };
-  const device: Person = await register(server, 'previous', { transport: { fetch: late, watch: () => undefined } });
-
-  await expect(device.session.createRoom('Тайна', 'text', [])).rejects.toMatchObject({ name: 'AbortError' });
+  const device = await register(server, 'previous');
+  const late = device.line.hold('POST /api/rooms/create');
+  const creation = device.session.createRoom('Тайна', 'text', []).catch((error) => error);
+  await late.given;
+  device.session.logout();
+  await device.session.auth({ mode: 'register', username: 'next', password: 'correct horse', displayName: '' });
+  await device.isReady();
+  late.release();
+  expect(await creation).toMatchObject({ name: 'AbortError' });
   expect(device.state).toMatchObject({ user: { username: 'next' }, rooms: [] });
   device.close();
 });

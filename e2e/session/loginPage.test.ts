@@ -212,7 +212,7 @@ test('behind a login page, whatever its status, every operation fails as unreach
     others: {
       fetchServerUpdateInfo: () => fetchServerUpdateInfo(access),
       fetchClip: () => fetchClip(access, '/api/voice-bot/kitchen/speech/one', new AbortController().signal),
-      saveFile: () => saveFile(`${server.url}/uploads/avatar.png`, 'avatar.png'),
+      saveFile: () => saveFile(`${anna.line.url}/uploads/avatar.png`, 'avatar.png'),
     },
   };
 
@@ -229,8 +229,8 @@ test('behind a login page, whatever its status, every operation fails as unreach
     fetchSingleMessage: [() => session.fetchSingleMessage(room.id, message.id), null],
     fetchUser: [() => session.fetchUser(boris.id), null],
     loadPartyRooms: [() => party.loadPartyRooms(), undefined],
-    getSignedMediaUrl: [() => signedMedia.getSignedMediaUrl('/uploads/new.gif'), `${server.url}/uploads/new.gif`],
-    fetchGifBytes: [() => fetchGifBytes(`${server.url}/uploads/new.gif`), null],
+    getSignedMediaUrl: [() => signedMedia.getSignedMediaUrl('/uploads/new.gif'), `${anna.line.url}/uploads/new.gif`],
+    fetchGifBytes: [() => fetchGifBytes(`${anna.line.url}/uploads/new.gif`), null],
     fetchResolvedMediaMeta: [() => fetchResolvedMediaMeta('https://rutube.ru/video/abc123/', media), null],
     resolveYouTubeViaServer: [
       () => resolveYouTubeViaServer('abcdefghijk', media),

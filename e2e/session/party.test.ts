@@ -25,7 +25,7 @@ beforeAll(async () => {
   // The look-up of titles would ask the video services.
   const realFetch = fetch;
   vi.stubGlobal('fetch', ((target, init) =>
-    String(target).startsWith(server.url)
+    new URL(String(target)).hostname === 'localhost'
       ? realFetch(target, init)
       : Promise.reject(new Error('outside'))) as typeof fetch);
 });
@@ -117,10 +117,10 @@ test.each([
 
 test('a party is left for good, even if the server hears of it late', async () => {
   const { host, guest, partyId } = await gather();
-  guest.person.device.goOffline();
+  guest.person.line.cut();
   void guest.leaveParty();
   expect(guest.state()).toMatchObject({ party: null, leavingIds: [partyId] });
-  guest.person.device.comeBack();
+  guest.person.line.mend();
   await soon(() => {
     guest.clock.fire(FIRST_REPETITION_MS);
     return host.state().party?.members.length;
@@ -196,7 +196,7 @@ test('a guest without control who paused for a call stays paused until the recor
 
 test('what was missed in a gap arrives afterwards, and what was written in it is given back', async () => {
   const { host, guest } = await gather();
-  guest.person.device.goOffline();
+  guest.person.line.cut();
   await guest.person.until('the gap', ({ connected }) => !connected);
   await say(guest, 'Вы где?');
   await addLink(guest, FILM);
@@ -205,7 +205,7 @@ test('what was missed in a gap arrives afterwards, and what was written in it is
   await say(host, 'Начинаю');
   host.addDemoTrackToParty();
   await soon(() => titles(host)).toHaveLength(1);
-  guest.person.device.comeBack();
+  guest.person.line.mend();
   await soon(() => guest.state().chat.at(-1)?.text).toBe('Начинаю');
   expect(guest.player.state().currentTrack?.src).toContain('/demo/ambient.wav?token=');
 });
@@ -213,7 +213,7 @@ test('what was missed in a gap arrives afterwards, and what was written in it is
 test('a link whose acknowledgement is lost does not block adding', async () => {
   const { host } = await gather();
   const adding = addLink(host, FILM);
-  host.person.device.goOffline();
+  host.person.line.cut();
   expect(host.state()).toMatchObject({ adding: true, linkText: '' });
   host.clock.fire(ANSWER_TIMEOUT_MS);
   await adding;
@@ -292,12 +292,12 @@ test.each<[string, (host: Viewer, guest: Viewer) => unknown, string | undefined]
   [
     'the guest has left during a gap',
     async (host, { person }) => {
-      person.device.goOffline();
+      person.line.cut();
       const other = createViewer(await person.signInElsewhere());
       people.push(other.person);
       await other.joinParty(host.state().party?.id ?? '');
       await other.leaveParty();
-      person.device.comeBack();
+      person.line.mend();
     },
     'Вы не участник этой комнаты',
   ],
@@ -317,7 +317,7 @@ test.each<[string, (host: Viewer, guest: Viewer) => unknown, string | undefined]
 
 test('a close that fails says so', async () => {
   const { host } = await gather();
-  host.person.device.goOffline();
+  host.person.line.cut();
   await host.closeParty();
   expect(host.state().notice).toEqual({ kind: 'err', text: 'Не удалось закрыть комнату' });
 });

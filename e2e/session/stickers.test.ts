@@ -41,7 +41,7 @@ async function arrive(username: string) {
     requests.push({ url: String(target), hasToken: new Headers(init?.headers).has('Authorization') });
     return interceptors.shift()?.(pass) ?? pass();
   };
-  const person = await register(server, username, { transport: { fetch: watchedFetch, watch: () => {} } });
+  const person = await register(server, username, { transport: { fetch: watchedFetch } });
   people.push(person);
   const { environment } = person.session;
   const stickers = createStickerClient(person.session, {
@@ -105,7 +105,7 @@ test('a sticker goes to a friend byte for byte, and the friend adds its private 
   expect(boris.stickers.getCachedStickerPacks()).toEqual([{ ...found, isSubscribed: true }]);
 
   boris.stickers.prefetchStickerPackBlobs(added);
-  const plainUrl = `${server.url}${sticker.imageUrl}?pack=${pack.id}`;
+  const plainUrl = `${boris.person.line.url}${sticker.imageUrl}?pack=${pack.id}`;
   expect(boris.stickers.resolveStickerUrl(sticker.imageUrl, pack.id)).toBe(plainUrl);
   await expect.poll(() => boris.requests.at(-1), PATIENCE).toEqual({ url: plainUrl, hasToken: true });
   const signedUrl = await boris.stickers.resolveSignedStickerUrl(sticker.imageUrl, pack.id);
@@ -173,7 +173,7 @@ describe('the stored list', () => {
     await expect(creation.release()).rejects.toMatchObject({ name: 'AbortError' });
     expect(stickers.getCachedStickerPacks()).toEqual([]);
     await stickers.getStickerBlob(imageUrl);
-    expect(requests.at(-1)?.url).toBe(server.url + imageUrl);
+    expect(requests.at(-1)?.url).toBe(person.line.url + imageUrl);
   });
 });
 
@@ -207,7 +207,7 @@ test('a failure is a sentence and changes nothing; an answer without its record 
   answerNext('', 401);
   await expect(stickers.fetchStickerPackById('pack')).rejects.toThrow('Не удалось загрузить стикерпак');
   expect(person.state.user).not.toBeNull();
-  person.device.goOffline();
+  person.line.cut();
   await expect(stickers.deleteSticker('sticker')).rejects.toThrow('Нет связи с сервером');
   await expect(stickers.fetchTelegramBotStatus()).rejects.toThrow('Ошибка связи с сервером');
   expect(updated).not.toHaveBeenCalled();

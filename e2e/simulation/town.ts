@@ -6,6 +6,7 @@ import type { Clock } from '../../src/core/platform';
 import { createSession } from '../../src/core/session/createSession';
 import { compact } from '../../src/core/session/layoutPolicy';
 import type { Session } from '../../src/core/session/session';
+import type { Line } from '../testing/line/line';
 import { createDevice, type Device } from '../testing/session/device';
 import type { DeviceName, Name, Place } from './history';
 import { SECRET_WORD } from './ledger';
@@ -48,6 +49,8 @@ export interface Town {
   server: TestServer;
   citizens: Map<Name, Citizen>;
   seats: Seat[];
+  /** Of all devices, also those that nobody sits at any more. */
+  lines: Line[];
   restarting: Promise<void> | null;
   /** Every room secret that a device has held, by room and key epoch. */
   secrets: Map<string, { secret: string; holders: Set<Name> }>;
@@ -85,17 +88,27 @@ export async function foundTown(): Promise<Town> {
   });
   for (const statement of STAYS) server.rows(statement);
   const oldCitizen: Citizen = { id: server.ids.get(OLD_CITIZEN) ?? '', passwords: [password], changes: 0 };
-  return { server, citizens: new Map([[OLD_CITIZEN, oldCitizen]]), seats: [], restarting: null, secrets: new Map() };
+  return {
+    server,
+    citizens: new Map([[OLD_CITIZEN, oldCitizen]]),
+    seats: [],
+    lines: [],
+    restarting: null,
+    secrets: new Map(),
+  };
 }
 
-export async function leaveTown({ server, seats }: Town): Promise<void> {
+export async function leaveTown({ server, seats, lines }: Town): Promise<void> {
   for (const seat of seats) seat.session.dispose();
+  for (const line of lines) line.close();
   await server.close();
 }
 
 /** Sits down at a new device. Nobody has signed in there yet. */
 export async function takeSeat(town: Town, name: Name, deviceName: DeviceName): Promise<Seat> {
-  const device = createDevice(town.server.url, { clock: hurriedClock, travel });
+  // No two requests take equally long, so that later ones may overtake.
+  const device = await createDevice(town.server, { clock: hurriedClock, pace: { delayMs: 0, jitterMs: 4 } });
+  town.lines.push(device.line);
   const session = createSession(device.environment, compact);
   const changes = town.citizens.get(name)?.changes ?? 0;
   const seat: Seat = {
@@ -113,10 +126,6 @@ export async function takeSeat(town: Town, name: Name, deviceName: DeviceName): 
   await session.start();
   return seat;
 }
-/** No two requests take equally long, so that later ones may overtake. */
-function travel(): Promise<void> {
-  return new Promise((arrive) => setTimeout(arrive, Math.random() * 4));
-}
 
 export async function openPage(seat: Seat): Promise<void> {
   seat.session = createSession(seat.device.environment, seat.session.getPolicy());
@@ -132,7 +141,7 @@ export function closePage(seat: Seat): void {
 
 export function returnOnline(seat: Seat): void {
   seat.isOffline = false;
-  seat.device.comeBack();
+  seat.device.line.mend();
 }
 
 export interface RoomTruth {

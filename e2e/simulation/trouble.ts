@@ -1,6 +1,6 @@
 import { compact, wide } from '../../src/core/session/layoutPolicy';
 import { atPage, type Deeds, findSeat } from './deed';
-import { type Citizen, closePage, findPlace, openPage, returnOnline, type Town } from './town';
+import { closePage, findPlace, openPage, returnOnline, type Seat } from './town';
 
 /** What happens to devices, pages and connections. */
 export const trouble = {
@@ -24,7 +24,7 @@ export const trouble = {
     if (seat.isOffline) return null;
     return () => {
       seat.isOffline = true;
-      seat.device.goOffline();
+      return breakingConnections([seat], seat.device.line.cut);
     };
   }),
 
@@ -43,13 +43,17 @@ export const trouble = {
 
   dropConnections: ({ town, step }) => {
     const citizen = town.citizens.get(step.who);
-    return citizen ? () => breakingConnections(town, () => town.server.dropConnections(citizen.id), citizen) : null;
+    if (!citizen) return null;
+    return () => {
+      const seats = town.seats.filter(({ name }) => town.citizens.get(name)?.id === citizen.id);
+      return breakingConnections(seats, () => town.server.dropConnections(citizen.id));
+    };
   },
 
   restartServer:
     ({ town }) =>
     () => {
-      town.restarting ??= breakingConnections(town, town.server.restart).finally(() => {
+      town.restarting ??= breakingConnections(town.seats, town.server.restart).finally(() => {
         town.restarting = null;
       });
       return town.restarting;
@@ -57,11 +61,8 @@ export const trouble = {
 } satisfies Deeds;
 
 /** Settles once everybody concerned has noticed: before, they take themselves for connected. */
-async function breakingConnections(town: Town, cut: () => unknown, citizen?: Citizen): Promise<void> {
-  const connected = town.seats.filter(
-    ({ name, session }) =>
-      session.store.getState().connected && (!citizen || town.citizens.get(name)?.id === citizen.id),
-  );
+async function breakingConnections(seats: Seat[], cut: () => unknown): Promise<void> {
+  const connected = seats.filter(({ session }) => session.store.getState().connected);
   const noticed = connected.map(
     ({ session }) =>
       new Promise<void>((resolve) => {

@@ -1,7 +1,9 @@
 import { fileURLToPath } from 'node:url';
-import { type BrowserContextOptions, chromium, type Page } from 'playwright';
+import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright';
 import { FAKE_DEVICES, launchOptions } from '../../scripts/browser.mjs';
 import { startTestServer, type TestServerOptions } from '../../server/testing/testServer';
+import { type Line, openLine } from './line/line';
+import type { Pace } from './line/pace';
 
 /** QEL_PAGE names another build, so that several can be tried side by side. */
 export const BUILT_PAGE = process.env.QEL_PAGE ?? fileURLToPath(new URL('../../dist', import.meta.url));
@@ -16,6 +18,20 @@ const DEVICES = {
   desktop: { context: { viewport: { width: 1280, height: 800 } }, address: '/?layout=desktop' },
 } satisfies Record<string, { context: BrowserContextOptions; address: string }>;
 
+/** What a person sees, and the line that it comes over. */
+export type PageOnLine = Page & { line: Line };
+
+interface TownOptions extends TestServerOptions {
+  /** Of everybody's line. */
+  pace?: Partial<Pace>;
+}
+
+interface Arrival {
+  browser?: Browser;
+  /** Another name of this machine, for the page's address. */
+  host?: string;
+}
+
 const launch = (...flags: string[]) => chromium.launch(launchOptions(...FAKE_DEVICES, ...flags));
 
 /**
@@ -27,20 +43,24 @@ const launch = (...flags: string[]) => chromium.launch(launchOptions(...FAKE_DEV
  *   …
  *   await town.close(); // fails if any page had an uncaught error
  */
-export async function openTown(options: TestServerOptions = {}) {
+export async function openTown({ pace, ...options }: TownOptions = {}) {
   const settings = { page: BUILT_PAGE, ...options };
   const [server, browser] = await Promise.all([startTestServer(settings), launch()]);
   const browsers = [browser];
+  const lines: Line[] = [];
   const uncaught: Error[] = [];
 
-  /** A person with a device of his own: nothing is shared with the others. */
-  async function arrive(context: BrowserContextOptions, address: string, from = browser): Promise<Page> {
-    const device = await from.newContext({ baseURL: server.url, locale: 'ru-RU', ...context });
+  /** A person with a device and a line of his own: nothing is shared with the others. */
+  async function arrive(context: BrowserContextOptions, path: string, arrival: Arrival = {}): Promise<PageOnLine> {
+    const line = await openLine(server, pace);
+    lines.push(line);
+    const baseURL = line.url.replace('localhost', arrival.host ?? 'localhost');
+    const device = await (arrival.browser ?? browser).newContext({ baseURL, locale: 'ru-RU', ...context });
     device.setDefaultTimeout(20_000);
     device.on('weberror', (problem) => uncaught.push(problem.error()));
     const page = await device.newPage();
-    await page.goto(address);
-    return page;
+    await page.goto(path);
+    return Object.assign(page, { line });
   }
 
   return {
@@ -48,14 +68,15 @@ export async function openTown(options: TestServerOptions = {}) {
     arrive,
     phone: () => arrive(DEVICES.phone.context, DEVICES.phone.address),
     /** Its microphone hears this sound, over and over. That goes for a whole browser, so it has one of its own. */
-    async speakingPhone(soundFile: string): Promise<Page> {
+    async speakingPhone(soundFile: string): Promise<PageOnLine> {
       const own = await launch(`--use-file-for-fake-audio-capture=${soundFile}`);
       browsers.push(own);
-      return arrive(DEVICES.phone.context, DEVICES.phone.address, own);
+      return arrive(DEVICES.phone.context, DEVICES.phone.address, { browser: own });
     },
     desktop: () => arrive(DEVICES.desktop.context, DEVICES.desktop.address),
     async close(): Promise<void> {
       await Promise.all(browsers.map((one) => one.close()));
+      for (const line of lines) line.close();
       await server.close();
       if (uncaught.length > 0) throw new AggregateError(uncaught, 'Uncaught errors in a page');
     },

@@ -21,7 +21,7 @@ export interface Interceptor extends Transport {
   sentTo(ending: string): Request['body'][];
 }
 
-/** Stands between one device and the server. */
+/** Stands between one device and its line. */
 export function createInterceptor(): Interceptor {
   const requests: Request[] = [];
   const interceptor: Interceptor = {
@@ -38,14 +38,13 @@ export function createInterceptor(): Interceptor {
       if (intervention === 'no answer') throw new TypeError('fetch failed');
       return response;
     },
-    watch: () => undefined,
   };
   return interceptor;
 }
 
-export type InterceptedPerson = Person & { line: Interceptor };
+export type InterceptedPerson = Person & { transport: Interceptor };
 
 export async function registerIntercepted(server: { url: string }, username: string): Promise<InterceptedPerson> {
-  const line = createInterceptor();
-  return Object.assign(await register(server, username, { transport: line }), { line });
+  const transport = createInterceptor();
+  return Object.assign(await register(server, username, { transport }), { transport });
 }

@@ -4,32 +4,37 @@ import type { Environment } from '../../../src/core/session/environment';
 import { compact, type LayoutPolicy } from '../../../src/core/session/layoutPolicy';
 import type { Session } from '../../../src/core/session/session';
 import type { SessionState } from '../../../src/core/session/sessionState';
-import { createDevice, type Device, type Transport } from './device';
+import type { Line } from '../line/line';
+import { createDevice, type Device, type DeviceOptions } from './device';
 
 const PASSWORD = 'correct horse';
-const PATIENCE_MS = 10_000;
+const PATIENCE_MS = 20_000;
 
-interface PersonOptions {
+interface PersonOptions extends DeviceOptions {
   displayName?: string;
   password?: string;
   policy?: LayoutPolicy;
-  transport?: Transport;
 }
 
 /** Somebody with a real session on one device. Everything a screen could do, he does through `session`. */
 export class Person {
   private constructor(
-    readonly serverUrl: string,
+    readonly server: { url: string },
     readonly username: string,
     readonly device: Device,
     readonly session: Session,
     private readonly password: string,
   ) {}
 
-  static async arrive(serverUrl: string, mode: 'login' | 'register', username: string, options: PersonOptions = {}) {
-    const { displayName = '', password = PASSWORD, policy = compact, transport } = options;
-    const device = createDevice(serverUrl, { transport });
-    const person = new Person(serverUrl, username, device, createSession(device.environment, policy), password);
+  static async arrive(
+    server: { url: string },
+    mode: 'login' | 'register',
+    username: string,
+    options: PersonOptions = {},
+  ) {
+    const { displayName = '', password = PASSWORD, policy = compact } = options;
+    const device = await createDevice(server, options);
+    const person = new Person(server, username, device, createSession(device.environment, policy), password);
     await person.session.start();
     await person.session.auth({ mode, username, password, displayName });
     await person.isReady();
@@ -38,6 +43,10 @@ export class Person {
 
   get state(): SessionState {
     return this.session.store.getState();
+  }
+
+  get line(): Line {
+    return this.device.line;
   }
 
   get notices(): string[] {
@@ -50,13 +59,13 @@ export class Person {
 
   /** The same account on another device. */
   signInElsewhere(options: PersonOptions = {}): Promise<Person> {
-    return Person.arrive(this.serverUrl, 'login', this.username, { password: this.password, ...options });
+    return Person.arrive(this.server, 'login', this.username, { password: this.password, ...options });
   }
 
   /** Another page of the same browser. It may live in a slightly different environment. */
   async openPage(changes: Partial<Environment> = {}): Promise<Person> {
     const session = createSession({ ...this.device.environment, ...changes }, this.session.getPolicy());
-    const person = new Person(this.serverUrl, this.username, this.device, session, this.password);
+    const person = new Person(this.server, this.username, this.device, session, this.password);
     await session.start();
     return person;
   }
@@ -69,14 +78,16 @@ export class Person {
 
   /** Loses the connection, and gets it back. */
   async reconnect(): Promise<void> {
-    this.device.goOffline();
+    this.line.cut();
     await this.until('the break', ({ connected }) => !connected);
-    this.device.comeBack();
+    this.line.mend();
     await this.isReady();
   }
 
+  /** Gives up the device. To close only its page, dispose of the session. */
   close(): void {
     this.session.dispose();
+    this.line.close();
   }
 
   /** Waits until `look` finds something in the state. */
@@ -136,7 +147,7 @@ export class Person {
 }
 
 export function register(server: { url: string }, username: string, options?: PersonOptions): Promise<Person> {
-  return Person.arrive(server.url, 'register', username, options);
+  return Person.arrive(server, 'register', username, options);
 }
 
 export async function befriend(one: Person, other: Person): Promise<void> {

@@ -50,6 +50,8 @@ function Note({ message }: { message: Message }) {
     return () => void opened.then((lease) => lease.release());
   }, [session, message.id]);
 
+  // As in the messenger, a note can be played once its file is here.
+  if (!fileUrl) return null;
   const { duration, isRead, isListened } = message;
   const shared = { fileUrl, isOwn };
   const markHeard = () => session.markMessageListened(message.id, message.roomId);
