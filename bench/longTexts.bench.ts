@@ -1,6 +1,6 @@
 import { fileURLToPath } from 'node:url';
 import { chromium } from 'playwright';
-import { PLAIN } from '../e2e/testing/line/line';
+import { INSTANT } from '../e2e/testing/line/line';
 import { befriend, register } from '../e2e/testing/session/person';
 import { MAX_MESSAGE_TEXT } from '../protocol/limits';
 import { launchOptions } from '../scripts/browser.mjs';
@@ -79,7 +79,10 @@ const [server, browser] = await Promise.all([
   chromium.launch(launchOptions()),
 ]);
 try {
-  const [reader, writer] = await Promise.all([register(server, 'reader'), register(server, 'writer', { pace: PLAIN })]);
+  const [reader, writer] = await Promise.all([
+    register(server, 'reader'),
+    register(server, 'writer', { line: INSTANT }),
+  ]);
   await befriend(writer, reader);
   reader.close();
   const roomIds: string[] = [];

@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { joinVoiceChannel } from '../e2e/testing/compact';
-import { PLAIN } from '../e2e/testing/line/line';
+import { INSTANT } from '../e2e/testing/line/line';
 import { watchDevices, writeVoice } from '../e2e/testing/listening';
 import { openTown, PASSWORD, signIn } from '../e2e/testing/people';
 import { befriend, register } from '../e2e/testing/session/person';
@@ -54,7 +54,7 @@ async function readUsage(page: Page) {
 const folder = mkdtempSync(join(tmpdir(), 'qel-voices-'));
 const voice = join(folder, 'voice.wav');
 writeVoice(voice);
-const town = await openTown({ pace: PLAIN });
+const town = await openTown({ line: INSTANT });
 
 async function prepareChannel(): Promise<void> {
   const [host, ...guests] = await Promise.all(

@@ -1,4 +1,4 @@
-import { PLAIN } from '../e2e/testing/line/line';
+import { INSTANT } from '../e2e/testing/line/line';
 import { button } from '../e2e/testing/page';
 import { openTown, register } from '../e2e/testing/people';
 import { createRoom, messageField, openChat, section } from '../e2e/testing/wide';
@@ -21,7 +21,7 @@ const COUNT_DRAWING = `new Promise((resolve) => {
   }, 2000);
 })`;
 
-const town = await openTown({ pace: PLAIN });
+const town = await openTown({ line: INSTANT });
 try {
   const page = await town.desktop();
   await register(page, 'anna');

@@ -1,6 +1,6 @@
 import { fileURLToPath } from 'node:url';
 import { type BrowserContextOptions, chromium, type Page } from 'playwright';
-import { PLAIN } from '../e2e/testing/line/line';
+import { INSTANT } from '../e2e/testing/line/line';
 import { befriend, register } from '../e2e/testing/session/person';
 import { launchOptions } from '../scripts/browser.mjs';
 import { startTestServer } from '../server/testing/testServer';
@@ -21,7 +21,7 @@ const [server, browser] = await Promise.all([
 
 /** A direct chat and a group with fifty texts each. Returns the direct chat's id. */
 async function prepareChats(): Promise<string> {
-  const [anna, boris] = await Promise.all([register(server, 'anna', { pace: PLAIN }), register(server, 'boris')]);
+  const [anna, boris] = await Promise.all([register(server, 'anna', { line: INSTANT }), register(server, 'boris')]);
   await befriend(anna, boris);
   const { room: group } = await anna.session.createRoom('Поход', 'text', []);
   const { id } = await anna.session.openDM(boris.id);

@@ -1,5 +1,5 @@
 import type { Page } from 'playwright';
-import { PLAIN } from '../e2e/testing/line/line';
+import { INSTANT } from '../e2e/testing/line/line';
 import { openTown, PASSWORD, signIn } from '../e2e/testing/people';
 import { register } from '../e2e/testing/session/person';
 import { messageField, room, searchField } from '../e2e/testing/wide';
@@ -25,7 +25,7 @@ const makeGroup = async (username: string, index: number) => ({
   members: { [username]: { encryptedCode: await encryptString(masterKey, generateGroupRoomSecret()) } },
 });
 const town = await openTown({
-  pace: PLAIN,
+  line: INSTANT,
   accounts: Object.keys(SIZES).map((username) => ({ username, ...keys })),
   rooms: await Promise.all(
     Object.entries(SIZES).flatMap(([username, count]) =>
@@ -33,7 +33,7 @@ const town = await openTown({
     ),
   ),
 });
-const writer = await register(town.server, 'boris', { pace: PLAIN });
+const writer = await register(town.server, 'boris', { line: INSTANT });
 
 /** Somebody with a group open, and a direct chat in the list that receives the messages. */
 async function arrive(username: string) {

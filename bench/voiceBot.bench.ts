@@ -6,7 +6,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { joinVoiceChannel, messageField, openChat } from '../e2e/testing/compact';
-import { PLAIN } from '../e2e/testing/line/line';
+import { INSTANT } from '../e2e/testing/line/line';
 import { writePhraseWithPause } from '../e2e/testing/listening';
 import { button } from '../e2e/testing/page';
 import { openTown, PASSWORD, signIn } from '../e2e/testing/people';
@@ -58,7 +58,7 @@ const folder = mkdtempSync(join(tmpdir(), 'qel-voice-bot-'));
 const phrase = join(folder, 'phrase.wav');
 writePhraseWithPause(phrase, PAUSE_SECONDS);
 const [town, provider] = await Promise.all([
-  openTown({ devCode: 'code', pace: PLAIN }),
+  openTown({ devCode: 'code', line: INSTANT }),
   startFakeAiProvider({ clipSeconds: 0.3 }),
 ]);
 const bareServer = createServer((_, answer) => answer.setHeader('Access-Control-Allow-Origin', '*').end());

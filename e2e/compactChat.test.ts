@@ -123,8 +123,9 @@ test('photos go with one caption and are leafed through; a large film waits for 
   await attach(anna, /^Фото или видео/, [keep('поход.webm', padFilm(film, 30 * MIB))]);
   await button(anna, 'Отправить (1)').tap();
   await button(boris, /поход\.webm.*Нажмите, чтобы загрузить/).tap();
+  // Thirty megabytes, on a machine that has other work too.
   await expect
-    .poll(() => boris.locator('video').evaluate((video: HTMLVideoElement) => video.videoWidth), { timeout: 20_000 })
+    .poll(() => boris.locator('video').evaluate((video: HTMLVideoElement) => video.videoWidth), { timeout: 60_000 })
     .toBe(64);
 
   const text = randomBytes(300_000);

@@ -2,7 +2,7 @@ import { afterEach, expect, test } from 'vitest';
 import { deriveLegacyV1AuthHash, deriveMasterKey } from '../../protocol/crypto/derive';
 import { generateUserEcdhKeyPair } from '../../protocol/crypto/keyPair';
 import { administrationOf } from '../../src/settings/developer/administration';
-import { openLine, PLAIN } from '../testing/line/line';
+import { INSTANT, openLine } from '../testing/line/line';
 import { type OtherServer, startOtherServer } from '../testing/otherServer/otherServer';
 import { befriend, Person, register } from '../testing/session/person';
 
@@ -164,7 +164,7 @@ test.each([
   const account = { username: 'anna', displayName: 'Анна', kdfVersion: 3, kdfSalt: '', ...keys };
   const verifiers = { legacyV1Hash: await deriveLegacyV1AuthHash(OLD) };
   server = await startOtherServer({ upgradeStatus, accounts: [{ ...account, verifiers }] });
-  const line = await openLine(server, PLAIN);
+  const line = await openLine(server, INSTANT);
   if (!upgradeStatus) line.fail('POST /api/auth/upgrade-kdf', 'no answer');
   const anna = await Person.arrive(line, 'login', 'anna', { password: OLD });
   people.push(anna);

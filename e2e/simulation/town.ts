@@ -107,7 +107,7 @@ export async function leaveTown({ server, seats, lines }: Town): Promise<void> {
 /** Sits down at a new device. Nobody has signed in there yet. */
 export async function takeSeat(town: Town, name: Name, deviceName: DeviceName): Promise<Seat> {
   // No two requests take equally long, so that later ones may overtake.
-  const device = await createDevice(town.server, { clock: hurriedClock, pace: { delayMs: 0, jitterMs: 4 } });
+  const device = await createDevice(town.server, { clock: hurriedClock, line: { delayMs: 0, jitterMs: 4 } });
   town.lines.push(device.line);
   const session = createSession(device.environment, compact);
   const changes = town.citizens.get(name)?.changes ?? 0;

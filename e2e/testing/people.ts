@@ -2,8 +2,8 @@ import { fileURLToPath } from 'node:url';
 import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright';
 import { FAKE_DEVICES, launchOptions } from '../../scripts/browser.mjs';
 import { startTestServer, type TestServerOptions } from '../../server/testing/testServer';
+import type { LineSettings } from './line/direction';
 import { type Line, openLine } from './line/line';
-import type { Pace } from './line/pace';
 
 /** QEL_PAGE names another build, so that several can be tried side by side. */
 export const BUILT_PAGE = process.env.QEL_PAGE ?? fileURLToPath(new URL('../../dist', import.meta.url));
@@ -22,8 +22,8 @@ const DEVICES = {
 export type PageOnLine = Page & { line: Line };
 
 interface TownOptions extends TestServerOptions {
-  /** Of everybody's line. */
-  pace?: Partial<Pace>;
+  /** For everybody's line. */
+  line?: Partial<LineSettings>;
 }
 
 interface Arrival {
@@ -43,7 +43,7 @@ const launch = (...flags: string[]) => chromium.launch(launchOptions(...FAKE_DEV
  *   …
  *   await town.close(); // fails if any page had an uncaught error
  */
-export async function openTown({ pace, ...options }: TownOptions = {}) {
+export async function openTown({ line: lineSettings, ...options }: TownOptions = {}) {
   const settings = { page: BUILT_PAGE, ...options };
   const [server, browser] = await Promise.all([startTestServer(settings), launch()]);
   const browsers = [browser];
@@ -52,7 +52,7 @@ export async function openTown({ pace, ...options }: TownOptions = {}) {
 
   /** A person with a device and a line of his own: nothing is shared with the others. */
   async function arrive(context: BrowserContextOptions, path: string, arrival: Arrival = {}): Promise<PageOnLine> {
-    const line = await openLine(server, pace);
+    const line = await openLine(server, lineSettings);
     lines.push(line);
     const baseURL = line.url.replace('localhost', arrival.host ?? 'localhost');
     const device = await (arrival.browser ?? browser).newContext({ baseURL, locale: 'ru-RU', ...context });

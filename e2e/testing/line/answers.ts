@@ -17,26 +17,26 @@ export interface HeldAnswer {
   release(): void;
 }
 
-interface Plan {
+interface AnswerRule {
   isFor(name: string): boolean;
   failure?: Failure;
   /** To be called with the answer there, which goes on when the promise resolves. */
   hold?(): Promise<void>;
 }
 
-export interface Plans {
+export interface AnswerRules {
   /** Holds the next such answer back until it is released. */
   hold(name: RequestName | EventName): HeldAnswer;
   /** Lets the next such request fail. */
   fail(name: RequestName, failure: Failure): void;
   fail(name: EventName, failure: 'no answer'): void;
-  /** The plan for this answer. Each serves once. */
-  take(name: string): Plan | undefined;
+  /** The rule for this answer. Each serves once. */
+  take(name: string): AnswerRule | undefined;
 }
 
 /** What a test wants to happen to single answers. */
-export function createPlans(): Plans {
-  const plans: Plan[] = [];
+export function createAnswerRules(): AnswerRules {
+  const rules: AnswerRule[] = [];
   return {
     hold(name) {
       const [given, released] = [createSignal(), createSignal()];
@@ -44,13 +44,13 @@ export function createPlans(): Plans {
         given.raise();
         return released.raised;
       };
-      plans.push({ isFor: matcherOf(name), hold });
+      rules.push({ isFor: matcherOf(name), hold });
       return { given: given.raised, release: released.raise };
     },
-    fail: (name: string, failure: Failure) => void plans.push({ isFor: matcherOf(name), failure }),
+    fail: (name: string, failure: Failure) => void rules.push({ isFor: matcherOf(name), failure }),
     take(name) {
-      const index = plans.findIndex((plan) => plan.isFor(name));
-      return index < 0 ? undefined : plans.splice(index, 1)[0];
+      const index = rules.findIndex((rule) => rule.isFor(name));
+      return index < 0 ? undefined : rules.splice(index, 1)[0];
     },
   };
 }

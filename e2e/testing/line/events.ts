@@ -1,11 +1,11 @@
 import { Transform } from 'node:stream';
-import type { Plans } from './answers';
+import type { AnswerRules } from './answers';
 
 /** Enough for the name of any event. */
 const LONGEST_START = 100;
 
-/** What the plans of a test do to the events of one connection, as filters for the bytes of its WebSocket. */
-export function filterEvents(take: Plans['take']) {
+/** What the rules of a test do to the events of one connection, as filters for the bytes of its WebSocket. */
+export function filterEvents(take: AnswerRules['take']) {
   /** Events from the client that want an acknowledgement, by its number. */
   const asked = new Map<string, string>();
 
@@ -18,9 +18,9 @@ export function filterEvents(take: Plans['take']) {
   const toClient = eachFrame(async (text, passOn) => {
     const [, acknowledged] = /^43(\d+)/.exec(text) ?? [];
     const name = acknowledged ? asked.get(acknowledged) : /^42\["([^"]+)/.exec(text)?.[1];
-    const plan = name ? take(name) : undefined;
-    if (plan?.failure) throw new Error(`The connection breaks before ${name}`);
-    const released = plan?.hold?.();
+    const rule = name ? take(name) : undefined;
+    if (rule?.failure) throw new Error(`The connection breaks before ${name}`);
+    const released = rule?.hold?.();
     // A server may be late with an acknowledgement alone. Events never overtake each other.
     if (released && acknowledged) void released.then(passOn);
     else {

@@ -2,22 +2,22 @@ import { once } from 'node:events';
 import { createServer, type IncomingMessage, request, type ServerResponse } from 'node:http';
 import type { AddressInfo, Socket } from 'node:net';
 import { type Duplex, pipeline, Readable } from 'node:stream';
-import { createPlans, type Failure } from './answers';
+import { createAnswerRules, type Failure } from './answers';
+import { createDirection, type LineSettings } from './direction';
 import { filterEvents } from './events';
-import { createDirection, type Pace } from './pace';
 
 /**
  * As to a server in another country: on an instant line, half of the faults can't be seen. With QEL_DELAY_MS=350, a
  * journey may show more of them.
  */
-const USUAL: Pace = {
+const USUAL: LineSettings = {
   delayMs: Number(process.env.QEL_DELAY_MS ?? 60),
   jitterMs: 0,
   bandwidth: Number.POSITIVE_INFINITY,
 };
 
 /** For measurements. */
-export const PLAIN: Partial<Pace> = { delayMs: 0 };
+export const INSTANT: Partial<LineSettings> = { delayMs: 0 };
 
 /**
  * A line from one person's device to the server, under an address of its own:
@@ -26,19 +26,19 @@ export const PLAIN: Partial<Pace> = { delayMs: 0 };
  *   …
  *   late.release();
  *
- * Its pace may change at any time.
+ * Its delay and bandwidth may change at any time.
  */
-export async function openLine(server: { url: string }, pace: Partial<Pace> = {}) {
+export async function openLine(server: { url: string }, settings: Partial<LineSettings> = {}) {
   // It must not close a connection in the moment when the next request arrives.
   const entrance = createServer({ keepAliveTimeout: 0 });
   const connections = new Set<Socket>();
-  const { take, ...plans } = createPlans();
+  const { take, ...rules } = createAnswerRules();
   let isCut = false;
 
   const line = {
     ...USUAL,
-    ...pace,
-    ...plans,
+    ...settings,
+    ...rules,
     url: '',
     /** Breaks every connection, an open WebSocket too, and lets no new one through. */
     cut(): void {
@@ -59,9 +59,9 @@ export async function openLine(server: { url: string }, pace: Partial<Pace> = {}
     request(new URL(url, server.url), { method, headers, agent: false });
 
   function passRequest(asked: IncomingMessage, reply: ServerResponse): void {
-    const plan = take(`${asked.method} ${asked.url}`);
-    if (plan?.failure && plan.failure !== 'no answer') {
-      const { status, type, body } = describe(plan.failure);
+    const rule = take(`${asked.method} ${asked.url}`);
+    if (rule?.failure && rule.failure !== 'no answer') {
+      const { status, type, body } = describe(rule.failure);
       const answer = () => {
         reply.writeHead(status, { 'content-type': `${type}; charset=utf-8` });
         pipeline(Readable.from([Buffer.from(body)]), toClient(), reply, settle);
@@ -73,9 +73,9 @@ export async function openLine(server: { url: string }, pace: Partial<Pace> = {}
     let isAnswered = false;
     outgoing.on('response', async (answer) => {
       isAnswered = true;
-      await plan?.hold?.();
+      await rule?.hold?.();
       // Browsers repeat a request by themselves when a connection that they used before ends without a word.
-      if (plan?.failure) return reply.socket?.end('no answer');
+      if (rule?.failure) return reply.socket?.end('no answer');
       reply.writeHead(answer.statusCode ?? 500, answer.headers);
       pipeline(answer, toClient(), reply, settle);
     });

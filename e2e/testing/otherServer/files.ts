@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto';
 import multipart from '@fastify/multipart';
-import { type House, Refusal } from './house';
+import { type Context, Refusal } from './context';
 
 /** Attachments arrive encrypted, in one piece or in many. */
-export function files(house: House): void {
+export function files(context: Context): void {
   const files = new Map<string, Buffer>();
   const uploads = new Map<string, Buffer[]>();
 
@@ -19,29 +19,29 @@ export function files(house: House): void {
     return pieces;
   }
 
-  house.http.register(multipart, { attachFieldsToBody: 'keyValues', limits: { fileSize: 2 ** 23 } });
-  house.http.addContentTypeParser(
+  context.http.register(multipart, { attachFieldsToBody: 'keyValues', limits: { fileSize: 2 ** 23 } });
+  context.http.addContentTypeParser(
     'application/octet-stream',
     { parseAs: 'buffer', bodyLimit: 2 ** 23 },
     (_, bytes, done) => done(null, bytes),
   );
 
-  house.answer<{ file: Buffer }>('POST /api/upload', ({ body }) => store(body.file));
+  context.route<{ file: Buffer }>('POST /api/upload', ({ body }) => store(body.file));
 
-  house.answer('POST /api/upload/init', () => {
+  context.route('POST /api/upload/init', () => {
     const uploadId = randomUUID();
     uploads.set(uploadId, []);
     return { uploadId };
   });
 
-  house.answer<Buffer>('PUT /api/upload/chunk/:id/:index', ({ params, body }) => {
+  context.route<Buffer>('PUT /api/upload/chunk/:id/:index', ({ params, body }) => {
     const pieces = upload(params.id);
     const expectedChunkIndex = pieces.length;
     if (Number(params.index) !== expectedChunkIndex) throw new Refusal(409, 'Нарушен порядок', { expectedChunkIndex });
     pieces.push(body);
   });
 
-  house.answer('POST /api/upload/complete/:id', ({ params }) => store(Buffer.concat(upload(params.id))));
+  context.route('POST /api/upload/complete/:id', ({ params }) => store(Buffer.concat(upload(params.id))));
 
-  house.answer('GET /uploads/:name', ({ params }) => files.get(`/uploads/${params.name}`));
+  context.route('GET /uploads/:name', ({ params }) => files.get(`/uploads/${params.name}`));
 }

@@ -2,9 +2,9 @@ import type { AddressInfo } from 'node:net';
 import fastify from 'fastify';
 import { Server as SocketServer } from 'socket.io';
 import { accounts } from './accounts';
+import { Context, type Habits, type NewAccount, type Refusal } from './context';
 import { files } from './files';
 import { friends } from './friends';
-import { type Habits, House, type NewAccount, type Refusal } from './house';
 import { keys } from './keys';
 import { messages } from './messages';
 import { rooms } from './rooms';
@@ -22,7 +22,7 @@ interface OtherServerOptions extends Partial<Habits> {
  */
 export async function startOtherServer({ accounts: known = [], ...habits }: OtherServerOptions = {}) {
   const http = fastify({ forceCloseConnections: true });
-  const house = new House(http, new SocketServer(http.server), { ...USUAL, ...habits });
+  const context = new Context(http, new SocketServer(http.server), { ...USUAL, ...habits });
   /** Everything that was asked for, such as "GET /api/rooms". */
   const requests: string[] = [];
 
@@ -30,25 +30,25 @@ export async function startOtherServer({ accounts: known = [], ...habits }: Othe
   http.setErrorHandler<Refusal>(({ statusCode = 500, message, details }, _, reply) =>
     reply.code(statusCode).send({ error: message, ...details }),
   );
-  http.get('/api/health', async () => house.habits.health);
-  for (const subject of [accounts, friends, rooms, keys, messages, files]) subject(house);
+  http.get('/api/health', async () => context.habits.health);
+  for (const subject of [accounts, friends, rooms, keys, messages, files]) subject(context);
 
-  house.channel.use((socket, next) => {
+  context.channel.use((socket, next) => {
     const { token } = socket.handshake.auth;
-    const account = house.accountsByToken.get(token);
+    const account = context.accountsByToken.get(token);
     if (!account) return next(new Error('Unauthorized'));
     socket.data.account = account;
     socket.join([account.id, token]);
     next();
   });
-  for (const account of known) house.addAccount(account);
+  for (const account of known) context.addAccount(account);
   await http.listen({ port: 0, host: '127.0.0.1' });
   return {
     url: `http://127.0.0.1:${(http.server.address() as AddressInfo).port}`,
     requests,
-    rooms: house.rooms,
+    rooms: context.rooms,
     async close(): Promise<void> {
-      await house.channel.close();
+      await context.channel.close();
       await http.close();
     },
   };

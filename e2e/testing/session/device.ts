@@ -8,8 +8,8 @@ import { createServerAccess } from '../../../src/core/server/serverAccess';
 import type { Environment } from '../../../src/core/session/environment';
 import { sendFetchOnce } from '../../../src/core/transfer/send';
 import { createFileTransfer } from '../../../src/core/transfer/transfer';
+import type { LineSettings } from '../line/direction';
 import { type Line, openLine } from '../line/line';
-import type { Pace } from '../line/pace';
 
 /** A browser without a page: it keeps what a browser keeps, and has a line of its own. */
 export interface Device {
@@ -27,14 +27,14 @@ export interface Transport {
 
 export interface DeviceOptions {
   clock?: Clock;
-  pace?: Partial<Pace>;
+  line?: Partial<LineSettings>;
   /** Stands between the device and its line, and may change what passes. */
   transport?: Transport;
 }
 
 export async function createDevice(server: { url: string }, options: DeviceOptions = {}): Promise<Device> {
-  const { clock = systemClock, pace, transport } = options;
-  const line = await openLine(server, pace);
+  const { clock = systemClock, transport } = options;
+  const line = await openLine(server, options.line);
   const storage = createMemoryStorage();
   const notifications: NotificationRequest[] = [];
   const notices: string[] = [];

@@ -50,7 +50,7 @@ export interface OtherRoom {
   messages: WireMessage[];
 }
 
-export interface Question<Body> {
+export interface Call<Body> {
   caller: Account;
   token: string;
   body: Body;
@@ -71,7 +71,7 @@ export class Refusal extends Error {
 type Channel = SocketServer<EventsFromClient, EventsToClient, DefaultEventsMap, { account: Account }>;
 
 /** What the subjects of the server share: its records, and the ways to be asked and to tell. */
-export class House {
+export class Context {
   readonly accounts = new Map<string, Account>();
   readonly accountsByToken = new Map<string, Account>();
   readonly rooms = new Map<string, OtherRoom>();
@@ -83,8 +83,8 @@ export class House {
   ) {}
 
   /** For whoever is signed in. Without a result the answer is `{}`. */
-  answer<Body = unknown>(call: string, handle: (question: Question<Body>) => unknown): void {
-    const [method = '', url = ''] = call.split(' ');
+  route<Body = unknown>(endpoint: string, handle: (call: Call<Body>) => unknown): void {
+    const [method = '', url = ''] = endpoint.split(' ');
     this.http.route({
       method,
       url,
@@ -92,13 +92,13 @@ export class House {
         const token = headers.authorization?.replace('Bearer ', '') ?? '';
         const caller = this.accountsByToken.get(token);
         if (!caller) throw new Refusal(401, 'Требуется авторизация');
-        return handle({ caller, token, body, params, query } as Question<Body>) ?? {};
+        return handle({ caller, token, body, params, query } as Call<Body>) ?? {};
       },
     });
   }
 
   /** The result becomes the acknowledgement. */
-  listen<Event extends keyof EventsFromClient>(
+  onEvent<Event extends keyof EventsFromClient>(
     event: Event,
     handle: (caller: Account, payload: Parameters<EventsFromClient[Event]>[0]) => unknown,
   ): void {
