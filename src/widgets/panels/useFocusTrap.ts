@@ -30,11 +30,13 @@ export function useFocusReturn(
   useEffect(() => {
     const opened = place.current;
     if (!opened) return;
+    const isInside = () => opened.contains(document.activeElement);
+    const dialog = opened.matches('[role=dialog]') ? opened : opened.querySelector<HTMLElement>('[role=dialog]');
+    // At once: the next Tab may follow in the same moment.
+    if (!isInside()) dialog?.focus({ preventScroll: true });
     // The key that has opened it must not press a button in it as well.
     const timer = setTimeout(() => {
-      if (opened.contains(document.activeElement)) return;
-      const dialog = opened.matches('[role=dialog]') ? opened : opened.querySelector<HTMLElement>('[role=dialog]');
-      (first?.current ?? dialog)?.focus({ preventScroll: true });
+      if (!isInside() || document.activeElement === dialog) first?.current?.focus({ preventScroll: true });
     });
     return () => {
       clearTimeout(timer);
