@@ -1,7 +1,7 @@
 import { createContext, type ReactNode, useContext } from 'react';
 import { useStore } from 'zustand';
 import { createStore, type StoreApi } from 'zustand/vanilla';
-import { isInRoomCall } from '../calls/session/callKind';
+import { isInRoomCall } from '../calls/session/callState';
 import type { VoiceEngine } from '../calls/session/VoiceEngine';
 import type { PickerTab } from '../chat/ui/composer/EmojiAndStickers';
 import type { Session } from '../core/session/session';

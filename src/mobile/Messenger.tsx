@@ -1,6 +1,6 @@
 import { useEffect } from 'react';
 import { watchForVoiceBot } from '../bots/voice/onDemand';
-import { isInRoomCall } from '../calls/session/callKind';
+import { isInRoomCall } from '../calls/session/callState';
 import { useVoice } from '../calls/session/useVoice';
 import { prepareCalls } from '../calls/session/voice';
 import { haptic } from '../core/native/haptic';

@@ -4,11 +4,11 @@ import { Avatar } from '../widgets/avatar/Avatar';
 import type { AvatarProps } from '../widgets/avatar/FramedAvatar';
 import { Icon } from '../widgets/kit/Icon';
 
-const SIGNS: Partial<Record<RoomType, LucideIcon>> = { voice: Volume2, saved: Bookmark, text: Hash };
+const ICONS: Partial<Record<RoomType, LucideIcon>> = { voice: Volume2, saved: Bookmark, text: Hash };
 
 /** A room without a picture shows what kind it is; a direct chat shows the other person. */
 export function avatarOfRoom({ type, displayAvatar, displayName, dmPeer, online }: Room): AvatarProps {
-  const sign = SIGNS[type];
+  const sign = ICONS[type];
   return {
     url: displayAvatar,
     name: displayName,

@@ -1,4 +1,5 @@
 import { createStore } from 'zustand/vanilla';
+import { PARTY_CALL_PREFIX } from '../../../protocol/media/party';
 import { registerRunningWork } from '../../core/runningWork';
 import type { VoiceLinkStats } from '../manager/link/statistics';
 import type { Muting } from '../manager/microphone/muting';
@@ -61,6 +62,10 @@ export const outsideOfCall: VoiceEngineState = {
 
 /** The others know that this device is in the call. */
 export const isOnAir = ({ joined, reconnecting }: VoiceEngineState): boolean => joined && !reconnecting;
+
+/** A party's voice channel is a call too, but it has its own panel: no call bar and no call screen. */
+export const isInRoomCall = ({ roomId }: VoiceEngineState): boolean =>
+  roomId !== null && !roomId.startsWith(PARTY_CALL_PREFIX);
 
 /** A problem belongs to the room where it happened: other rooms don't show it. */
 export function problemInRoom(

@@ -1,5 +1,6 @@
 import { createAbortError, Failure, Unreachable } from '../failure';
 import type { TextStorage } from '../platform';
+import { plainText, storedValue } from '../tools/storedValue';
 import { fetchAnswer, isWebPage, requireOk } from './fetchAnswer';
 
 /** The one server of a session: its address, the token, and requests that carry both. */
@@ -51,18 +52,13 @@ export function createServerAccess(options: ServerAccessOptions): ServerAccess {
   /** The token whose session the server has ended. */
   let expiredToken = '';
 
-  function read(name: string): string {
-    try {
-      return storage.getItem(name)?.trim() ?? '';
-    } catch {
-      return '';
-    }
-  }
+  const storedToken = storedValue({ storage, key: AUTH_TOKEN_KEY, form: plainText, otherwise: '' });
+  const storedAddress = storedValue({ storage, key: SERVER_URL_KEY, form: plainText, otherwise: '' });
 
-  const getAuthToken = () => read(AUTH_TOKEN_KEY);
+  const getAuthToken = () => storedToken.load().trim();
 
   function getServerUrl(): string {
-    const stored = trimAddress(read(SERVER_URL_KEY));
+    const stored = trimAddress(storedAddress.load());
     // Anything else would become a path of the page's own host.
     return /^https?:\/\//i.test(stored) ? stored : homeUrl;
   }
@@ -83,13 +79,10 @@ export function createServerAccess(options: ServerAccessOptions): ServerAccess {
   }
 
   function setAuthToken(token: string | null): void {
-    const stored = token?.trim();
-    try {
-      if (stored) storage.setItem(AUTH_TOKEN_KEY, stored);
-      else storage.removeItem(AUTH_TOKEN_KEY);
-    } catch {
-      // The next request will be refused, and the person asked to sign in.
-    }
+    const text = token?.trim();
+    // Where it can't be stored, the next request will be refused, and the person asked to sign in.
+    if (text) storedToken.save(text);
+    else storedToken.remove();
   }
 
   function resolveUrl(path: string): string {

@@ -4,8 +4,8 @@ import { Failure } from '../failure';
 import type { Clock } from '../platform';
 import { type Answer, readAnswer } from '../server/fetchAnswer';
 import type { ServerAccess } from '../server/serverAccess';
-import { RetryableTransferError } from './connection';
 import type { SendOnce, UploadBody } from './send';
+import { RetryableTransferError } from './watchedConnection';
 
 const TRANSIENT_HTTP_STATUSES = [408, 429, 500, 502, 503, 504];
 

@@ -5,7 +5,6 @@ import { readCount } from '../../../protocol/untrusted';
 import { Failure } from '../failure';
 import type { Answer } from '../server/fetchAnswer';
 import { isTransient, requireSuccess } from './answers';
-import { createCancelError, withRetries } from './connection';
 import { readFilePart } from './filePart';
 import type { TransferParts, UploadRequest } from './transfer';
 import {
@@ -14,6 +13,7 @@ import {
   completeChunkedUpload,
   initChunkedUpload,
 } from './uploadSession';
+import { createCancelError, withRetries } from './watchedConnection';
 
 /** How often the server may name another chunk than the next one. */
 const MAX_JUMPS = 5;

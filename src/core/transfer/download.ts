@@ -2,10 +2,10 @@ import { QEL2_CHUNK_OVERHEAD, QEL2_CHUNK_PLAIN_SIZE, QEL2_HEADER_BYTES } from '.
 import { readRecord } from '../../../protocol/untrusted';
 import { decryptFileResponse } from '../crypto/arrivingFile';
 import { createAbortError, Failure, readReason } from '../failure';
-import { RetryableTransferError, sleepAbortable, watchConnection, withRetries } from './connection';
 import { refuseWebPage } from './fetchFile';
 import { readWithinLimit } from './readWithinLimit';
 import type { DownloadRequest, TransferParts } from './transfer';
+import { RetryableTransferError, sleepAbortable, watchConnection, withRetries } from './watchedConnection';
 
 const DOWNLOAD_RETRY_BACKOFFS_MS = [800, 1600, 3200];
 /** A message can arrive before its file can be seen. */

@@ -1,5 +1,5 @@
 import type { Clock } from '../platform';
-import { createCancelError, watchConnection } from './connection';
+import { createCancelError, watchConnection } from './watchedConnection';
 
 export interface UploadBody {
   method: 'POST' | 'PUT';

@@ -1,9 +1,9 @@
 import { encryptFileBlob } from '../../../protocol/crypto/containers';
 import type { UploadResult } from '../../../protocol/records';
 import { isTransient, readUploadResult, requireSuccess } from './answers';
-import { createCancelError, withRetries } from './connection';
 import { readFilePart } from './filePart';
 import type { TransferParts, UploadRequest } from './transfer';
+import { createCancelError, withRetries } from './watchedConnection';
 
 const SMALL_UPLOAD_RETRY_BACKOFFS_MS = [1000, 2000, 4000];
 

@@ -6,10 +6,10 @@ import type { Clock } from '../platform';
 import type { ServerAccess } from '../server/serverAccess';
 import { type SendUpload, withToken } from './answers';
 import { uploadLargeChunkedFile } from './chunkedUpload';
-import { createCancelError } from './connection';
 import { downloadAndDecryptFile } from './download';
 import { type SendOnce, sendXhrOnce } from './send';
 import { uploadSmallEncryptedFile } from './smallUpload';
+import { createCancelError } from './watchedConnection';
 
 export interface UploadProgress {
   percent: number;

@@ -4,8 +4,8 @@ import { Failure, Unreachable } from '../failure';
 import { type Answer, readAnswer } from '../server/fetchAnswer';
 import type { ServerAccess } from '../server/serverAccess';
 import { isTransient, readUploadResult, requireSuccess } from './answers';
-import { createCancelError, type RetryPlan, watchConnection, withRetries } from './connection';
 import type { TransferParts } from './transfer';
+import { createCancelError, type RetryPlan, watchConnection, withRetries } from './watchedConnection';
 
 /** Also the waits between the tries of one chunk. */
 export const CHUNK_RETRY_BACKOFFS_MS = [1000, 2000, 4000, 6000, 8000];

@@ -2,7 +2,7 @@ import { LogOut, Phone, Trash2 } from 'lucide-react';
 import { memo } from 'react';
 import type { Room } from '../../../protocol/records';
 import { isGroupRoom } from '../../rooms/findRooms';
-import { SIGNS } from '../../rooms/previewSigns';
+import { PREVIEW_ICONS } from '../../rooms/previewIcons';
 import { avatarOfRoom } from '../../rooms/RoomAvatar';
 import { Ticks } from '../../rooms/Ticks';
 import { useTypingLabel } from '../../rooms/typing';
@@ -82,7 +82,7 @@ function SecondLine({ room, isOpen }: Omit<RoomRowProps, 'meId'>) {
   const { sign, text, tone } = roomPreview(room, isOpen);
   return (
     <span className={classes(css.preview, tone && css[tone])}>
-      {sign && <EmojiIcon text={`${sign} `} icon={SIGNS[sign]} />}
+      {sign && <EmojiIcon text={`${sign} `} icon={PREVIEW_ICONS[sign]} />}
       <OneLine text={text} />
     </span>
   );

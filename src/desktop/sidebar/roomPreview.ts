@@ -2,10 +2,10 @@ import { isUnreadable } from '../../../protocol/crypto/texts';
 import type { Message, Room } from '../../../protocol/records';
 import { isStickerMessage } from '../../core/session/stickerMessage';
 import { PICTURE_NAME } from '../../core/transfer/mediaTypes';
-import type { PreviewSign } from '../../rooms/previewSigns';
+import type { PreviewEmoji } from '../../rooms/previewIcons';
 
 export interface RoomPreview {
-  sign?: PreviewSign;
+  sign?: PreviewEmoji;
   text: string;
   /** call: somebody is in the voice channel; online: the peer's presence stands in for an empty text. */
   tone?: 'call' | 'online';

@@ -1,5 +1,5 @@
 import { createStore } from 'zustand/vanilla';
-import { isInRoomCall } from '../../calls/session/callKind';
+import { isInRoomCall } from '../../calls/session/callState';
 import type { Layout } from '../../core/layoutChoice';
 import type { Session } from '../../core/session/session';
 import { createRights } from './commands';

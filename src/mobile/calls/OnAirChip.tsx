@@ -1,5 +1,5 @@
 import { OnAirSign } from '../../calls/screens/OnAirSign';
-import { isInRoomCall } from '../../calls/session/callKind';
+import { isInRoomCall } from '../../calls/session/callState';
 import { useVoice } from '../../calls/session/useVoice';
 import { haptic } from '../../core/native/haptic';
 import css from './OnAirChip.module.css';

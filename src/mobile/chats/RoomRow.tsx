@@ -2,7 +2,7 @@ import { EllipsisVertical, Phone } from 'lucide-react';
 import { type MouseEvent, memo } from 'react';
 import type { Room } from '../../../protocol/records';
 import { haptic } from '../../core/native/haptic';
-import { SIGNS } from '../../rooms/previewSigns';
+import { PREVIEW_ICONS } from '../../rooms/previewIcons';
 import { RoomAvatar } from '../../rooms/RoomAvatar';
 import { Ticks } from '../../rooms/Ticks';
 import { useTypingLabel } from '../../rooms/typing';
@@ -97,7 +97,7 @@ function LastMessage({ room, meId }: Pick<RoomRowProps, 'room' | 'meId'>) {
           {': '}
         </span>
       )}
-      {sign && <EmojiIcon text={`${sign} `} icon={SIGNS[sign]} />}
+      {sign && <EmojiIcon text={`${sign} `} icon={PREVIEW_ICONS[sign]} />}
       <OneLine text={text} />
     </span>
   );

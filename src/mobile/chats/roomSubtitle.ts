@@ -1,12 +1,12 @@
 import { isUnreadable } from '../../../protocol/crypto/texts';
 import type { Message, Room } from '../../../protocol/records';
 import { isStickerMessage } from '../../core/session/stickerMessage';
-import type { PreviewSign } from '../../rooms/previewSigns';
+import type { PreviewEmoji } from '../../rooms/previewIcons';
 
 export interface RoomSubtitle {
   /** "Вы", or who wrote it; empty where that goes without saying. */
   sender: string;
-  sign?: PreviewSign;
+  sign?: PreviewEmoji;
   text: string;
 }
 

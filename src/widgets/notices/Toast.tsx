@@ -23,7 +23,7 @@ export const wideToast: ToastPolicy = { shownMs: 4000, showsTone: true, hasClose
 /** A notice may quote the name of a file, which its sender chose. */
 const MAX_LENGTH = 400;
 
-const SIGNS = { info: Info, success: Check, error: CircleAlert } satisfies Record<NoticeTone, LucideIcon>;
+const ICONS = { info: Info, success: Check, error: CircleAlert } satisfies Record<NoticeTone, LucideIcon>;
 
 /** Shows the current notice and clears it when its time is over. Each layout mounts one. */
 export function Toast({ policy: { shownMs, showsTone, hasCloseButton } }: { policy: ToastPolicy }) {
@@ -45,7 +45,7 @@ export function Toast({ policy: { shownMs, showsTone, hasCloseButton } }: { poli
           className={classes(css.toast, showsTone && css[notice.tone], hasCloseButton && css.closable)}
           data-qel-toast="true"
         >
-          {showsTone && <Icon of={SIGNS[notice.tone]} size={20} />}
+          {showsTone && <Icon of={ICONS[notice.tone]} size={20} />}
           <span>{excerpt(notice.text, MAX_LENGTH)}</span>
           {hasCloseButton && <IconButton icon={X} size="small" label="Закрыть уведомление" onClick={clearNotice} />}
         </div>

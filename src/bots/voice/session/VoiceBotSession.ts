@@ -9,8 +9,8 @@ import {
 } from '../../../../protocol/bots/voiceBot';
 import { readRecord } from '../../../../protocol/untrusted';
 import type { AudioPreferences } from '../../../calls/audioPreferences';
-import { isInRoomCall } from '../../../calls/session/callKind';
 import type { VoiceEngineState } from '../../../calls/session/callState';
+import { isInRoomCall } from '../../../calls/session/callState';
 import { failureText, isAbortError, ServerRefusal, Unreachable } from '../../../core/failure';
 import type { EventChannel } from '../../../core/session/environment';
 import type { Session } from '../../../core/session/session';

@@ -8,7 +8,7 @@ import type { Session } from '../session';
 import type { SessionCore } from '../sessionContext';
 import { findRoom, type OpenRoom } from '../sessionState';
 import { decryptMessageForView, decryptMessagesForView } from './decrypting';
-import { MAX_PAGE_SIZE, mergeNewestPage, mergeOlderPage, type Page } from './pages';
+import { MAX_PAGE_SIZE, mergeNewestPage, mergeOlderPage, type Page } from './pagination';
 
 const PAGE_SIZE = 50;
 const RECEIPT_THROTTLE_MS = 300;

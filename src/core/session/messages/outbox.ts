@@ -4,7 +4,7 @@ import type { DraftStore } from '../drafts';
 import type { EventChannel } from '../environment';
 import type { SessionCore } from '../sessionContext';
 import { findRoom } from '../sessionState';
-import { MAX_PAGE_SIZE } from './pages';
+import { MAX_PAGE_SIZE } from './pagination';
 import { type UnsentText, unsentTexts } from './unsentTexts';
 
 /** Somebody changed the room's key while the message was on its way: it has to be sealed again. */

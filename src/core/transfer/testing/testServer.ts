@@ -1,7 +1,7 @@
 import type { Clock } from '../../platform';
 import type { ServerAccess } from '../../server/serverAccess';
-import { createCancelError } from '../connection';
 import type { SendOnce } from '../send';
+import { createCancelError } from '../watchedConnection';
 
 export const CANCELLED = { name: 'AbortError', message: 'Загрузка отменена' };
 

@@ -1,7 +1,6 @@
 import { Clapperboard, Mic } from 'lucide-react';
 import { useStore } from 'zustand';
-import { isInRoomCall } from '../../../calls/session/callKind';
-import { callStore } from '../../../calls/session/callState';
+import { callStore, isInRoomCall } from '../../../calls/session/callState';
 import { Button } from '../../../widgets/kit/Button';
 import { EmojiIcon } from '../../../widgets/kit/EmojiIcon';
 import { Icon } from '../../../widgets/kit/Icon';

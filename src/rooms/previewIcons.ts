@@ -1,7 +1,7 @@
 import { ChartNoAxesColumn, Image, Lock, type LucideIcon, Mic, Paperclip, Phone, Sparkles, Video } from 'lucide-react';
 
-/** The signs of a room's preview stay characters for copying and reading aloud, and are drawn as icons. */
-export const SIGNS = {
+/** The emojis of a room's preview stay characters for copying and reading aloud, and are drawn as icons. */
+export const PREVIEW_ICONS = {
   '📞': Phone,
   '📹': Video,
   '🎤': Mic,
@@ -12,4 +12,4 @@ export const SIGNS = {
   '🔒': Lock,
 } satisfies Record<string, LucideIcon>;
 
-export type PreviewSign = keyof typeof SIGNS;
+export type PreviewEmoji = keyof typeof PREVIEW_ICONS;

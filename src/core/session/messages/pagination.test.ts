@@ -3,7 +3,7 @@ import type { Message } from '../../../../protocol/records';
 import type { OpenRoom } from '../sessionState';
 import { makeMessage, openGroup } from '../testing/testRecords';
 import { insertMessage } from './messageOrder';
-import { mergeNewestPage, mergeOlderPage } from './pages';
+import { mergeNewestPage, mergeOlderPage } from './pagination';
 
 const list = (...numbers: number[]) => numbers.map((number) => makeMessage(`m${number}`));
 const ids = (messages: { id: string }[]) => messages.map(({ id }) => id.slice(1)).join();
