@@ -1,5 +1,4 @@
 import { Clock, MessageCircle, UserCheck, UserPlus } from 'lucide-react';
-import { flushSync } from 'react-dom';
 import { type FriendStatus, useFriendStatus } from '../../people/friendStatus';
 import { Button, type ButtonProps } from '../../widgets/kit/Button';
 import { useFrame } from '../frame';
@@ -19,12 +18,9 @@ export function PersonActions({ userId, onClose }: { userId: string; onClose: ()
   const status = useFriendStatus(userId);
 
   const write = () => {
-    // A chat that the server must create first opens only if nothing has been opened or closed since it was asked for.
-    flushSync(() => {
-      onClose();
-      // The drawer of this very chat may lie below, and would cover it.
-      go({ kind: 'closeDrawer' });
-    });
+    onClose();
+    // The drawer of this very chat may lie below, and would cover it.
+    go({ kind: 'closeDrawer' });
     void openDirectChat(userId);
   };
 

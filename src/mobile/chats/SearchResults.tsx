@@ -1,5 +1,4 @@
 import { SearchX, UserPlus } from 'lucide-react';
-import { flushSync } from 'react-dom';
 import { useStore } from 'zustand';
 import type { Room, User } from '../../../protocol/records';
 import { findRoom } from '../../core/session/sessionState';
@@ -40,8 +39,7 @@ export function SearchResults({ search, onLeave, onMenu }: SearchResultsProps) {
   const isEmpty = listed.length + others.length + users.length === 0;
 
   const open = ({ id }: Room) => {
-    // A room that isn't listed yet opens only if nothing has been opened or closed since it was asked for.
-    flushSync(onLeave);
+    onLeave();
     openRoomById(id);
   };
 

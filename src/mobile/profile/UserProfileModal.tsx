@@ -1,5 +1,4 @@
 import { Check, Clock, type LucideIcon, MessageCircle, UserPlus, X } from 'lucide-react';
-import { flushSync } from 'react-dom';
 import { haptic } from '../../core/native/haptic';
 import type { KnownUser } from '../../people/completeUser';
 import { type FriendStatus, useFriendStatus } from '../../people/friendStatus';
@@ -46,8 +45,7 @@ function Actions({ user, onClose }: { user: KnownUser; onClose: () => void }) {
   const { openDirectChat } = useFrame();
 
   const write = () => {
-    // A chat that the server must create first opens only if nothing has been opened or closed since it was asked for.
-    flushSync(onClose);
+    onClose();
     openDirectChat(user.id);
   };
 

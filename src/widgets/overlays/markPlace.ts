@@ -10,6 +10,11 @@ if (typeof document !== 'undefined') document.addEventListener('input', () => vo
  * stores and show a notice, but must not pull the screen from under somebody who has gone on.
  */
 export function markPlace(): () => boolean {
-  const [overlay, typed] = [topBackHandler(), inputs];
+  const typed = inputs;
+  let overlay = topBackHandler();
+  // What the same press closes, such as the profile it was made in, is gone by then.
+  setTimeout(() => {
+    overlay = topBackHandler();
+  });
   return () => topBackHandler() === overlay && inputs === typed;
 }
