@@ -89,6 +89,20 @@ export const STARTING_AI_SETTINGS: AiSettings = {
   ttsVoice: 'alloy',
 };
 
+export const AI_KEYS = ['apiKey', 'whisperApiKey', 'ttsApiKey'] as const;
+export type AiKey = (typeof AI_KEYS)[number];
+
+/** Where each key is sent. */
+export function aiKeyUrls({ baseUrl, whisperBaseUrl, ttsBaseUrl }: AiSettings): Record<AiKey, string> {
+  return { apiKey: baseUrl, whisperApiKey: whisperBaseUrl || baseUrl, ttsApiKey: ttsBaseUrl || baseUrl };
+}
+
+/** A key serves the host for which it was entered, and no other. */
+export function isSameProvider(oneUrl: string, otherUrl: string): boolean {
+  const [one, other] = [oneUrl, otherUrl].map((url) => (URL.canParse(url) ? new URL(url).origin : url));
+  return one === other;
+}
+
 /** The body of a save. A key that is neither given nor cleared stays as it is stored. */
 export interface AiSettingsChange extends AiSettings {
   apiKey?: string;

@@ -1,17 +1,5 @@
 import { expect, it } from 'vitest';
-import { mentions, shorten } from './dialogue';
-
-it.each([
-  ['макс, привет', 'Макс', true],
-  ['Спроси у Макса.', 'Макс', true],
-  ['Это максимум, Макс', 'Макс', true],
-  ['Это максимум', 'Макс', false],
-  ['Сыграй на баяне', 'Ян', false],
-  ['Алена?', 'Алёна', true],
-  ['эй, c++ (бот)', 'C++ (бот)', true],
-])('"%s" mentions %s: %s', (text, name, expected) => {
-  expect(mentions(text, name)).toBe(expected);
-});
+import { shorten } from './dialogue';
 
 it.each([
   ['Коротко.', 8, 'Коротко.'],

@@ -5,20 +5,6 @@ export interface DialogueLine {
   text: string;
 }
 
-/** Room for a case ending: "Максу" addresses Макс, "максимум" doesn't. */
-const NAME_END = /^\p{L}{0,2}(?![\p{L}\p{N}])/u;
-
-export function mentions(text: string, name: string): boolean {
-  const [folded, wanted] = [fold(text), fold(name)];
-  for (let at = folded.indexOf(wanted); wanted && at >= 0; at = folded.indexOf(wanted, at + 1)) {
-    const end = at + wanted.length;
-    if (!/[\p{L}\p{N}]/u.test(folded.charAt(at - 1)) && NAME_END.test(folded.slice(end, end + 3))) return true;
-  }
-  return false;
-}
-
-const fold = (text: string) => text.toLowerCase().replaceAll('ё', 'е');
-
 /** A text can't pass for somebody else's line of a dialogue when it has no line breaks. */
 export const oneLine = (text: string) => text.replace(/\s+/g, ' ').trim();
 

@@ -33,7 +33,9 @@ export interface AiBehaviour {
   /** The length of the tone that it "speaks". */
   clipSeconds: number;
   /** "down" cuts the connection. "refusing" repeats key and request in its error text, as some providers do. */
-  failure: 'down' | 'nonsense' | 'refusing' | null;
+  failure: 'down' | 'nonsense' | 'refusing' | 'limited' | null;
+  /** What a "limited" answer says about the next try; null says nothing. */
+  retryAfter: string | null;
   /** The one service that `failure` and `hold` concern; null for all. */
   only: Service | null;
 }
@@ -61,6 +63,10 @@ export async function startFakeAiProvider(given: Partial<AiBehaviour> = {}) {
     if (failure === 'nonsense') return response.writeHead(200, { 'content-type': 'text/html' }).end('<html>Hello');
     if (failure === 'refusing')
       return refuse(response, 400, `Rejected for ${request.key}: ${request.text.slice(-100)}`);
+    if (failure === 'limited') {
+      if (provider.retryAfter !== null) response.setHeader('retry-after', provider.retryAfter);
+      return refuse(response, 429, 'Rate limit reached');
+    }
 
     if (service === 'transcription') return sendJson(response, 200, { text: provider.heard });
     if (service === 'speech') return response.setHeader('content-type', 'audio/wav').end(tone(provider.clipSeconds));
@@ -76,6 +82,7 @@ export async function startFakeAiProvider(given: Partial<AiBehaviour> = {}) {
     heard: 'Как дела?',
     clipSeconds: 1,
     failure: null,
+    retryAfter: null,
     only: null,
     ...given,
   };

@@ -9,8 +9,11 @@ import { ProviderFailure, type ProviderRequest, post, unreadableAnswer } from '.
 import { type ProviderSettings, readProviderSettings } from './providerSettings';
 import { isSpeech } from './sound';
 
-const TIMEOUT_MS = 30_000;
-const TEST_TIMEOUT_MS = 20_000;
+const USUAL = { timeoutMs: 30_000, isPatient: true };
+/** Clients speak the text themselves meanwhile. */
+const SPEECH = { timeoutMs: 30_000, isPatient: false };
+/** The developer waits for it, and wants to read the reason. */
+const TEST = { timeoutMs: 20_000, isPatient: false };
 const MAX_QUOTE_LENGTH = 200;
 /** Several times what any caller keeps. Working through megabytes would hold up the whole server. */
 const MAX_TEXT_LENGTH = 10_000;
@@ -56,13 +59,13 @@ export class AiProvider {
   }
 
   async chat(messages: ChatMessage[], signal?: AbortSignal): Promise<string> {
-    return this.#complete(this.requireConfigured().values.chatModel, messages, TIMEOUT_MS, signal);
+    return this.#complete(this.requireConfigured().values.chatModel, messages, USUAL, signal);
   }
 
   /** With the cheaper model, where one is set. */
   async summarise(messages: ChatMessage[]): Promise<string> {
     const { summaryModel, chatModel } = this.requireConfigured().values;
-    return this.#complete(summaryModel || chatModel, messages, TIMEOUT_MS);
+    return this.#complete(summaryModel || chatModel, messages, USUAL);
   }
 
   /** "" when nothing was said. */
@@ -73,7 +76,7 @@ export class AiProvider {
     body.set('file', sound);
     body.set('model', values.whisperModel);
     if (/whisper/i.test(values.whisperModel)) body.set('language', 'ru');
-    return this.#ask({ endpoint: whisper, path: '/audio/transcriptions', body, timeoutMs: TIMEOUT_MS }, (bytes) => {
+    return this.#ask({ endpoint: whisper, path: '/audio/transcriptions', body, ...USUAL }, (bytes) => {
       const text = readRecord(bytes.toString())?.text;
       if (typeof text !== 'string') throw unreadableAnswer();
       const phrase = forMembers(text, whisper.key);
@@ -86,7 +89,7 @@ export class AiProvider {
     const { values, tts, isConfigured, canSpeak } = this.settings();
     if (!isConfigured || !canSpeak) return null;
     const body = { model: values.ttsModel, voice: values.ttsVoice, input, response_format: 'mp3' };
-    const request = { endpoint: tts, path: '/audio/speech', body, timeoutMs: TIMEOUT_MS };
+    const request = { endpoint: tts, path: '/audio/speech', body, ...SPEECH };
     return this.#ask(request, readClip, signal).catch(() => null);
   }
 
@@ -94,7 +97,7 @@ export class AiProvider {
     const { values, chat } = this.requireConfigured();
     const question: ChatMessage = { role: 'user', content: 'Поздоровайся по-русски в двух-трёх словах.' };
     try {
-      const answer = await this.#complete(values.chatModel, [question], TEST_TIMEOUT_MS);
+      const answer = await this.#complete(values.chatModel, [question], TEST);
       return { ok: true, chatModel: values.chatModel, sample: quote(answer, chat.key) };
     } catch (error) {
       if (!(error instanceof ProviderFailure)) throw error;
@@ -104,9 +107,14 @@ export class AiProvider {
   }
 
   /** No limit of tokens is sent: providers disagree on its name, and models that reason spend it before they speak. */
-  #complete(model: string, messages: ChatMessage[], timeoutMs: number, signal?: AbortSignal): Promise<string> {
+  #complete(
+    model: string,
+    messages: ChatMessage[],
+    patience: Pick<ProviderRequest, 'timeoutMs' | 'isPatient'>,
+    signal?: AbortSignal,
+  ): Promise<string> {
     const endpoint = this.settings().chat;
-    const request = { endpoint, path: '/chat/completions', body: { model, messages }, timeoutMs };
+    const request = { endpoint, path: '/chat/completions', body: { model, messages }, ...patience };
     return this.#ask(request, (bytes) => readCompletion(bytes, endpoint.key), signal);
   }
 

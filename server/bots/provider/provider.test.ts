@@ -1,7 +1,7 @@
-import { expect, it } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
 import { AI_PROVIDER_PRESETS } from '../../../protocol/bots/aiSettings';
 import { wavHeader } from '../../media/party/demoTrack';
-import { AI_KEY } from '../../testing/fakeAiProvider';
+import { AI_KEY, startFakeAiProvider } from '../../testing/fakeAiProvider';
 import { fileForm } from '../../testing/stickerFiles';
 import { eventually, payloadsOf, startBotWorld } from '../testing/botWorld';
 
@@ -39,6 +39,31 @@ it('keeps keys over a restart, readable neither in the data folder nor in an ans
     expect(server.findRawTraces(key)).toEqual([]);
   }
   expect(server.findRawTraces('Борис')).not.toEqual([]);
+});
+
+it('sends a stored key only to the address for which it was entered', async () => {
+  const { configure, dev, provider } = await startBotWorld();
+  const other = await startFakeAiProvider();
+  onTestFinished(() => other.close());
+  await configure({ whisperApiKey: 'sk-whisper-0123456789', ttsApiKey: 'sk-speech-01234567890' });
+
+  const moved = await configure({ baseUrl: other.url });
+  expect(moved).toMatchObject({ apiKeySource: 'local', whisperApiKeySource: '', ttsApiKeySource: '' });
+  await dev.post(TEST);
+  expect(other.asked('chat').map(({ key }) => key)).toEqual(['']);
+
+  // The main key serves recognition and speech only at its own address.
+  expect(await configure({ apiKey: AI_KEY, whisperBaseUrl: provider.url })).toMatchObject({
+    apiKeySource: 'settings',
+    whisperApiKeySource: 'settings',
+    ttsApiKeySource: 'inherited',
+  });
+  expect(await configure({ clearWhisperApiKey: true })).toMatchObject({ whisperApiKeySource: '' });
+  expect(await configure({ baseUrl: `${other.url}/beta` })).toMatchObject({ apiKeySource: 'settings' });
+  expect(await configure({ baseUrl: provider.url })).toMatchObject({
+    apiKeySource: 'local',
+    ttsApiKeySource: 'settings',
+  });
 });
 
 it('says where each key comes from', async () => {
@@ -93,6 +118,34 @@ it.each([
   Object.assign(provider, { failure: null, answer: 'Да' });
   await dev.post(TEST);
   expect((await status()).lastError).toBeUndefined();
+});
+
+it.each([
+  ['7', 7000],
+  [null, 4000],
+])('asks once more after the pause that a provider at its limit wants: %s', async (retryAfter, delay) => {
+  const { anna, provider, roomId, status } = await startBotWorld();
+  const timers = vi.spyOn(globalThis, 'setTimeout');
+  onTestFinished(() => timers.mockRestore());
+  Object.assign(provider, { failure: 'limited', retryAfter });
+  await anna.emit('voice:join', { roomId });
+  await anna.post(`/api/voice-bot/${roomId}/join`);
+  await anna.post(`/api/voice-bot/${roomId}/prompt`, { text: 'Ты тут?' });
+  const pause = () => timers.mock.calls.find(([, ms]) => ms === delay);
+  await eventually(pause).toBeDefined();
+  provider.failure = null;
+  pause()?.[0]();
+  await eventually(() => payloadsOf(anna, 'voice-bot:speech')).toMatchObject([{ text: provider.answer }]);
+  expect(provider.asked('chat')).toHaveLength(2);
+  expect((await status()).lastError).toBeUndefined();
+});
+
+it('waits for no limit that lasts longer than an answer may take', async () => {
+  const { anna, provider, roomId } = await startBotWorld();
+  Object.assign(provider, { failure: 'limited', retryAfter: new Date(Date.now() + 3_600_000).toUTCString() });
+  const { status, body } = await anna.call('POST', `/api/rooms/${roomId}/bots/generate-character`, { name: 'Ева' });
+  expect([status, body.error]).toEqual([502, 'Исчерпан лимит запросов к AI-провайдеру (429)']);
+  expect(provider.asked('chat')).toHaveLength(1);
 });
 
 it('gives up on a slow provider', async () => {

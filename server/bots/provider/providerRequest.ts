@@ -5,6 +5,11 @@ import type { Endpoint } from './providerSettings';
 /** Far more than a minute of speech takes. */
 const MAX_ANSWER_BYTES = 8 * 1024 * 1024;
 
+/** Limits count by the minute and refill all the time. A provider that wants a longer pause has a daily one. */
+const LONGEST_PAUSE_MS = 30_000;
+/** For a provider that doesn't say when to come back. */
+const USUAL_PAUSE_MS = 4000;
+
 const REASONS: Record<number, string> = {
   401: 'AI-провайдер не принял ключ',
   402: 'У AI-провайдера закончились средства',
@@ -19,7 +24,12 @@ export class ProviderFailure extends Refusal {
   /** Private, so that a logged error leaves it out. */
   readonly #providerText: string;
 
-  constructor(reason: string, providerText = '') {
+  constructor(
+    reason: string,
+    providerText = '',
+    /** After this pause the same request may succeed. */
+    readonly pauseMs?: number,
+  ) {
     super(502, reason);
     this.#providerText = providerText;
   }
@@ -37,10 +47,37 @@ export interface ProviderRequest {
   path: string;
   body: FormData | object;
   timeoutMs: number;
+  /** A provider at its limit is asked once more, after the pause that it wants. */
+  isPatient: boolean;
 }
 
-/** The bytes of a successful answer. Fails only with a `ProviderFailure`: errors of `fetch` may quote the headers. */
-export async function post(
+/** The bytes of a successful answer. Fails only with a `ProviderFailure`. */
+export async function post(request: ProviderRequest, cancelled: AbortSignal[]): Promise<Buffer> {
+  try {
+    return await postOnce(request, cancelled);
+  } catch (error) {
+    const pauseMs = request.isPatient && error instanceof ProviderFailure ? error.pauseMs : undefined;
+    if (pauseMs === undefined || pauseMs > LONGEST_PAUSE_MS) throw error;
+    await pause(pauseMs, cancelled);
+    return postOnce(request, cancelled);
+  }
+}
+
+/** Ends early when the work is cancelled. */
+function pause(ms: number, cancelled: AbortSignal[]): Promise<void> {
+  return new Promise((resolve) => {
+    const end = () => {
+      clearTimeout(timer);
+      for (const signal of cancelled) signal.removeEventListener('abort', end);
+      resolve();
+    };
+    const timer = setTimeout(end, ms);
+    for (const signal of cancelled) signal.addEventListener('abort', end);
+  });
+}
+
+/** Errors of `fetch` stay in here: they may quote the headers. */
+async function postOnce(
   { endpoint, path, body, timeoutMs }: ProviderRequest,
   cancelled: AbortSignal[],
 ): Promise<Buffer> {
@@ -64,7 +101,7 @@ export async function post(
       signal: request.signal,
     });
     const bytes = await readBounded(response);
-    if (!response.ok) throw refusalOf(response.status, bytes);
+    if (!response.ok) throw refusalOf(response, bytes);
     return bytes;
   } catch (error) {
     if (error instanceof ProviderFailure) throw error;
@@ -88,8 +125,16 @@ async function readBounded(response: Response): Promise<Buffer> {
   return Buffer.concat(pieces);
 }
 
-function refusalOf(status: number, bytes: Buffer): ProviderFailure {
+function refusalOf({ status, headers }: Response, bytes: Buffer): ProviderFailure {
   const error = readRecord(bytes.toString())?.error;
   const reason = REASONS[status] ?? (status >= 500 ? 'Сбой у AI-провайдера' : 'AI-провайдер отклонил запрос');
-  return new ProviderFailure(`${reason} (${status})`, readText(readRecord(error)?.message ?? error));
+  const pauseMs = status === 429 ? readPause(headers.get('retry-after')) : undefined;
+  return new ProviderFailure(`${reason} (${status})`, readText(readRecord(error)?.message ?? error), pauseMs);
+}
+
+/** The header holds seconds or a date. */
+function readPause(retryAfter: string | null): number {
+  const seconds = Number(retryAfter ?? Number.NaN);
+  const ms = Number.isNaN(seconds) ? Date.parse(retryAfter ?? '') - Date.now() : seconds * 1000;
+  return Number.isNaN(ms) ? USUAL_PAUSE_MS : Math.max(0, ms);
 }

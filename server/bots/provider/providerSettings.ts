@@ -1,7 +1,12 @@
 import {
+  AI_KEYS,
   AI_PROVIDER_PRESETS,
+  type AiKey,
+  type AiSettings,
   type ApiKeySource,
+  aiKeyUrls,
   type ExtraKeySource,
+  isSameProvider,
   STARTING_AI_SETTINGS,
   TTS_PROVIDERS,
 } from '../../../protocol/bots/aiSettings';
@@ -12,7 +17,18 @@ import { ServiceSettings } from '../../base/serviceSettings';
 
 const MAX_FIELD_LENGTH = 500;
 
-const stored = new ServiceSettings('ai', { ...STARTING_AI_SETTINGS, apiKey: '', whisperApiKey: '', ttsApiKey: '' });
+interface StoredSettings extends AiSettings, Record<AiKey, string> {
+  /** The address for which each key was entered. Older settings lack it: there it is the one they name. */
+  keyUrls: Partial<Record<AiKey, string>>;
+}
+
+const stored = new ServiceSettings<StoredSettings>('ai', {
+  ...STARTING_AI_SETTINGS,
+  apiKey: '',
+  whisperApiKey: '',
+  ttsApiKey: '',
+  keyUrls: {},
+});
 
 /** Where one of the provider's services is reached. `key` is "" where there is none. */
 export interface Endpoint<Source = string> {
@@ -23,10 +39,13 @@ export interface Endpoint<Source = string> {
 
 /** The stored settings, and what follows from them. */
 export function readProviderSettings(server: Server) {
-  const { apiKey, whisperApiKey, ttsApiKey, ...values } = stored.read(server);
-  const chat = mainEndpoint(values.baseUrl, apiKey, server.settings.aiApiKey);
-  const whisper = extraEndpoint(chat, values.whisperBaseUrl, whisperApiKey, server.settings.aiWhisperApiKey);
-  const tts = extraEndpoint(chat, values.ttsBaseUrl, ttsApiKey);
+  const { apiKey, whisperApiKey, ttsApiKey, keyUrls, ...values } = stored.read(server);
+  const urls = aiKeyUrls(values);
+  const keys = { apiKey, whisperApiKey, ttsApiKey };
+  for (const name of AI_KEYS) if (!isSameProvider(keyUrls[name] ?? urls[name], urls[name])) keys[name] = '';
+  const chat = mainEndpoint(urls.apiKey, keys.apiKey, server.settings.aiApiKey);
+  const whisper = extraEndpoint(chat, urls.whisperApiKey, keys.whisperApiKey, server.settings.aiWhisperApiKey);
+  const tts = extraEndpoint(chat, urls.ttsApiKey, keys.ttsApiKey);
   const isDeaf = AI_PROVIDER_PRESETS.some(
     (preset) => preset.baseUrl === whisper.baseUrl && !('whisperModel' in preset),
   );
@@ -51,14 +70,14 @@ function mainEndpoint(baseUrl: string, storedKey: string, environmentKey?: strin
 
 function extraEndpoint(
   main: Endpoint,
-  ownUrl: string,
+  baseUrl: string,
   storedKey: string,
   environmentKey?: string,
 ): Endpoint<ExtraKeySource> {
-  const baseUrl = ownUrl || main.baseUrl;
   if (storedKey) return { baseUrl, key: storedKey, keySource: 'settings' };
   if (environmentKey) return { baseUrl, key: environmentKey, keySource: 'env' };
-  return { baseUrl, key: main.key, keySource: main.key ? 'inherited' : '' };
+  if (main.key && isSameProvider(baseUrl, main.baseUrl)) return { baseUrl, key: main.key, keySource: 'inherited' };
+  return { baseUrl, key: '', keySource: '' };
 }
 
 export const hasAccess = ({ baseUrl, key }: Endpoint) => key !== '' || isLocal(baseUrl);
@@ -74,7 +93,13 @@ export function saveProviderSettings(server: Server, body: Fields): void {
 
   const ttsProvider = TTS_PROVIDERS.find((provider) => provider === filled('ttsProvider'));
   if (body.has('ttsProvider') && !ttsProvider) throw badRequest('Неизвестный движок озвучки');
-  stored.update(server, {
+  const keys = {
+    apiKey: key('apiKey', 'clearApiKey'),
+    whisperApiKey: key('whisperApiKey', 'clearWhisperApiKey'),
+    ttsApiKey: key('ttsApiKey', 'clearTtsApiKey'),
+  };
+  const changes = {
+    ...keys,
     enabled: body.has('enabled') ? body.flag('enabled') : undefined,
     baseUrl: checkUrl(filled('baseUrl')),
     chatModel: filled('chatModel'),
@@ -85,9 +110,13 @@ export function saveProviderSettings(server: Server, body: Fields): void {
     ttsBaseUrl: checkUrl(text('ttsBaseUrl')),
     ttsModel: filled('ttsModel'),
     ttsVoice: filled('ttsVoice'),
-    apiKey: key('apiKey', 'clearApiKey'),
-    whisperApiKey: key('whisperApiKey', 'clearWhisperApiKey'),
-    ttsApiKey: key('ttsApiKey', 'clearTtsApiKey'),
+  };
+  server.database.transaction(() => {
+    const before = stored.read(server);
+    const urls = aiKeyUrls(stored.update(server, changes));
+    const keyUrls = { ...aiKeyUrls(before), ...before.keyUrls };
+    for (const name of AI_KEYS) if (keys[name]) keyUrls[name] = urls[name];
+    stored.update(server, { keyUrls });
   });
 }
 

@@ -1,6 +1,7 @@
 import type { VoiceBotConfig } from '../../../protocol/bots/voiceBot';
 import { type DialogueLine, dialoguePrompt, formatLine, oneLine, shorten, withoutSignature } from '../dialogue';
 import type { AiProvider } from '../provider/aiProvider';
+import { withoutMarkup } from './plainText';
 import { genderOf } from './voiceConfig';
 
 /** Some forty seconds of speech. */
@@ -26,7 +27,6 @@ export async function composeSpokenAnswer(
   ];
   const task = ['Напиши только свою реплику в ответ на это:', ...dialogue.phrases.map(formatLine)].join('\n');
   const answer = await ai.chat(dialoguePrompt(instructions, dialogue.transcript, task), signal);
-  // Voices read markup aloud.
-  const plain = oneLine(answer.replace(/[*#`]/g, '')) || answer;
+  const plain = oneLine(withoutMarkup(answer)) || answer;
   return shorten(withoutSignature(plain, name), MAX_SPOKEN_LENGTH);
 }

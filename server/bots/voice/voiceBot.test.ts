@@ -2,6 +2,7 @@ import { expect, it, onTestFinished, vi } from 'vitest';
 import type { VoiceBotState } from '../../../protocol/bots/voiceBot';
 import { wavHeader } from '../../media/party/demoTrack';
 import type { Device } from '../../testing/testPerson';
+import type { TestServerOptions } from '../../testing/testServer';
 import { eventually, payloadsOf, startBotWorld } from '../testing/botWorld';
 
 const CONFIG = { name: 'Макс', traits: 'ворчливый', voiceId: 'denis', responseMode: 'free', bargeIn: true };
@@ -15,8 +16,8 @@ function form(bytes: Buffer, clientTranscript?: string): FormData {
 }
 
 /** Anna is in the call with the bot. Boris is in the room, but not in the call. */
-async function startCall(config: object = {}) {
-  const world = await startBotWorld();
+async function startCall(config: object = {}, options?: TestServerOptions) {
+  const world = await startBotWorld(options);
   const { anna, roomId } = world;
   const path = `/api/voice-bot/${roomId}`;
   await anna.emit('voice:join', { roomId });
@@ -141,7 +142,7 @@ it('in mode "mention" answers its name and typed phrases, and keeps the newest 2
 it('answers what came meanwhile together, once the speech has had its time', async () => {
   const { provider, say, speech } = await startCall();
   provider.answer = 'Да.';
-  const endSpeech = watchTimers(3 * 90 + 5000);
+  const endSpeech = watchTimers(1000 * provider.clipSeconds + 5000);
   await say('Раз');
   await speech();
   await say('Два');
@@ -153,6 +154,67 @@ it('answers what came meanwhile together, once the speech has had its time', asy
     'Анна: Раз',
     'Анна: Два\nАнна: Три',
   ]);
+});
+
+it.each([
+  ['the first believable end', 5000, ['listening', 'listening']],
+  ['everybody, when nobody could play it', 0, ['speaking', 'listening']],
+])('a speech ends with %s', async (_, elapsed, statuses) => {
+  let time = Date.now();
+  const { anna, boris, provider, roomId, say, speech, botStatus } = await startCall({}, { now: () => time });
+  provider.clipSeconds = 5;
+  await boris.emit('voice:join', { roomId });
+  await say('Расскажи что-нибудь');
+  const { speechId } = await speech();
+  time += elapsed;
+  for (const [index, device] of [anna, boris].entries()) {
+    await device.emit('voice-bot:playback-ended', { roomId, speechId });
+    expect(await botStatus()).toBe(statuses[index]);
+  }
+});
+
+it('nobody waits for the end from somebody who is deafened', async () => {
+  const { anna, boris, roomId, say, speech, botStatus } = await startCall();
+  await boris.emit('voice:join', { roomId, deafened: true });
+  await say('Привет');
+  const { speechId } = await speech();
+  await anna.emit('voice-bot:playback-ended', { roomId, speechId });
+  expect(await botStatus()).toBe('listening');
+});
+
+it('hears the phrases of one person in their order, also when the first takes longer to recognise', async () => {
+  const { provider, anna, boris, roomId, path, say, state } = await startCall({ responseMode: 'mention' });
+  await boris.emit('voice:join', { roomId });
+  const release = provider.hold();
+  const first = anna.post(`${path}/utterance`, form(WAV));
+  await eventually(() => provider.asked('transcription').length).toBe(1);
+  const second = say('Вторая');
+  await boris.post(`${path}/utterance`, { clientTranscript: 'Я вас не жду' });
+  release();
+  await Promise.all([first, second]);
+  expect((await state()).transcript.map(({ text }) => text)).toEqual(['Я вас не жду', provider.heard, 'Вторая']);
+});
+
+it('a phrase that could not be recognised holds up no other', async () => {
+  const { provider, anna, path, say, state } = await startCall({ responseMode: 'mention' });
+  Object.assign(provider, { failure: 'down' });
+  const release = provider.hold();
+  const first = anna.call('POST', `${path}/utterance`, form(WAV));
+  await eventually(() => provider.asked('transcription').length).toBe(1);
+  const second = say('Вторая');
+  release();
+  expect((await first).status).toBe(502);
+  await second;
+  expect((await state()).transcript.map(({ text }) => text)).toEqual(['Вторая']);
+});
+
+it('says only the site of an address, and writes all of it', async () => {
+  const { provider, say, speech, state } = await startCall();
+  provider.answer = '**Смотри** тут: https://www.example.com/maps?id=7.';
+  await say('Где карта?');
+  expect((await speech()).text).toBe('Смотри тут: example.com.');
+  expect(provider.asked('speech')[0]?.text).toBe('Смотри тут: example.com.');
+  expect((await state()).transcript.at(-1)?.text).toBe('Смотри тут: https://www.example.com/maps?id=7.');
 });
 
 it.each(['chat', 'speech'] as const)('an interrupt drops the answer that waits for %s', async (service) => {
@@ -208,6 +270,18 @@ it('greets, leaves with the last person, and remembers config and transcript', a
     transcript: [{ isBot: true }],
   });
   expect(await participants(anna, roomId)).toEqual([]);
+});
+
+it('keeps its name and character over a restart, and none of what was said', async () => {
+  const { server, say, state } = await startCall({ responseMode: 'mention' });
+  await say('Тайный вопрос');
+  await server.restart();
+  expect(await state()).toMatchObject({
+    active: false,
+    transcript: [],
+    config: { ...CONFIG, responseMode: 'mention' },
+  });
+  expect(server.findRawTraces('ворчливый')).toEqual([]);
 });
 
 it('waits a while for a last person whose connection broke', async () => {

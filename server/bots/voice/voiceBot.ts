@@ -12,25 +12,41 @@ import { runGuarded } from '../../base/guarded';
 import { RecentValues } from '../../base/recentValues';
 import { SILENT, setCallBot } from '../../calls/calls';
 import { memberIds } from '../../people/members';
-import { type DialogueLine, mentions } from '../dialogue';
+import type { DialogueLine } from '../dialogue';
+import { mentions } from '../mentions';
 import { type AiProvider, type Clip, logUnexpected } from '../provider/aiProvider';
+import { withoutAddresses } from './plainText';
+import { speechTime } from './speechTime';
 import { composeSpokenAnswer, greeting } from './spokenAnswer';
-import { genderOf } from './voiceConfig';
+import { genderOf, loadVoiceConfig, storeVoiceConfig } from './voiceConfig';
 
 const CLIP_LIFETIME_MS = 5 * 60_000;
 const MAX_CLIPS = 8;
 /** Long enough for a device to connect again and rejoin. */
 const EMPTY_CALL_PATIENCE_MS = 15_000;
 
-/** Deafened clients never report the end of a speech. */
-const longestSpeechMs = (text: string) => 90 * text.length + 5000;
-
 /** One answer, from the start of thinking to the end of its speech. */
 interface Turn {
   cancel: AbortController;
   /** Set once it is being spoken. */
-  speechId?: string;
-  endTimer?: NodeJS.Timeout;
+  speech?: Speech;
+}
+
+interface Answer {
+  text: string;
+  /** What is said of the text. */
+  said: string;
+  /** Null where clients speak it themselves. */
+  clip: Clip | null;
+}
+
+interface Speech {
+  id: string;
+  /** An end that is reported before this time comes from a device that couldn't play it. */
+  earliestEnd: number;
+  endTimer: NodeJS.Timeout;
+  /** The connections that were sent it and haven't reported its end. */
+  playing: Set<string>;
 }
 
 /** The voice bot of one room. Its dialogue is plain text, so all of it stays in memory. */
@@ -48,7 +64,9 @@ export class VoiceBot {
     private readonly server: Server,
     private readonly ai: AiProvider,
     private readonly roomId: string,
-  ) {}
+  ) {
+    this.#config = loadVoiceConfig(server, roomId);
+  }
 
   get isActive(): boolean {
     return this.#isActive;
@@ -60,7 +78,7 @@ export class VoiceBot {
 
   get #status(): VoiceBotStatus {
     if (!this.#turn) return 'listening';
-    return this.#turn.speechId ? 'speaking' : 'thinking';
+    return this.#turn.speech ? 'speaking' : 'thinking';
   }
 
   state(): VoiceBotState {
@@ -101,7 +119,7 @@ export class VoiceBot {
   /** A bot that is in the call already only takes the config. */
   join(config: VoiceBotConfig, greets: boolean): void {
     const isNew = !this.#isActive;
-    this.#config = config;
+    this.#takeConfig(config);
     this.#isActive = true;
     this.leaveIfStillAlone();
     if (isNew && greets) void this.#takeTurn(config, async () => greeting(config));
@@ -109,7 +127,7 @@ export class VoiceBot {
   }
 
   configure(config: VoiceBotConfig): void {
-    this.#config = config;
+    this.#takeConfig(config);
     this.#announce();
   }
 
@@ -125,7 +143,7 @@ export class VoiceBot {
   leaveIfStillAlone(): void {
     clearTimeout(this.#leaveTimer);
     this.#leaveTimer = startTimer(EMPTY_CALL_PATIENCE_MS, () => {
-      if (this.#sockets().length === 0) this.leave();
+      if (this.#seats().length === 0) this.leave();
     });
   }
 
@@ -147,8 +165,13 @@ export class VoiceBot {
     this.#announce();
   }
 
-  playbackEnded(speechId: string): void {
-    if (this.#turn?.speechId === speechId) this.#finishTurn();
+  /** The first believable report counts for everybody. Early ones end it only when nobody is left to play it. */
+  playbackEnded(speechId: string, socketId: string): void {
+    const speech = this.#turn?.speech;
+    if (speech?.id !== speechId) return;
+    speech.playing.delete(socketId);
+    const isPlayed = this.#seats().some(({ socket, report }) => speech.playing.has(socket.id) && !report.deafened);
+    if (!isPlayed || this.server.now() >= speech.earliestEnd) this.#finishTurn();
   }
 
   /** An answer under way is made of what has to be forgotten, so it goes too. */
@@ -167,6 +190,11 @@ export class VoiceBot {
     this.server.calls.bots.delete(this.roomId);
   }
 
+  #takeConfig(config: VoiceBotConfig): void {
+    this.#config = config;
+    storeVoiceConfig(this.server, this.roomId, config);
+  }
+
   /** Goes on with the phrases that wait, or listens. */
   #answerPending(): void {
     const config = this.#config;
@@ -182,25 +210,33 @@ export class VoiceBot {
     try {
       this.#announce();
       const text = await compose(signal);
-      const clip = signal.aborted ? null : await this.ai.speak(text, signal);
-      if (!signal.aborted) this.#speak(turn, config, text, clip);
+      const said = withoutAddresses(text);
+      const clip = signal.aborted ? null : await this.ai.speak(said, signal);
+      if (!signal.aborted) this.#speak(turn, config, { text, said, clip });
     } catch (error) {
       logUnexpected(error);
       if (!signal.aborted) runGuarded('voice bot', () => this.#finishTurn());
     }
   }
 
-  #speak(turn: Turn, { name, voiceId }: VoiceBotConfig, text: string, clip: Clip | null): void {
-    const { roomId } = this;
+  #speak(turn: Turn, { name, voiceId }: VoiceBotConfig, { text, said, clip }: Answer): void {
+    const { roomId, server } = this;
     const speechId = randomUUID();
-    turn.speechId = speechId;
-    turn.endTimer = startTimer(longestSpeechMs(text), () => this.#finishTurn());
+    const { earliestEnd, latestEnd } = speechTime(said, clip);
+    const sockets = this.#seats().map(({ socket }) => socket);
+    turn.speech = {
+      id: speechId,
+      earliestEnd: server.now() + earliestEnd,
+      endTimer: startTimer(latestEnd, () => this.#finishTurn()),
+      playing: new Set(sockets.map(({ id }) => id)),
+    };
     if (clip) this.#keepClip(speechId, clip);
     this.#record({ senderName: name, text }, true);
     this.#announce();
     const audioUrl = clip ? `/api/voice-bot/${roomId}/speech/${speechId}` : '';
-    const speech = { roomId, speechId, audioUrl, fallbackClientTts: !clip, text, voiceGender: genderOf(voiceId) };
-    for (const socket of this.#sockets()) socket.emit('voice-bot:speech', speech);
+    const voiceGender = genderOf(voiceId);
+    const speech = { roomId, speechId, audioUrl, fallbackClientTts: !clip, text: said, voiceGender };
+    for (const socket of sockets) socket.emit('voice-bot:speech', speech);
   }
 
   #keepClip(speechId: string, clip: Clip): void {
@@ -217,12 +253,12 @@ export class VoiceBot {
   #stop(): void {
     this.#dropTurn();
     this.#pending = [];
-    for (const socket of this.#sockets()) socket.emit('voice-bot:stop', { roomId: this.roomId });
+    for (const { socket } of this.#seats()) socket.emit('voice-bot:stop', { roomId: this.roomId });
   }
 
   #dropTurn(): void {
     this.#turn?.cancel.abort();
-    clearTimeout(this.#turn?.endTimer);
+    clearTimeout(this.#turn?.speech?.endTimer);
     this.#turn = undefined;
   }
 
@@ -240,8 +276,8 @@ export class VoiceBot {
     this.announceState();
   }
 
-  #sockets() {
-    return this.server.calls.in(this.roomId).map((seat) => seat.socket);
+  #seats() {
+    return this.server.calls.in(this.roomId);
   }
 }
 

@@ -8,9 +8,10 @@ import { requireUser } from '../../people/users';
 import { oneLine } from '../dialogue';
 import { ParallelLimit } from '../parallelLimit';
 import type { AiProvider } from '../provider/aiProvider';
+import { PhraseOrder } from './phraseOrder';
 import { MAX_PHRASE_LENGTH, recogniseUtterance } from './utterance';
 import { VoiceBot } from './voiceBot';
-import { readVoiceConfig } from './voiceConfig';
+import { createVoiceConfigTable, readVoiceConfig } from './voiceConfig';
 
 const PATH = '/api/voice-bot/:roomId';
 const MAX_PARALLEL_UTTERANCES = 6;
@@ -20,10 +21,12 @@ type Route = { Params: { roomId: string; speechId: string } };
 /** Routes and events of the voice bot, which any member may call into a room's call. */
 export function voiceBots(server: Server, ai: AiProvider): { announceAll(): void } {
   const { http, events, calls, hooks } = server;
+  createVoiceConfigTable(server);
   const bots = new Map<string, VoiceBot>();
   const utterances = new ParallelLimit(MAX_PARALLEL_UTTERANCES);
+  const phrases = new PhraseOrder();
 
-  /** A room's bot is kept only once it has a config. */
+  /** A room's bot is kept only once somebody has called it or changed its config. */
   const botOf = (roomId: string) => bots.get(roomId) ?? new VoiceBot(server, ai, roomId);
 
   function requireBot({ params, caller }: FastifyRequest<Route>): VoiceBot {
@@ -82,8 +85,10 @@ export function voiceBots(server: Server, ai: AiProvider): { announceAll(): void
     const bot = requireListeningBot(request);
     if (!calls.in(params.roomId).some((seat) => seat.userId === caller.id)) throw forbidden('Вы не в звонке');
     const senderName = requireUser(server, caller.id).displayName;
-    const text = await utterances.run(caller.id, () => recogniseUtterance(ai, request));
-    if (text && findMembership(server, params.roomId, caller.id)) bot.hear({ senderName, text }, 'spoken');
+    const recognised = utterances.run(caller.id, () => recogniseUtterance(ai, request));
+    await phrases.hear(`${params.roomId} ${caller.id}`, recognised, (text) => {
+      if (text && findMembership(server, params.roomId, caller.id)) bot.hear({ senderName, text }, 'spoken');
+    });
     return {};
   });
 
@@ -100,7 +105,7 @@ export function voiceBots(server: Server, ai: AiProvider): { announceAll(): void
   }
 
   events.on('voice-bot:playback-ended', (_caller, payload, socket) => {
-    botInCallOf(socket, payload)?.playbackEnded(payload.id('speechId'));
+    botInCallOf(socket, payload)?.playbackEnded(payload.id('speechId'), socket.id);
     return undefined;
   });
 

@@ -1,4 +1,5 @@
 import { VOICE_BOT_LIMITS, type VoiceBotConfig, type VoiceGender } from '../../../protocol/bots/voiceBot';
+import type { Server } from '../../base/context';
 import type { Fields } from '../../base/fields';
 import { badRequest } from '../../base/refusal';
 import { oneLine } from '../dialogue';
@@ -15,6 +16,23 @@ const STARTING_CONFIG: VoiceBotConfig = {
   responseMode: 'free',
   bargeIn: true,
 };
+
+export function createVoiceConfigTable({ database }: Server): void {
+  database.migrate('voiceBots', [
+    'CREATE TABLE voiceBots (roomId TEXT PRIMARY KEY REFERENCES rooms ON DELETE CASCADE, sealedConfig TEXT NOT NULL)',
+  ]);
+}
+
+/** None before somebody has called the bot into this room's call. */
+export function loadVoiceConfig({ database, vault }: Server, roomId: string): VoiceBotConfig | undefined {
+  const row = database.get<{ sealedConfig: string }>('SELECT sealedConfig FROM voiceBots WHERE roomId = ?', roomId);
+  const json = row && vault.open(row.sealedConfig);
+  return json ? { ...STARTING_CONFIG, ...JSON.parse(json) } : undefined;
+}
+
+export function storeVoiceConfig({ database, vault }: Server, roomId: string, config: VoiceBotConfig): void {
+  database.run('INSERT OR REPLACE INTO voiceBots VALUES (?, ?)', roomId, vault.seal(JSON.stringify(config)));
+}
 
 export const genderOf = (voiceId: string): VoiceGender => (MALE_VOICES.includes(voiceId) ? 'male' : 'female');
 

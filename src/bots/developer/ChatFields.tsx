@@ -12,7 +12,7 @@ const OWN_MODEL = { value: '__custom__', label: 'Своя модель (любо
 
 /** The provider, its key and its chat models. */
 export function ChatFields({ provider }: { provider: AiProvider }) {
-  const { status, form, bind, isBusy, save } = provider;
+  const { status, statusForKey, form, bind, isBusy, save } = provider;
   const clear = { label: 'Очистить сохранённый ключ', disabled: isBusy, onClick: () => save('apiKey') };
 
   return (
@@ -28,7 +28,8 @@ export function ChatFields({ provider }: { provider: AiProvider }) {
         label="API Key (gsk_... / sk-...)"
         noun="ключ"
         clear={status?.apiKeySource === 'settings' && clear}
-        {...mainKeyTexts(status)}
+        state={mainKeyTexts(status).state}
+        placeholder={mainKeyTexts(statusForKey('apiKey')).placeholder}
         {...bind('apiKey')}
       />
       <ChatModel provider={provider} />

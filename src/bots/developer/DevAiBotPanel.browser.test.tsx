@@ -62,6 +62,13 @@ test('a preset replaces an own model, and leaves a recognition model that it doe
   await expect.element(field('Model ID')).toHaveValue('deepseek-flash');
 });
 
+test('the field for the key may stay empty only while the address stays', async () => {
+  await show({});
+  await expect.element(field('API Key')).toHaveAttribute('placeholder', 'Оставьте пустым, чтобы не менять ключ');
+  await button('DeepSeek').click();
+  await expect.element(field('API Key')).toHaveAttribute('placeholder', expect.stringMatching(/^Вставьте ключ/));
+});
+
 test("a reload that brings the stored address back doesn't leave another provider's key beside it", async () => {
   await show({});
   await button('DeepSeek').click();

@@ -15,7 +15,11 @@ const TTS_ENGINES = [
   { value: 'browser', label: 'Только браузер (Web Speech)' },
 ] satisfies { value: TtsProvider; label: string }[];
 
-export function RecognitionFields({ provider: { status, bind, isBusy, save } }: { provider: AiProvider }) {
+export function RecognitionFields({
+  provider: { status, statusForKey, bind, isBusy, save },
+}: {
+  provider: AiProvider;
+}) {
   const clear = { label: 'Удалить отдельный Whisper-ключ', disabled: isBusy, onClick: () => save('whisperApiKey') };
 
   return (
@@ -38,14 +42,15 @@ export function RecognitionFields({ provider: { status, bind, isBusy, save } }: 
         label="Ключ Whisper"
         noun="ключ"
         clear={status?.whisperApiKeySource === 'settings' && clear}
-        {...whisperKeyTexts(status)}
+        state={whisperKeyTexts(status).state}
+        placeholder={whisperKeyTexts(statusForKey('whisperApiKey')).placeholder}
         {...bind('whisperApiKey')}
       />
     </Card>
   );
 }
 
-export function SynthesisFields({ provider: { status, bind, isBusy, save } }: { provider: AiProvider }) {
+export function SynthesisFields({ provider: { status, statusForKey, bind, isBusy, save } }: { provider: AiProvider }) {
   const clear = { label: 'Удалить отдельный TTS-ключ', disabled: isBusy, onClick: () => save('ttsApiKey') };
 
   return (
@@ -72,7 +77,7 @@ export function SynthesisFields({ provider: { status, bind, isBusy, save } }: { 
       <SecretField
         label="Ключ TTS"
         noun="ключ"
-        placeholder={ttsKeyPlaceholder(status)}
+        placeholder={ttsKeyPlaceholder(statusForKey('ttsApiKey'))}
         clear={status?.ttsApiKeySource === 'settings' && clear}
         {...bind('ttsApiKey')}
       />

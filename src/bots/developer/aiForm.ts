@@ -1,8 +1,12 @@
 import {
+  AI_KEYS,
   type AiBotProviderStatus,
+  type AiKey,
   type AiProviderPreset,
   type AiSettings,
   type AiSettingsChange,
+  aiKeyUrls,
+  isSameProvider,
   STARTING_AI_SETTINGS,
 } from '../../../protocol/bots/aiSettings';
 
@@ -10,9 +14,7 @@ const CLEAR_FLAGS = {
   apiKey: 'clearApiKey',
   whisperApiKey: 'clearWhisperApiKey',
   ttsApiKey: 'clearTtsApiKey',
-} as const satisfies Record<string, keyof AiSettingsChange>;
-
-export type AiKey = keyof typeof CLEAR_FLAGS;
+} as const satisfies Record<AiKey, keyof AiSettingsChange>;
 
 export interface AiForm extends AiSettings, Record<AiKey, string> {
   /** The chat model is typed, not chosen. It stays so when the typed text happens to name a recommended one. */
@@ -23,15 +25,19 @@ export const NO_TYPED_KEYS: Record<AiKey, string> = { apiKey: '', whisperApiKey:
 
 export const STARTING_FORM: AiForm = { ...STARTING_AI_SETTINGS, ...NO_TYPED_KEYS, isOwnModel: true };
 
+/** Whether the address in the form is the one for which the server uses this key. */
+export function keepsAddress(form: AiForm, status: AiBotProviderStatus, key: AiKey): boolean {
+  return isSameProvider(aiKeyUrls(trimmedSettings(form))[key], aiKeyUrls(status)[key]);
+}
+
 /** A typed key stays only while its address does: the next save would send it to another provider. */
 export function applyAiProviderStatus(form: AiForm, status: AiBotProviderStatus): AiForm {
-  const keyFor = (key: AiKey, address: 'baseUrl' | 'whisperBaseUrl' | 'ttsBaseUrl') =>
-    (form[address].trim() || form.baseUrl.trim()) === (status[address] || status.baseUrl) ? form[key] : '';
+  const keyOf = (key: AiKey) => (keepsAddress(form, status, key) ? form[key] : '');
   return {
     ...trimmedSettings(status),
-    apiKey: keyFor('apiKey', 'baseUrl'),
-    whisperApiKey: keyFor('whisperApiKey', 'whisperBaseUrl'),
-    ttsApiKey: keyFor('ttsApiKey', 'ttsBaseUrl'),
+    apiKey: keyOf('apiKey'),
+    whisperApiKey: keyOf('whisperApiKey'),
+    ttsApiKey: keyOf('ttsApiKey'),
     isOwnModel: !isRecommended(status.chatModel, status),
   };
 }
@@ -48,7 +54,7 @@ export function isPresetChosen(form: AiForm, preset: AiProviderPreset): boolean 
 /** The whole form, also when the save is there to clear a key. */
 export function settingsChange(form: AiForm, clearedKey?: AiKey): AiSettingsChange {
   const change: AiSettingsChange = trimmedSettings(form);
-  for (const key of Object.keys(CLEAR_FLAGS) as AiKey[]) {
+  for (const key of AI_KEYS) {
     const typed = form[key].trim();
     if (key === clearedKey) change[CLEAR_FLAGS[key]] = true;
     else if (typed) change[key] = typed;

@@ -1,12 +1,12 @@
 import { useCallback, useMemo, useState } from 'react';
-import type { AiBotProviderStatus, AiProviderPreset } from '../../../protocol/bots/aiSettings';
+import type { AiBotProviderStatus, AiKey, AiProviderPreset } from '../../../protocol/bots/aiSettings';
 import { useServicePanel } from '../../settings/developer/services/useServicePanel';
 import { useSession } from '../../widgets/session/SessionProvider';
 import {
   type AiForm,
-  type AiKey,
   applyAiProviderPreset,
   applyAiProviderStatus,
+  keepsAddress,
   NO_TYPED_KEYS,
   STARTING_FORM,
   settingsChange,
@@ -38,6 +38,9 @@ export function useAiProvider() {
     onChange: (value: AiForm[Name]) => edit({ [name]: value }),
   });
 
+  /** The status as far as it holds for the address in the form: a stored key isn't used for another one. */
+  const statusForKey = (key: AiKey) => (panel.status && keepsAddress(form, panel.status, key) ? panel.status : null);
+
   function choosePreset(preset: AiProviderPreset): void {
     if (!panel.status) return;
     setForm(applyAiProviderPreset(form, preset, panel.status));
@@ -62,5 +65,5 @@ export function useAiProvider() {
     if (outcome !== 'unreachable') await panel.reload();
   }
 
-  return { ...panel, form, edit, bind, choosePreset, save, test };
+  return { ...panel, form, edit, bind, statusForKey, choosePreset, save, test };
 }

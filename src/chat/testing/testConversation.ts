@@ -10,7 +10,14 @@ import { createManualClock } from '../../core/session/testing/manualClock';
 import { createChat } from '../chat';
 
 export const me = { id: 'me', username: 'me', isDev: false } as OwnUser;
-const room = { id: 'room', type: 'text', displayName: 'Поход', createdBy: 'anna', pinnedMessageId: null } as Room;
+const room = {
+  id: 'room',
+  type: 'text',
+  displayName: 'Поход',
+  createdBy: 'anna',
+  pinnedMessageId: null,
+  voiceParticipants: [],
+} as Partial<Room> as Room;
 
 export const write = (id: string, fields: Partial<Message> = {}) =>
   normalizeMessage({ id, roomId: room.id, senderId: 'anna', createdAt: 1000, text: id, ...fields });

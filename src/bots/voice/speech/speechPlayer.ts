@@ -52,7 +52,7 @@ export class VoiceBotAudioPlayer {
       sinkId: sinkId || 'default',
     };
     this.#playing?.clip?.setOutput(this.#output);
-    // No end is reported: the server takes the first report as the end for everybody in the call.
+    // No end is reported: the server could take it for the end of the speech for everybody in the call.
     if (deafened && this.#playing?.cancelSpeaking) this.stop();
   }
 
