@@ -158,6 +158,32 @@ describe('what goes wrong', () => {
     await signIn(page, 'current');
   });
 
+  it.each(['phone', 'desktop'] as const)(
+    'a browser on a %s that stores nothing keeps a newcomer until the page closes',
+    async (device) => {
+      const page = await town[device]();
+      // As Chromium does when the site may store no data.
+      await page.addInitScript(() => {
+        const refuse = () => {
+          throw new DOMException('Access is denied for this document.', 'SecurityError');
+        };
+        for (const name of ['localStorage', 'sessionStorage']) Object.defineProperty(window, name, { get: refuse });
+        IDBFactory.prototype.open = refuse;
+        LockManager.prototype.request = async () => refuse();
+        StorageManager.prototype.getDirectory = async () => refuse();
+      });
+      await page.reload();
+      await register(page, `vera-${device}`);
+      await page.getByRole('button', { name: 'Избранное' }).click();
+      await page.getByText('Личные заметки и файлы').waitFor();
+      await page.getByRole('textbox', { name: /сообщение/i }).fill('хлеб');
+      await page.keyboard.press('Enter');
+      await page.getByText('хлеб').first().waitFor();
+      await page.reload();
+      await page.locator('[name=password]').waitFor();
+    },
+  );
+
   it('a wrong server address is refused before anything is sent there', async () => {
     const page = await town.phone();
     await page.getByRole('button', { name: 'Настроить сервер' }).click();

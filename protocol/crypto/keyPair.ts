@@ -65,6 +65,14 @@ function pointOf({ kty, crv, x, y }: JsonWebKey): JsonWebKey {
   return { kty, crv, x, y };
 }
 
+/** The public half as it lies in the private key. Whoever stores both halves could exchange the other copy. */
+export async function openPublicKey(
+  masterKey: CryptoKey | null,
+  encryptedPrivateKey: string | undefined,
+): Promise<string | null> {
+  return normalizeEcPublicKeyJwk(masterKey && (await openSealed(masterKey, encryptedPrivateKey)));
+}
+
 export function inviteContext(roomId: string): string {
   return `invite:${roomId}`;
 }

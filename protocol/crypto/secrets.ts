@@ -31,6 +31,21 @@ export function isUsableSecret(secret: unknown): secret is string {
   return !secret.startsWith('🔒') && !secret.trimStart().startsWith('{') && !isSealed(secret);
 }
 
+/**
+ * White space doesn't count for a room's key, so a line end can tell whose secret it is: every client still derives the
+ * same key, and a server that stores the secret sealed can't take the mark off.
+ */
+const PERSONAL_MARK = '\n';
+
+/** The secret of notes to oneself, which nobody else may get, whatever room a server offers it for. */
+export function markPersonal(secret: string): string {
+  return isPersonalSecret(secret) ? secret : secret + PERSONAL_MARK;
+}
+
+export function isPersonalSecret(secret: string): boolean {
+  return secret.endsWith(PERSONAL_MARK);
+}
+
 /** What is wrong with a new password, or null. */
 export function validateNewPassword(password: string | null | undefined, confirmation: string): string | null {
   if (!password || password.length < MIN_NEW_PASSWORD_LENGTH) {

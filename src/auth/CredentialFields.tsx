@@ -1,6 +1,7 @@
 import { AtSign, Eye, EyeOff } from 'lucide-react';
 import { type ReactNode, useId, useState } from 'react';
 import { FieldLabel } from '../widgets/fields/FieldLabel';
+import { PasswordAdvice } from '../widgets/fields/PasswordAdvice';
 import { TextField } from '../widgets/fields/TextField';
 import { Icon } from '../widgets/kit/Icon';
 import { IconButton } from '../widgets/kit/IconButton';
@@ -59,8 +60,10 @@ export function CredentialFields({ form, state, texts, passwordPrefix, eyeIsPres
       )}
       {/* Turned round by the styles: after the name, the Tab key goes straight to the password. */}
       <div className={css.password}>
+        {!isLogin && <PasswordAdvice id={`${id}-advice`} />}
         <TextField
           id={`${id}-password`}
+          aria-describedby={isLogin ? undefined : `${id}-advice`}
           className={css.field}
           name="password"
           type={isShown ? 'text' : 'password'}

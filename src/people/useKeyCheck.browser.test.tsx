@@ -9,9 +9,6 @@ import { useKeyCheck } from './useKeyCheck';
 
 const { verifyOrTrustPeerKey } = vi.hoisted(() => ({ verifyOrTrustPeerKey: vi.fn() }));
 vi.mock('../core/crypto/trust', () => ({ createTrustStore: () => ({ verifyOrTrustPeerKey }) }));
-vi.mock('../../protocol/crypto/safetyNumber', () => ({
-  computeSafetyNumber: async (_: string, peerKey: string) => peerKey,
-}));
 
 function Check({ peerKey }: { peerKey: string }) {
   const check = useKeyCheck('boris', peerKey);
@@ -21,7 +18,10 @@ function Check({ peerKey }: { peerKey: string }) {
 it('asks the trust store once for a key, and never shows the verdict of an earlier key', async () => {
   const answers: ((verdict: TrustVerdict) => void)[] = [];
   verifyOrTrustPeerKey.mockImplementation(() => new Promise<TrustVerdict>((resolve) => answers.push(resolve)));
-  const session = standInSession({ user: { publicKeyJwk: 'own' } as OwnUser });
+  const session = standInSession(
+    { user: { encryptedPrivateKey: 'own' } as OwnUser },
+    { safetyNumber: async (peerKey) => peerKey },
+  );
   const draw = (peerKey: string) => (
     <StrictMode>
       <SessionProvider session={session}>

@@ -1,6 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
 import { createStore } from 'zustand/vanilla';
-import { computeSafetyNumber } from '../../protocol/crypto/safetyNumber';
 import { createTrustStore, type TrustVerdict } from '../core/crypto/trust';
 import { perSession } from '../core/session/perSession';
 import type { Session } from '../core/session/session';
@@ -29,7 +28,7 @@ const acceptedKeys = createStore<{ keys: string } | null>(() => null);
  */
 export function useKeyCheck(peerId: string, peerKey: string | undefined): KeyCheck | null {
   const session = useSession();
-  const ownKey = useSessionState(({ user }) => user?.publicKeyJwk);
+  const ownKey = useSessionState(({ user }) => user?.encryptedPrivateKey);
   const keys = [peerId, peerKey, ownKey].join('\n');
   const [checked, setChecked] = useState<{ keys: string; verdict: Verdict | null } | null>(null);
   const { busy, attempt } = useAction();
@@ -70,7 +69,7 @@ export function useKeyCheck(peerId: string, peerKey: string | undefined): KeyChe
 async function checkKey(session: Session, peerId: string, publicKeyJwk: string): Promise<Verdict | null> {
   try {
     const [safetyNumber, { status }] = await Promise.all([
-      computeSafetyNumber(session.store.getState().user?.publicKeyJwk, publicKeyJwk),
+      session.safetyNumber(publicKeyJwk),
       trustOf(session).verifyOrTrustPeerKey(peerId, publicKeyJwk),
     ]);
     return safetyNumber ? { safetyNumber, status } : null;

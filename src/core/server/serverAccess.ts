@@ -80,7 +80,6 @@ export function createServerAccess(options: ServerAccessOptions): ServerAccess {
 
   function setAuthToken(token: string | null): void {
     const text = token?.trim();
-    // Where it can't be stored, the next request will be refused, and the person asked to sign in.
     if (text) storedToken.save(text);
     else storedToken.remove();
   }

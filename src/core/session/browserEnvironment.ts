@@ -6,7 +6,7 @@ import { isForeground, visListeners } from '../native/foreground';
 import { showPushNotification } from '../native/notifications';
 import { nativeClearSession, nativeSaveSession } from '../native/pushService';
 import { isNative } from '../native/shell';
-import { browserStorage } from '../native/storage';
+import { browserStorage, lastingForPage } from '../native/storage';
 import { createServerAccess, findHomeServer } from '../server/serverAccess';
 import { createSignedMedia } from '../server/signedMedia';
 import { createFileTransfer } from '../transfer/transfer';
@@ -16,9 +16,11 @@ export const DEFAULT_CLOUD_SERVER_URL = __QEL_DEFAULT_SERVER__;
 
 const { qelDesktop } = window as { qelDesktop?: DesktopApi };
 
+const storage = lastingForPage(browserStorage);
+
 /** The server of this page. */
 const browserServer = createServerAccess({
-  storage: browserStorage,
+  storage,
   fetch: window.fetch.bind(window),
   homeUrl: findHomeServer(
     { isInShell: isNative || qelDesktop !== undefined, protocol: location.protocol, origin: location.origin },
@@ -81,9 +83,9 @@ export function setErrorSink(sink: Environment['showError']): void {
 /** What a session in a real page lives in. */
 export function createBrowserEnvironment(): Environment {
   return {
-    storage: browserStorage,
+    storage,
     pages: browserPages,
-    vault: createKeyVault({ storage: browserStorage, desktopApi: qelDesktop }),
+    vault: createKeyVault({ storage, desktopApi: qelDesktop }),
     server: browserServer,
     transfer: createFileTransfer({ server: browserServer, clock: systemClock }),
     connect,

@@ -238,6 +238,7 @@ export function createSession(environment: Environment, firstPolicy: LayoutPolic
     rotateAfterRemoval: rotation.rotateAfterRemoval,
     canShareRoomKey: sharing.canShareRoomKey,
     shareKeyWithBot: sharing.shareKeyWithBot,
+    safetyNumber: core.keyring.safetyNumber,
 
     search: friends.search,
     friendRequest: friends.friendRequest,

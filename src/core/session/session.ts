@@ -174,6 +174,8 @@ export interface Session {
   canShareRoomKey(roomId: string): Promise<boolean>;
   /** Sends the current secret, wrapped as for an invited member. Resolves to the server's unchecked record of the bot. */
   shareKeyWithBot(roomId: string, bot: Pick<User, 'id' | 'publicKeyJwk'>): Promise<unknown>;
+  /** 60 digits that both people of a direct chat compare, or "" without a usable key on either side. */
+  safetyNumber(peerPublicKeyJwk: string): Promise<string>;
   leaveRoom(roomId: string): Promise<void>;
   deleteRoom(roomId: string): Promise<void>;
   pinMessage(roomId: string, messageId: string): Promise<void>;

@@ -50,9 +50,11 @@ export function SafetyNumberSection({ peer }: { peer: User }) {
 /** In somebody's profile. */
 export function SafetyNumberCard({ user }: { user: KnownUser }) {
   // The number must vouch for the key that the chat is encrypted with, whatever key came with the profile.
-  const chatKey = useSessionState(
-    ({ rooms }) => rooms.find(({ dmPeer }) => dmPeer?.id === user.id)?.dmPeer?.publicKeyJwk,
-  );
+  // A server could list a second chat with this person, so the open one comes first.
+  const chatKey = useSessionState(({ rooms, open }) => {
+    const chats = rooms.filter(({ type, dmPeer }) => type === 'dm' && dmPeer?.id === user.id);
+    return (chats.find(({ id }) => id === open?.roomId) ?? chats[0])?.dmPeer?.publicKeyJwk;
+  });
   const check = useKeyCheck(user.id, chatKey || user.publicKeyJwk);
   if (!check) return null;
 

@@ -1,6 +1,7 @@
-import { useState } from 'react';
+import { useId, useState } from 'react';
 import { MIN_NEW_PASSWORD_LENGTH, validateNewPassword } from '../../../protocol/crypto/secrets';
 import { Failure } from '../../core/failure';
+import { PasswordAdvice } from '../../widgets/fields/PasswordAdvice';
 import { PasswordField } from './PasswordField';
 
 export type NewPassword = ReturnType<typeof useNewPassword>;
@@ -27,16 +28,19 @@ interface NewPasswordFieldsProps {
 }
 
 export function NewPasswordFields({ value, name, autoFocus }: NewPasswordFieldsProps) {
+  const adviceId = useId();
   return (
     <>
       <PasswordField
         autoFocus={autoFocus}
+        aria-describedby={adviceId}
         name={name}
         placeholder={`Новый пароль (минимум ${MIN_NEW_PASSWORD_LENGTH} символов)`}
         autoComplete="new-password"
         value={value.password}
         onChange={value.setPassword}
       />
+      <PasswordAdvice id={adviceId} />
       <PasswordField
         name={`${name}-2`}
         placeholder="Повторите новый пароль"

@@ -1,12 +1,15 @@
 import { deriveGroupRoomKey } from '../../../../protocol/crypto/derive';
-import { deriveDmSharedKey, inviteContext } from '../../../../protocol/crypto/keyPair';
+import { deriveDmSharedKey, inviteContext, openPublicKey } from '../../../../protocol/crypto/keyPair';
+import { computeSafetyNumber } from '../../../../protocol/crypto/safetyNumber';
 import { isUnreadable } from '../../../../protocol/crypto/texts';
 import type { Message, OwnUser, PollData, WireMessage, WireRoom } from '../../../../protocol/records';
 import { decryptMessageRecord, decryptPollData, isMessageUnreadable } from '../../crypto/records';
+import { Failure } from '../../failure';
 import type { Environment } from '../environment';
 import { createDerivations } from './derivations';
 import { isEpoch, type RoomKeyHistory } from './history';
 import { createKnownSecrets } from './knownSecrets';
+import { createLastingKinds } from './lastingKinds';
 import { createMasterKey } from './masterKey';
 import { createOwnCopies } from './ownCopies';
 import { createRecordImports } from './recordImports';
@@ -41,10 +44,15 @@ export interface Keyring {
   withMasterKey<Result>(work: (masterKey: CryptoKey) => Promise<Result>): Promise<Result>;
   /** Runs alone, while no such work goes on: for whatever replaces the master key. */
   replacingMasterKey<Result>(work: () => Promise<Result>): Promise<Result>;
-  /** The current key of a room, or that of another epoch; never one for the other. */
+  /**
+   * The current key of a room, or that of another epoch; never one for the other.
+   * Throws a `Failure` for a direct chat or saved notes that the server calls something else.
+   */
   roomKey(room: KeyedRoom, keyEpoch?: number): Promise<RoomKey | null>;
-  /** The current secret of a group, for its own epoch only. */
+  /** The current secret of a group, for its own epoch only, to hand to other members. That of notes to oneself never. */
   resolveRoomSecret(room: KeyedRoom): Promise<string | null>;
+  /** Whether other members may get its secret: not if it is a direct chat or the saved notes, whatever the server says. */
+  isGroup(room: KeyedRoom): boolean;
   roomSecrets(room: KeyedRoom): Promise<RoomSecrets>;
   /** A secret that this client made and the server accepted. */
   rememberRoomSecret(roomId: string, keyEpoch: number, secret: string): void;
@@ -58,6 +66,8 @@ export interface Keyring {
   decryptMessage(message: WireMessage, room: KeyedRoom | undefined): Promise<Message>;
   /** `keyEpoch` is that of the poll's message, where it is known. */
   decryptPoll(poll: PollData | string, room: KeyedRoom | undefined, keyEpoch?: number): Promise<PollData | null>;
+  /** What both people of a direct chat compare, or "" without a usable key on either side. */
+  safetyNumber(peerPublicKeyJwk: string): Promise<string>;
   /** The room is gone for this person. Not for a change of its key. */
   forgetRoomKeys(roomId: string): void;
   reset(): void;
@@ -68,16 +78,18 @@ export interface KeyringEvents {
   onRoomsOutdated(): void;
 }
 
-export function createKeyring({ server, vault }: Environment, events: KeyringEvents): Keyring {
+export function createKeyring({ server, storage, vault }: Environment, events: KeyringEvents): Keyring {
   let user: OwnUser | null = null;
   const getUser = () => user;
   const masterKey = createMasterKey(vault);
   const known = createKnownSecrets(vault, masterKey);
   const ownCopies = createOwnCopies(server, masterKey, getUser);
-  const imports = createRecordImports({ masterKey, known, ownCopies, getUser, ...events });
+  const kinds = createLastingKinds(storage);
+  const imports = createRecordImports({ masterKey, known, kinds, ownCopies, getUser, ...events });
   const derivations = createDerivations();
 
   function setUser(next: OwnUser | null) {
+    if (next?.id !== user?.id) kinds.load(next?.id);
     user = next;
   }
 
@@ -103,11 +115,13 @@ export function createKeyring({ server, vault }: Environment, events: KeyringEve
   }
 
   async function roomKey(room: KeyedRoom, wantedEpoch?: number): Promise<RoomKey | null> {
+    if (room.type !== 'dm') await imports.importRecord(room);
+    const disguise = kinds.describeDisguise(room);
+    if (disguise) throw new Failure(disguise);
     if (room.type === 'dm') {
       const key = await directKey(room);
       return key && { key };
     }
-    await imports.importRecord(room);
     const keyEpoch = isEpoch(wantedEpoch) ? wantedEpoch : epochOf(room);
     const key = await groupKey(room.id, keyEpoch);
     return key && { key, keyEpoch };
@@ -120,6 +134,21 @@ export function createKeyring({ server, vault }: Environment, events: KeyringEve
     return { current: known.get(room.id, keyEpoch) ?? null, earlier: known.before(room.id, keyEpoch) };
   }
 
+  function isGroup(room: KeyedRoom) {
+    return room.type !== 'dm' && room.type !== 'saved' && !kinds.isDisguised(room);
+  }
+
+  async function resolveRoomSecret(room: KeyedRoom) {
+    const { current } = await roomSecrets(room);
+    return isGroup(room) ? current : null;
+  }
+
+  /** The own half comes from the private key: the server could name any public key as this person's. */
+  async function safetyNumber(peerPublicKeyJwk: string) {
+    const ownKey = await openPublicKey(await masterKey.get(), user?.encryptedPrivateKey);
+    return computeSafetyNumber(ownKey, peerPublicKeyJwk);
+  }
+
   /** With the key of its epoch, or else with whichever key of the room opens it. */
   async function openWithRoomKeys<Content>(
     room: KeyedRoom | undefined,
@@ -127,9 +156,13 @@ export function createKeyring({ server, vault }: Environment, events: KeyringEve
     open: (key: CryptoKey | null) => Promise<Content>,
     isLocked: (content: Content) => boolean,
   ): Promise<{ content: Content; keyEpoch?: number }> {
-    if (!room || room.type === 'dm') return { content: await open(room ? await directKey(room) : null) };
+    if (!room || room.type === 'dm') {
+      return { content: await open(room && !kinds.isDisguised(room) ? await directKey(room) : null) };
+    }
 
     await imports.importRecord(room);
+    // Whoever chose the key of a room in disguise could also write in it, in anybody's name.
+    if (kinds.isDisguised(room)) return { content: await open(null) };
     let locked: { content: Content } | null = null;
     for (const keyEpoch of epochsToTry(epoch, epochOf(room), known.epochs(room.id))) {
       const key = await groupKey(room.id, keyEpoch);
@@ -159,8 +192,13 @@ export function createKeyring({ server, vault }: Environment, events: KeyringEve
     known.forget(roomId);
   }
 
+  function importRoom(room: WireRoom) {
+    kinds.note(room);
+    imports.importFromServer(room);
+  }
+
   function reset() {
-    user = null;
+    setUser(null);
     masterKey.set(null);
     imports.reset();
     derivations.reset();
@@ -174,12 +212,14 @@ export function createKeyring({ server, vault }: Environment, events: KeyringEve
     withMasterKey: masterKey.use,
     replacingMasterKey: masterKey.replace,
     roomKey,
-    resolveRoomSecret: async (room) => (await roomSecrets(room)).current,
+    resolveRoomSecret,
+    isGroup,
     roomSecrets,
     rememberRoomSecret: known.remember,
-    importRoom: imports.importFromServer,
+    importRoom,
     decryptMessage,
     decryptPoll,
+    safetyNumber,
     forgetRoomKeys,
     reset,
   };

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';
 import { deriveGroupRoomKey } from '../../../../protocol/crypto/derive';
 import { deriveDmSharedKey, generateUserEcdhKeyPair } from '../../../../protocol/crypto/keyPair';
+import { computeSafetyNumber } from '../../../../protocol/crypto/safetyNumber';
 import { decryptString, encryptString, openSealed } from '../../../../protocol/crypto/texts';
 import type { OwnUser } from '../../../../protocol/records';
 import { normalizeOwnUser } from '../../../../protocol/user';
@@ -36,10 +37,15 @@ let boris: Person;
 
 beforeEach(async () => {
   [anna, boris] = await Promise.all([makePerson('anna', quietMasterKey), makePerson('boris')]);
-  place = await createQuietPlace(anna.user);
-  session = createSession(place.environment, compact);
+  await takeNewDevice();
 });
 afterEach(() => session.dispose());
+
+async function takeNewDevice() {
+  session?.dispose();
+  place = await createQuietPlace(anna.user);
+  session = createSession(place.environment, compact);
+}
 
 /** Signs Anna in, and gives her these rooms. */
 async function start(...rooms: object[]) {
@@ -171,7 +177,7 @@ describe('an invitation', () => {
 describe('a server that wants to read along', () => {
   /** The server lists these requests for keys, and these members for each room. */
   function askForKeys(requests: object[], members: Person[]) {
-    for (const roomId of ['group', 'trap']) {
+    for (const roomId of ['group', 'trap', 'notes']) {
       place.answers.set(`/api/rooms/${roomId}/members`, () => ({ members: members.map(({ user }) => user) }));
     }
     place.answers.set('/api/rooms/key-requests', () => ({ requests }));
@@ -208,6 +214,91 @@ describe('a server that wants to read along', () => {
     await start({}, { id: 'trap', encryptedCode: anna.user.encryptedPrivateKey });
     await expect.poll(() => answered('group')).toEqual(new Set(['eve']));
     expect(answered('trap').size).toBe(0);
+  });
+
+  it('gets no secret of the saved notes, whatever it calls them, on a new device neither', async () => {
+    const eve = await makePerson('eve');
+    const oldCopy = await encryptString(anna.masterKey, 'the secret of the notes');
+    const notes = { id: 'notes', type: 'saved', encryptedCode: oldCopy };
+    const expectKept = async (...rooms: object[]) => {
+      // In this order: once the group's key has gone out, the others would have gone too.
+      askForKeys(
+        ['notes', 'trap', 'group'].map((roomId) => request(roomId, eve.user, eve.user)),
+        [eve],
+      );
+      await reload({}, ...rooms);
+      await expect.poll(() => answered('group')).toEqual(new Set(['eve']));
+      expect([answered('notes').size, answered('trap').size]).toEqual([0, 0]);
+    };
+
+    await place.knowSecrets({ 'group:1': SECRET });
+    await start({}, notes);
+    const copies = () => place.sentTo('/api/rooms/notes/save-encrypted-code');
+    await expect.poll(copies).toHaveLength(1);
+    await expectSecret('the secret of the notes', 'notes');
+    await expectKept({ ...notes, type: 'text' }, { id: 'trap', encryptedCode: oldCopy });
+
+    const { encryptedCode } = copies()[0] ?? {};
+    await takeNewDevice();
+    await place.knowSecrets({ 'group:1': SECRET });
+    await start({});
+    await expectKept({ ...notes, type: 'text', encryptedCode }, { id: 'trap', encryptedCode });
+  });
+
+  it('cannot choose the key of the saved notes', async () => {
+    const notes = { id: 'notes', type: 'saved' };
+    await start({ ...notes, ...(await invitation('notes')) });
+    await expect(write('notes')).rejects.toThrow(NO_KEY);
+    await reload({ ...notes, encryptedCode: await encryptString(anna.masterKey, 'the secret of the notes') });
+    await expectSecret('the secret of the notes', 'notes');
+    await reload({ ...notes, encryptedCode: await encryptString(anna.masterKey, 'the secret of some group') });
+    await expectSecret('the secret of the notes', 'notes');
+    await reload({ ...notes, type: 'dm', dmPeer: boris.user });
+    await expect(write('notes')).rejects.toThrow('Сервер больше не считает этот чат вашим «Избранным»');
+  });
+
+  it('cannot make a group of a direct chat, not even after a sign-out', async () => {
+    await start({ id: 'chat', type: 'dm', dmPeer: boris.user });
+    const disguised = { id: 'chat', type: 'text', ...(await invitation('chat')) };
+    await reload(disguised);
+    await expect(write('chat')).rejects.toThrow('Сервер больше не считает этот чат личным');
+    expect((await read(await encryptString(await deriveGroupRoomKey(SECRET), 'от Бориса')))?.text).toBe(LOCKED);
+
+    session.logout();
+    const { storage, vault } = place.environment;
+    storage.setItem('qel_user', JSON.stringify(anna.user));
+    storage.setItem('qel_auth_token', 'the next token');
+    await vault.saveMasterKeyToVault(anna.masterKey);
+    session.dispose();
+    session = createSession(place.environment, compact);
+    await start(disguised);
+    await expect(write('chat')).rejects.toThrow('Сервер больше не считает этот чат личным');
+    expect(place.sentMessages()).toEqual([]);
+  });
+
+  it('cannot hide from the safety numbers that it has exchanged all keys', async () => {
+    const [borisHere, eve, mallory] = await Promise.all([
+      makePerson('boris', quietMasterKey),
+      makePerson('eve'),
+      makePerson('mallory'),
+    ]);
+    /** With the keys that the server names as the own one and as the other person's. */
+    const numberOf = async ({ user }: Person, { publicKeyJwk }: OwnUser, peer: OwnUser) => {
+      const { environment } = await createQuietPlace({ ...user, publicKeyJwk });
+      const device = createSession(environment, compact);
+      await device.start();
+      const number = await device.safetyNumber(peer.publicKeyJwk);
+      device.dispose();
+      return number;
+    };
+
+    const honest = await numberOf(anna, anna.user, borisHere.user);
+    expect(honest).toMatch(/^(\d{5} ){11}\d{5}$/);
+    expect(await numberOf(borisHere, borisHere.user, anna.user)).toBe(honest);
+    // Clients of before took the own key from the record.
+    expect(await computeSafetyNumber(borisHere.user.publicKeyJwk, anna.user.publicKeyJwk)).toBe(honest);
+    const annas = await numberOf(anna, eve.user, mallory.user);
+    expect(await numberOf(borisHere, mallory.user, eve.user)).not.toBe(annas);
   });
 
   it('gets no direct chat whose messages would pass for invitations', async () => {

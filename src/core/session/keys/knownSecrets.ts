@@ -1,4 +1,4 @@
-import { isUsableSecret } from '../../../../protocol/crypto/secrets';
+import { isPersonalSecret, isUsableSecret, markPersonal } from '../../../../protocol/crypto/secrets';
 import type { KeyVault } from '../../crypto/vault';
 import { createLatest } from '../../tools/latest';
 import { createMutex } from '../../tools/mutex';
@@ -69,6 +69,16 @@ export function createKnownSecrets(vault: KeyVault, masterKey: MasterKey) {
     return new Map([...(rooms.get(roomId) ?? [])].filter(([known]) => known < epoch).sort(([a], [b]) => a - b));
   }
 
+  /** A copy from before the mark may still lie on the server, which can offer it for any room. */
+  function isPersonal(secret: string): boolean {
+    const marked = markPersonal(secret);
+    return secret === marked || [...rooms.values()].some((secrets) => [...secrets.values()].includes(marked));
+  }
+
+  function hasPersonal(roomId: string): boolean {
+    return [...(rooms.get(roomId)?.values() ?? [])].some(isPersonalSecret);
+  }
+
   /** A long list of rooms brings many secrets at once: the last of the waiting writes holds them all. */
   function save(): Promise<void> {
     const write = saves.begin();
@@ -97,7 +107,7 @@ export function createKnownSecrets(vault: KeyVault, masterKey: MasterKey) {
     return [...(rooms.get(roomId)?.keys() ?? [])];
   }
 
-  return { load, get, placeUndated, remember, before, epochs, save, forget, reset };
+  return { load, get, placeUndated, remember, before, isPersonal, hasPersonal, epochs, save, forget, reset };
 }
 
 function toCodes(rooms: Map<string, Map<number, string>>): Record<string, string> {

@@ -1,7 +1,8 @@
-import { isUsableSecret } from '../../../../protocol/crypto/secrets';
+import { isPersonalSecret, isUsableSecret, markPersonal } from '../../../../protocol/crypto/secrets';
 import type { OwnUser, WireRoom } from '../../../../protocol/records';
 import { BoundedCache } from '../../tools/boundedCache';
 import type { KnownSecrets } from './knownSecrets';
+import type { LastingKinds } from './lastingKinds';
 import type { MasterKey } from './masterKey';
 import type { OwnCopies } from './ownCopies';
 import { epochOf, type KeyedRoom, readRecordSecrets } from './recordSecrets';
@@ -10,6 +11,7 @@ import type { WrapOwner } from './wraps';
 interface RecordImportParts {
   masterKey: MasterKey;
   known: KnownSecrets;
+  kinds: LastingKinds;
   ownCopies: OwnCopies;
   getUser(): OwnUser | null;
   /** The server refused a secret because the room has a newer key epoch: the rooms must be loaded again. */
@@ -29,7 +31,7 @@ const MAX_RECORDS = 4;
 
 /** Learns the secrets of groups from their records, and stores this person's own copy of each on the server. */
 export function createRecordImports(parts: RecordImportParts) {
-  const { masterKey, known, ownCopies, getUser } = parts;
+  const { masterKey, known, kinds, ownCopies, getUser } = parts;
   /** By room, and by the texts of its record: while a new one is imported, somebody may still ask with the old one. */
   const imports = new Map<string, BoundedCache<string, RecordImport>>();
   /** Secrets that very old servers keep in plain text, by room id, with the epoch of their record. */
@@ -67,20 +69,30 @@ export function createRecordImports(parts: RecordImportParts) {
       if (!known.get(room.id, epoch)) known.remember(room.id, epoch, earlier);
     }
     known.placeUndated(room.id);
-    const secret = found.current ?? known.get(room.id, keyEpoch) ?? plainCodeOf(room);
+    const secret = chooseSecret(room, found.current);
     if (!secret) return;
+    // Also on a device that has never seen this room: the secret itself tells that these are the notes.
+    if (isPersonalSecret(secret)) kinds.note({ id: room.id, type: 'saved' });
     known.remember(room.id, keyEpoch, secret);
 
     const earlier = known.before(room.id, keyEpoch);
     // A server without `earlierCodes` takes no history along with a copy, and doesn't check its epoch either: each
     // needless save could put an old secret over a newer one.
     const lacksHistory = Boolean(room.earlierCodes) && [...earlier.keys()].some((epoch) => !found.inHistory.has(epoch));
-    if (found.hasOwnCopy && !lacksHistory) return;
+    if (found.hasOwnCopy && found.current === secret && !lacksHistory) return;
     const copy = { roomId: room.id, keyEpoch, secret, earlier, replacesUnreadable: found.hasUnreadable };
     void ownCopies.save(copy).then((outcome) => {
       current.isCopyMissing = outcome === 'failed';
       if (outcome === 'outdated') parts.onRoomsOutdated();
     });
+  }
+
+  function chooseSecret(room: KeyedRoom, found: string | null): string | undefined {
+    const secrets = [found, known.get(room.id, epochOf(room)), plainCodeOf(room)].filter((secret) => secret != null);
+    // Once this device knows the secret of the notes, the server can't offer the copy of another one in its place.
+    const secret = known.hasPersonal(room.id) ? secrets.find(known.isPersonal) : secrets[0];
+    // Earlier clients didn't mark it.
+    return secret && (room.type === 'saved' || known.isPersonal(secret)) ? markPersonal(secret) : secret;
   }
 
   /** Only where nothing better is: whoever keeps the plain code could otherwise choose the room's key. */
@@ -112,9 +124,9 @@ export function createRecordImports(parts: RecordImportParts) {
 
 /** All that the secrets of a record follow from. */
 function textsOf(room: KeyedRoom): string {
-  const { keyEpoch, encryptedCode, encryptedKeyHistory, invitedEncryptedCode, inviterPublicKeyJwk } = room;
+  const { type, keyEpoch, encryptedCode, encryptedKeyHistory, invitedEncryptedCode, inviterPublicKeyJwk } = room;
   const wraps = [invitedEncryptedCode, inviterPublicKeyJwk, room.earlierCodes];
-  return JSON.stringify([keyEpoch, encryptedCode, encryptedKeyHistory, ...wraps]);
+  return JSON.stringify([type, keyEpoch, encryptedCode, encryptedKeyHistory, ...wraps]);
 }
 
 function hasSameKeys(one: WrapOwner, other: WrapOwner): boolean {

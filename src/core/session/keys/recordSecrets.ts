@@ -33,7 +33,10 @@ export interface RecordSecrets {
   hasUnreadable: boolean;
 }
 
-export async function readRecordSecrets(room: KeyedRoom, owner: WrapOwner): Promise<RecordSecrets> {
+export async function readRecordSecrets(record: KeyedRoom, owner: WrapOwner): Promise<RecordSecrets> {
+  // Nobody invites to somebody's notes: a wrap there holds a secret that the server chose.
+  const room =
+    record.type === 'saved' ? { ...record, invitedEncryptedCode: undefined, earlierCodes: undefined } : record;
   const epoch = epochOf(room);
   const [copy, history, earlierCodes] = await Promise.all([
     openCopy(owner, room.encryptedCode),

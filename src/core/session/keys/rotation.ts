@@ -38,6 +38,8 @@ export function createKeyRotation(context: SessionContext): KeyRotation {
     await forCurrentEpoch(context, roomId, async (room) => {
       const members = await fetchMembersForKeys(server, roomId);
       const { current, earlier } = await keyring.roomSecrets(room);
+      // Nobody else ever had its key, and the members whom the server lists must not get one now.
+      if (!keyring.isGroup(room)) return;
       const history = current ? new Map(earlier).set(epochOf(room), current) : earlier;
       const keyEpoch = epochOf(room) + 1;
       const secret = generateRoomSecret();

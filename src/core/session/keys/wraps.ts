@@ -28,7 +28,8 @@ export async function openWrap(
   if (!wrap) return null;
   const key = await pairKey(owner, roomId, inviterPublicKeyJwk);
   const secret = key && (await openSealed(key, wrap));
-  return isUsableSecret(secret) ? secret : null;
+  // Whoever wrapped it can't make it this person's alone.
+  return isUsableSecret(secret) ? secret.trimEnd() : null;
 }
 
 function pairKey(owner: WrapOwner, roomId: string, publicKeyJwk: string | undefined): Promise<CryptoKey | null> {

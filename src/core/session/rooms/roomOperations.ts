@@ -1,4 +1,4 @@
-import { generateGroupRoomSecret } from '../../../../protocol/crypto/secrets';
+import { generateGroupRoomSecret, markPersonal } from '../../../../protocol/crypto/secrets';
 import { encryptString } from '../../../../protocol/crypto/texts';
 import type { Room, User, WireRoom } from '../../../../protocol/records';
 import { readRoomDetails } from '../../../../protocol/room';
@@ -83,11 +83,11 @@ export function createRoomOperations(
     });
 
   /** Without the master key nobody could keep the new room's secret, and its messages would be lost at the next start. */
-  const withNewSecret = (ask: (encryptedCode: string) => Promise<RoomAnswer>) =>
-    keyring.withMasterKey(async (masterKey) => ask(await encryptString(masterKey, generateGroupRoomSecret())));
+  const withSecret = (secret: string, ask: (encryptedCode: string) => Promise<RoomAnswer>) =>
+    keyring.withMasterKey(async (masterKey) => ask(await encryptString(masterKey, secret)));
 
   const createGroup = (name: string, type: string) =>
-    withNewSecret(async (encryptedCode) => {
+    withSecret(generateGroupRoomSecret(), async (encryptedCode) => {
       const fields = { userId: ownId(), name, type, encryptedCode };
       const { room } = await server.apiFetch<RoomAnswer>('/api/rooms/create', fields);
       // The keyring learns the secret from the record, and not every server repeats the copy in its answer.
@@ -113,7 +113,10 @@ export function createRoomOperations(
       const saved = store.getState().rooms.find(({ type }) => type === 'saved');
       if (saved) return saved;
       openingSaved ??= takeRoom(
-        () => withNewSecret((encryptedCode) => server.apiFetch<RoomAnswer>('/api/rooms/saved', { encryptedCode })),
+        () =>
+          withSecret(markPersonal(generateGroupRoomSecret()), (encryptedCode) =>
+            server.apiFetch<RoomAnswer>('/api/rooms/saved', { encryptedCode }),
+          ),
         'Не удалось открыть «Избранное»',
       ).finally(() => {
         openingSaved = null;
