@@ -14,6 +14,14 @@ const ROUNDS = 9;
 const PASSWORD = 'ladoga-2031';
 const KDF_SALT = 'a'.repeat(32);
 
+/** Stands above the list of chats in both layouts, and comes with it. */
+const MESSENGER = '[data-qel-open-saved], [data-qel-mobile-open-saved]';
+/** The windows in which people open QEL. */
+const WINDOWS = {
+  wide: { width: 1280, height: 800 },
+  compact: { width: 390, height: 844 },
+};
+
 const best = (times: number[]) => Math.min(...times);
 
 /** Opens a page as a newcomer does, with nothing cached, and tells when its first field took a frame on the screen. */
@@ -63,6 +71,36 @@ async function signIn(page: Page): Promise<number> {
   );
 }
 
+/** Opens the page once more, with everything cached, and tells when the first such element took a frame. */
+async function reopen(page: Page, selector: string): Promise<number> {
+  await page.reload({ waitUntil: 'commit' });
+  return page.evaluate(async (awaited) => {
+    while (!document.querySelector(awaited)) await new Promise(requestAnimationFrame);
+    return performance.now();
+  }, selector);
+}
+
+/** How long each mini-app takes from the press to its screen, when nothing of it has been loaded yet. */
+async function openMiniApps(page: Page): Promise<number[]> {
+  const times: number[] = [];
+  await page.setViewportSize(WINDOWS.wide);
+  for (const app of ['stickers', 'watch_party', 'player']) {
+    await page.reload();
+    await page.locator('[data-qel-nav-tab=apps]').click();
+    await page.locator(`main [data-qel-app-card=${app}]`).waitFor();
+    const opened = page.evaluate(async (name) => {
+      const started = performance.now();
+      document.querySelector<HTMLElement>(`main [data-qel-app-card=${name}]`)?.click();
+      while (document.querySelector('[data-qel-apps-hub], [aria-label="Загрузка"]')) {
+        await new Promise(requestAnimationFrame);
+      }
+      return performance.now() - started;
+    }, app);
+    times.push(await opened);
+  }
+  return times;
+}
+
 async function timeScrypt(): Promise<number> {
   const started = performance.now();
   await hashVerifier('verifier');
@@ -92,7 +130,16 @@ async function register(): Promise<void> {
 }
 
 try {
-  const times = { own: [] as number[], bare: [] as number[], signIn: [] as number[], scrypt: [] as number[] };
+  const times = {
+    own: [] as number[],
+    bare: [] as number[],
+    signIn: [] as number[],
+    scrypt: [] as number[],
+    formAgain: [] as number[],
+    wide: [] as number[],
+    compact: [] as number[],
+  };
+  let miniApps: number[] = [];
   let scriptBytes = 0;
   let wideBytes = 0;
   for (let round = 0; round < ROUNDS; round += 1) {
@@ -103,14 +150,32 @@ try {
     const form = await openForm(browser, own.url);
     times.own.push(form.usableAt);
     scriptBytes = await countScriptBytes(form.page, form.usableAt);
+    times.formAgain.push(await reopen(form.page, 'input'));
     times.signIn.push(await signIn(form.page));
     wideBytes = await countScriptBytes(form.page, await form.page.evaluate(() => performance.now()));
+    for (const layout of ['wide', 'compact'] as const) {
+      await form.page.setViewportSize(WINDOWS[layout]);
+      await reopen(form.page, MESSENGER);
+      times[layout].push(await reopen(form.page, MESSENGER));
+    }
+    if (round === 0) miniApps = await openMiniApps(form.page);
     await form.close();
     times.scrypt.push(await timeScrypt());
   }
   report('JavaScript before the sign-in form works, in KB compressed', scriptBytes / 1024, { atMost: 115 });
   report('JavaScript before the wide layout works, in KB compressed', wideBytes / 1024, { atMost: 260 });
   report('opening the sign-in form, against a page with one field', best(times.own) / best(times.bare), { atMost: 5 });
+
+  for (const layout of ['wide', 'compact'] as const) {
+    report(
+      `chats of somebody signed in, ${layout} layout, against the sign-in form`,
+      best(times[layout]) / best(times.formAgain),
+      {
+        atMost: 1.5,
+      },
+    );
+  }
+  report('opening a mini-app for the first time, in ms', Math.max(...miniApps), { atMost: 100 });
 
   await measureInPage(new URL('./start.page.ts', import.meta.url), async (page) => {
     const derivation = await page.run<number>('deriving', PASSWORD, KDF_SALT, ROUNDS);

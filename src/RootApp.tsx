@@ -1,4 +1,4 @@
-import { Suspense, startTransition, useEffect, useState } from 'react';
+import { useEffect, useState } from 'react';
 import { callStore } from './calls/session/callState';
 import { type Layout, reconsiderLayout } from './core/layoutChoice';
 import { readLayoutFacts } from './core/native/layoutFacts';
@@ -13,17 +13,14 @@ export function RootApp({ first }: { first: Layout }) {
   const [layout, setLayout] = useState(first);
   const { Root } = layouts[layout];
 
-  // In a transition the old screens stay until the new ones are rendered, so the open room is never left in between.
-  useEffect(() => followWindow((fitting) => startTransition(() => setLayout(fitting))), []);
+  useEffect(() => followWindow(setLayout), []);
 
   // While somebody fills in the form; signing in asks for it again if this fails.
   useEffect(() => void loadSignedIn(layout).catch(() => undefined), [layout]);
 
   return (
     <SessionProvider session={browserSession}>
-      <Suspense>
-        <Root />
-      </Suspense>
+      <Root />
       <LazyUpdates />
     </SessionProvider>
   );

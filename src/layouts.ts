@@ -2,8 +2,8 @@ import type { ComponentType } from 'react';
 import type { Layout } from './core/layoutChoice';
 import { loadEventChannel } from './core/session/browserEnvironment';
 import { compact, type LayoutPolicy, wide } from './core/session/layoutPolicy';
-import { App } from './desktop/App';
-import { MobileApp } from './mobile/MobileApp';
+import { App, wideMessenger } from './desktop/App';
+import { compactMessenger, MobileApp } from './mobile/MobileApp';
 
 interface LayoutParts {
   policy: LayoutPolicy;
@@ -13,8 +13,8 @@ interface LayoutParts {
 }
 
 export const layouts: Record<Layout, LayoutParts> = {
-  compact: { policy: compact, Root: MobileApp, loadScreens: () => import('./mobile/Messenger') },
-  wide: { policy: wide, Root: App, loadScreens: () => import('./desktop/Messenger') },
+  compact: { policy: compact, Root: MobileApp, loadScreens: compactMessenger.load },
+  wide: { policy: wide, Root: App, loadScreens: wideMessenger.load },
 };
 
 /** What somebody who is signed in needs on top: the sign-in form works without it. */

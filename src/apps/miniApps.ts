@@ -1,5 +1,5 @@
 import { CirclePlay, Film, type LucideIcon, Sparkles } from 'lucide-react';
-import { type ComponentType, lazy } from 'react';
+import { type LazyComponent, lazyComponent } from '../widgets/kit/lazyComponent';
 
 export interface MiniAppProps {
   compact?: boolean;
@@ -12,7 +12,7 @@ interface MiniApp {
   icon: LucideIcon;
   /** The line under the title, in each layout. */
   about: { compact: string; wide: string };
-  View: ComponentType<MiniAppProps>;
+  screen: LazyComponent<MiniAppProps>;
 }
 
 /** In the order of the hub. Each is loaded when it is first opened. */
@@ -24,7 +24,7 @@ export const MINI_APPS = {
       compact: 'Создавайте стикерпаки, вырезайте фон и делитесь с друзьями',
       wide: 'Создавайте свои стикерпаки с вырезанием фона',
     },
-    View: lazy(() => import('../stickers/studio/StickerStudio')),
+    screen: lazyComponent<MiniAppProps>(async () => (await import('../stickers/studio/StickerStudio')).default),
   },
   watch_party: {
     title: 'Кинозал',
@@ -33,7 +33,7 @@ export const MINI_APPS = {
       compact: 'Совместный просмотр видео и прослушивание музыки',
       wide: 'Смотрите видео и слушайте музыку с друзьями',
     },
-    View: lazy(() => import('../media/party/screens/WatchPartyApp')),
+    screen: lazyComponent<MiniAppProps>(async () => (await import('../media/party/screens/WatchPartyApp')).default),
   },
   player: {
     title: 'Плеер',
@@ -42,7 +42,7 @@ export const MINI_APPS = {
       compact: 'Медиаплеер с эквалайзером и визуализацией',
       wide: 'Музыка, видео и ссылки с настройкой звука',
     },
-    View: lazy(() => import('../media/player/DevMediaPlayerLab')),
+    screen: lazyComponent<MiniAppProps>(async () => (await import('../media/player/DevMediaPlayerLab')).default),
   },
 } satisfies Record<string, MiniApp>;
 

@@ -7,7 +7,10 @@ import { createSignInForm, type SignInRules } from './signInForm';
 export function useSignInForm(rules: SignInRules) {
   const session = useSession();
   const [form] = useState(() => createSignInForm(session, rules));
-  const state = useStore(form.store);
+  const formState = useStore(form.store);
+  // Signed in, the form waits for the messenger to take its place.
+  const isSignedIn = useSessionState((session) => session.user !== null);
+  const state = isSignedIn ? { ...formState, busy: true } : formState;
   const notice = useSessionState((session) => session.authNotice);
   // A shell that was built without a server has to be told one first.
   const [serverOpen, setServerOpen] = useState(!state.serverAddress);

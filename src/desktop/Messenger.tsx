@@ -17,7 +17,7 @@ const profileModal = lazyComponent(
 );
 
 /** What somebody who is signed in sees. The frame ends with it, so the next person finds nothing open. */
-export default function Messenger() {
+export function Messenger() {
   const session = useSession();
   const [frame] = useState(() => createFrame(session, voice));
 

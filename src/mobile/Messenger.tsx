@@ -27,7 +27,7 @@ import { TabScreen } from './TabScreen';
 const profileModal = lazyComponent(async () => (await import('./profile/UserProfileModal')).UserProfileModal);
 
 /** What somebody who is signed in sees: a tab, or the open chat in its place, and what lies above. */
-export default function Messenger() {
+export function Messenger() {
   const { go, openUserProfile } = useFrame();
   const openRoomId = useNavigation((state) => state.openRoomId);
   const roomDetailsShown = useNavigation((state) => state.roomDetailsShown);

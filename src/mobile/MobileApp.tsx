@@ -1,18 +1,18 @@
-import { lazy, useCallback, useDeferredValue, useEffect, useState } from 'react';
+import { useCallback, useEffect, useState } from 'react';
 import { AuthScreen } from '../auth/AuthScreen';
 import { callStore } from '../calls/session/callState';
 import { nativeConfirmOtaReady } from '../core/native/appUpdates';
 import { onBackButton } from '../core/native/backButton';
-import { ErrorBoundary } from '../widgets/kit/ErrorBoundary';
-import { NotLoaded } from '../widgets/kit/NotLoaded';
+import { lazyComponent } from '../widgets/kit/lazyComponent';
 import { compactToast, Toast } from '../widgets/notices/Toast';
 import { invokeTopBackHandler } from '../widgets/overlays/backHandlers';
 import { useEscapeHandler } from '../widgets/overlays/useEscapeHandler';
-import { useSession, useSessionState } from '../widgets/session/SessionProvider';
+import { useSession } from '../widgets/session/SessionProvider';
+import { SignInGate } from '../widgets/session/SignInGate';
 import { createFrame, type FrameCalls, FrameProvider } from './frame';
 import { useShell } from './useShell';
 
-const Messenger = lazy(() => import('./Messenger'));
+export const compactMessenger = lazyComponent(async () => (await import('./Messenger')).Messenger);
 
 /** They come with the messenger: the sign-in form does without. */
 const calls: FrameCalls = {
@@ -23,9 +23,6 @@ const calls: FrameCalls = {
 /** The compact layout. */
 export function MobileApp() {
   const session = useSession();
-  const isSignedIn = useSessionState((state) => state.user !== null);
-  // The sign-in form stays until what follows it is here.
-  const isReady = useDeferredValue(isSignedIn) && isSignedIn;
   const [frame] = useState(() => createFrame(session, calls));
 
   useEffect(() => frame.follow(), [frame]);
@@ -41,7 +38,7 @@ export function MobileApp() {
 
   return (
     <FrameProvider frame={frame}>
-      <ErrorBoundary fallback={() => <NotLoaded />}>{isReady ? <Messenger /> : <AuthScreen />}</ErrorBoundary>
+      <SignInGate messenger={compactMessenger} form={<AuthScreen />} />
       <Toast policy={compactToast} />
     </FrameProvider>
   );

@@ -12,14 +12,13 @@ import css from './AppsArea.module.css';
 export function AppsArea() {
   const { go } = useFrame();
   const miniApp = useNavigation((state) => state.miniApp);
-  const View = miniApp && MINI_APPS[miniApp].View;
 
   return (
     <div key={miniApp} className={css.area}>
       {miniApp === 'player' && <PlayerHeader />}
-      {View ? (
-        <OnDemand>
-          <View onBackToChat={() => go({ kind: 'backFromMiniApp' })} />
+      {miniApp ? (
+        <OnDemand screen={MINI_APPS[miniApp].screen}>
+          {(View) => <View onBackToChat={() => go({ kind: 'backFromMiniApp' })} />}
         </OnDemand>
       ) : (
         <AppsHub />

@@ -32,14 +32,10 @@ function AppsHub() {
 
 function MiniAppScreen({ app }: { app: MiniAppId }) {
   const { go } = useFrame();
-  const { title, View } = MINI_APPS[app];
+  const { title, screen } = MINI_APPS[app];
   const backFromMiniApp = () => go({ kind: 'backFromMiniApp' });
   const fillsScreen = usePartyStatus(({ summary }) => app === 'watch_party' && summary !== null);
-  const view = (
-    <OnDemand>
-      <View compact onBackToChat={backFromMiniApp} />
-    </OnDemand>
-  );
+  const view = <OnDemand screen={screen}>{(View) => <View compact onBackToChat={backFromMiniApp} />}</OnDemand>;
 
   if (fillsScreen) return <main className={css.whole}>{view}</main>;
   return (

@@ -1,7 +1,6 @@
-import { type ComponentType, lazy } from 'react';
+import { DeveloperService } from '../../apps/DeveloperService';
 import { haptic } from '../../core/native/haptic';
 import { Segments } from '../../widgets/fields/Segments';
-import { OnDemand } from '../../widgets/kit/OnDemand';
 import { useFrame, useNavigation } from '../frame';
 import type { DevSubTab } from '../navigation';
 import { Screen } from '../Screen';
@@ -9,12 +8,12 @@ import css from './DevTab.module.css';
 
 /** In the order in which they are shown. */
 const SUB_TABS = {
-  aibot: { label: 'AI Бот', Panel: lazy(() => import('../../bots/developer/DevAiBotPanel')) },
-  yadisk: { label: 'Яндекс Диск', Panel: lazy(() => import('../../settings/cloudDisk/DevYaDiskPanel')) },
-  telegram: { label: 'Telegram', Panel: lazy(() => import('../../stickers/developer/DevTelegramPanel')) },
-} satisfies Record<DevSubTab, { label: string; Panel: ComponentType }>;
+  aibot: 'AI Бот',
+  yadisk: 'Яндекс Диск',
+  telegram: 'Telegram',
+} satisfies Record<DevSubTab, string>;
 
-const SEGMENTS = Object.entries(SUB_TABS).map(([value, { label }]) => ({
+const SEGMENTS = Object.entries(SUB_TABS).map(([value, label]) => ({
   value: value as DevSubTab,
   label,
   marker: `data-qel-dev-tab-${value}` as const,
@@ -24,7 +23,6 @@ const SEGMENTS = Object.entries(SUB_TABS).map(([value, { label }]) => ({
 export function DevTab() {
   const { go } = useFrame();
   const current = useNavigation((state) => state.devSubTab);
-  const { label, Panel } = SUB_TABS[current];
 
   const choose = (tab: DevSubTab) => {
     haptic();
@@ -43,10 +41,8 @@ export function DevTab() {
 
   return (
     <Screen title="DEV Панель" top={tabs} shows={current}>
-      <div key={current} role="tabpanel" aria-label={label} className={css.page}>
-        <OnDemand>
-          <Panel />
-        </OnDemand>
+      <div key={current} role="tabpanel" aria-label={SUB_TABS[current]} className={css.page}>
+        <DeveloperService service={current} />
       </div>
     </Screen>
   );

@@ -1,8 +1,11 @@
 import { type ComponentType, useEffect, useEffectEvent, useState } from 'react';
 import { showNotice } from '../notices/notices';
 
-/** A component whose code is loaded apart from the chat. Unlike with React's `lazy`, a failed load can be retried. */
-interface LazyComponent<Props> {
+/**
+ * A component whose code is loaded apart from the chat. Unlike with React's `lazy`, a failed load can be retried, and
+ * what is here already shows at once: after a fallback, however short, React shows nothing for 300 ms.
+ */
+export interface LazyComponent<Props> {
   component: ComponentType<Props> | null;
   load(): Promise<void>;
 }
@@ -23,23 +26,32 @@ export function useLazyComponent<Props>(
   isOpen: boolean,
   onClose: () => void,
 ): ComponentType<Props> | null {
-  const [, rerender] = useState(0);
-  const onFailure = useEffectEvent(() => {
+  return useLoaded(lazy, isOpen, () => {
     showNotice('Нет подключения к серверу', 'error');
     onClose();
   });
+}
+
+/** The component while it is wanted and loaded, else null. */
+export function useLoaded<Props>(
+  lazy: LazyComponent<Props>,
+  isWanted: boolean,
+  onFailure: () => void,
+): ComponentType<Props> | null {
+  const [, rerender] = useState(0);
+  const handleFailure = useEffectEvent(onFailure);
 
   useEffect(() => {
-    if (!isOpen || lazy.component) return undefined;
+    if (!isWanted || lazy.component) return undefined;
     let isCurrent = true;
     lazy.load().then(
       () => isCurrent && rerender((count) => count + 1),
-      () => isCurrent && onFailure(),
+      () => isCurrent && handleFailure(),
     );
     return () => {
       isCurrent = false;
     };
-  }, [lazy, isOpen]);
+  }, [lazy, isWanted]);
 
-  return isOpen ? lazy.component : null;
+  return isWanted ? lazy.component : null;
 }

@@ -1,26 +1,37 @@
 import { Shield } from 'lucide-react';
-import { type ComponentType, lazy, useEffect } from 'react';
+import { type ComponentType, useEffect } from 'react';
+import { DeveloperService } from '../../../apps/DeveloperService';
 import { DevActivationSheet } from '../../../settings/developer/DevActivationSheet';
 import { ServerAddressForm } from '../../../settings/developer/ServerAddressForm';
 import type { DevAccounts } from '../../../settings/developer/useDevAccounts';
 import type { DevActivation } from '../../../settings/developer/useDevActivation';
 import { type Segment, Segments } from '../../../widgets/fields/Segments';
-import { OnDemand } from '../../../widgets/kit/OnDemand';
 import { Sheet } from '../../../widgets/panels/Sheet';
 import { useSessionState } from '../../../widgets/session/SessionProvider';
 import { AccountsList, refreshAccounts } from './AccountsList';
 import css from './DevPanel.module.css';
 
-const DevYaDiskPanel = lazy(() => import('../../../settings/cloudDisk/DevYaDiskPanel'));
-const DevAiBotPanel = lazy(() => import('../../../bots/developer/DevAiBotPanel'));
-const DevTelegramPanel = lazy(() => import('../../../stickers/developer/DevTelegramPanel'));
-
 const TABS = [
   { value: 'users', label: 'Пользователи', Content: AccountsList },
   { value: 'server', label: 'Сервер QEL', Content: () => <ServerAddressForm /> },
-  { value: 'yadisk', label: 'Яндекс Диск', marker: 'data-qel-dev-tab-yadisk', Content: DevYaDiskPanel },
-  { value: 'aibot', label: 'AI Бот', marker: 'data-qel-dev-tab-aibot', Content: DevAiBotPanel },
-  { value: 'telegram', label: 'Telegram', marker: 'data-qel-dev-tab-telegram', Content: DevTelegramPanel },
+  {
+    value: 'yadisk',
+    label: 'Яндекс Диск',
+    marker: 'data-qel-dev-tab-yadisk',
+    Content: () => <DeveloperService service="yadisk" />,
+  },
+  {
+    value: 'aibot',
+    label: 'AI Бот',
+    marker: 'data-qel-dev-tab-aibot',
+    Content: () => <DeveloperService service="aibot" />,
+  },
+  {
+    value: 'telegram',
+    label: 'Telegram',
+    marker: 'data-qel-dev-tab-telegram',
+    Content: () => <DeveloperService service="telegram" />,
+  },
 ] as const satisfies readonly (Segment<string> & { Content: ComponentType<{ devAccounts: DevAccounts }> })[];
 
 export type DevTab = (typeof TABS)[number]['value'];
@@ -60,9 +71,7 @@ function DevTools({ tab, onTabChange, devAccounts, onClose }: DevToolsProps) {
           className={css.tabs}
         />
         <div key={tab} role="tabpanel" aria-label={label} className={css.page}>
-          <OnDemand>
-            <Content devAccounts={devAccounts} />
-          </OnDemand>
+          <Content devAccounts={devAccounts} />
         </div>
       </div>
     </Sheet>
