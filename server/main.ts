@@ -7,32 +7,6 @@ import { readMediaHosts } from './media/outbound/mediaHosts';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 
-const HELP = `QEL: the messenger and its server
-
-  npm start -- [options]
-
-  option              variable         meaning
-  --port NUMBER       QEL_PORT         port to listen on (3000)
-  --data FOLDER       QEL_DATA         where accounts, messages and files are kept (data)
-  --updates FOLDER    QEL_UPDATES      installers and packages that clients update from (updates, in the data folder)
-  --dev-code CODE     QEL_DEV_CODE     grants the developer role; without a code nobody gets it
-  --tls-cert FILE     QEL_TLS_CERT     certificate for https, which other devices need (npm run certificate makes one)
-  --tls-key FILE      QEL_TLS_KEY      the certificate's private key
-  --media-hosts LIST  QEL_MEDIA_HOSTS  hosts of the home network that users may play from: names without ports, with commas
-  --yt-dlp PROGRAM    QEL_YT_DLP       finds YouTube's streams where its own player fails (yt-dlp)
-  --quiet                              print errors only
-  --help                               print this
-
-  Update files have the names that public/version.json gives them, and their signatures lie beside them as NAME.sig.
-  QEL_BOT_TOKEN may hold the token of a Telegram bot for importing sticker packs.
-  QEL_AI_KEY and QEL_AI_WHISPER_KEY may hold the keys of the bots' AI provider and of its speech recognition.
-
-  Calls between networks may need a relay (a TURN server). These three are built into the page, for anybody to read:
-  QEL_RELAY_HOST        its name or address, with or without a port (3478)
-  QEL_RELAY_USER        the user's name there (qel)
-  QEL_RELAY_CREDENTIAL  that user's password; without it no relay is used
-`;
-
 const CLOSE_TIME_LIMIT_MS = 5000;
 
 function readOptions() {
@@ -48,7 +22,6 @@ function readOptions() {
       'media-hosts': { type: 'string', default: env.QEL_MEDIA_HOSTS },
       'yt-dlp': { type: 'string', default: env.QEL_YT_DLP },
       quiet: { type: 'boolean', default: false },
-      help: { type: 'boolean', default: false },
     },
   });
   return values;
@@ -100,16 +73,12 @@ function explain(error: NodeJS.ErrnoException, port: string): string {
 
 try {
   const options = readOptions();
-  if (options.help) {
-    console.log(HELP);
-  } else {
-    try {
-      const server = await start(options);
-      closeOnSignals(server);
-      if (!options.quiet) console.log(describeAddresses(server));
-    } catch (error) {
-      throw new Error(explain(error as NodeJS.ErrnoException, options.port));
-    }
+  try {
+    const server = await start(options);
+    closeOnSignals(server);
+    if (!options.quiet) console.log(describeAddresses(server));
+  } catch (error) {
+    throw new Error(explain(error as NodeJS.ErrnoException, options.port));
   }
 } catch (error) {
   console.error((error as Error).message);

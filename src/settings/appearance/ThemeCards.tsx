@@ -16,7 +16,12 @@ export function ThemeCards({ compact }: { compact: boolean }) {
   return (
     <div className={compact ? css.grid : `${css.grid} ${css.wide}`}>
       {APP_THEMES.map((theme) => (
-        <ThemeCard key={theme.id} theme={theme} isCurrent={theme.id === current} onChoose={() => choose(theme.id)} />
+        <ThemeCard
+          key={theme.id}
+          theme={theme}
+          isCurrent={theme.id === current}
+          onChoose={() => void choose(theme.id)}
+        />
       ))}
     </div>
   );

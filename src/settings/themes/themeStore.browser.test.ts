@@ -3,7 +3,14 @@ import './themes.css';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { APP_THEMES } from './appThemes';
 import { setReadableFontPreference } from './readableFont';
-import { applyAppTheme, applyThemeAttributes, showSavedTheme, THEME_CHANGE_EVENT } from './themeStore';
+import {
+  applyAppTheme,
+  applyThemeAttributes,
+  chooseAppTheme,
+  getSavedAppTheme,
+  showSavedTheme,
+  THEME_CHANGE_EVENT,
+} from './themeStore';
 import { loadThemeStyles } from './themeStyles';
 
 const root = document.documentElement;
@@ -55,6 +62,17 @@ describe('the theme of the page', () => {
     await vi.waitFor(() => expect(marks).toEqual(['arctic']));
     expect(value('accent')).toBe('#67e8f9');
     observer.disconnect();
+  });
+
+  it('one that does not load leaves the one before, here and for the next start', async () => {
+    const append = vi.spyOn(document.head, 'append').mockImplementationOnce((link) => {
+      queueMicrotask(() => (link as HTMLLinkElement).dispatchEvent(new Event('error')));
+    });
+    expect(await chooseAppTheme('violet')).toBe(false);
+    expect([root.dataset.qelTheme, getSavedAppTheme()]).toEqual(['ocean', 'ocean']);
+    append.mockRestore();
+    expect(await chooseAppTheme('violet')).toBe(true);
+    expect([root.dataset.qelTheme, getSavedAppTheme()]).toEqual(['violet', 'violet']);
   });
 
   it('is shown but not announced when it cannot be stored', () => {

@@ -40,7 +40,7 @@ export function applyThemeAttributes(id: unknown): void {
   const preset = getThemePreset(id);
   const { isLatest } = choices.begin();
   if (hasThemeStyles(preset.id)) mark(preset);
-  else void loadThemeStyles(preset.id).then(() => isLatest() && mark(preset));
+  else void loadThemeStyles(preset.id).then(() => isLatest() && hasThemeStyles(preset.id) && mark(preset));
 }
 
 function mark({ id, pool, themeColor }: Preset): void {
@@ -57,6 +57,16 @@ export function applyAppTheme(id: unknown): void {
   const theme = getThemePreset(id).id;
   applyThemeAttributes(theme);
   if (savedTheme.save(theme)) window.dispatchEvent(new CustomEvent(THEME_CHANGE_EVENT, { detail: theme }));
+}
+
+/** Without a connection a theme can't be had: the one before stays, and false is returned. */
+export async function chooseAppTheme(id: AppThemeId): Promise<boolean> {
+  const before = getSavedAppTheme();
+  applyAppTheme(id);
+  await loadThemeStyles(id);
+  if (hasThemeStyles(id)) return true;
+  if (getSavedAppTheme() === id) applyAppTheme(before);
+  return false;
 }
 
 /**

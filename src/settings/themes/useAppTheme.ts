@@ -1,9 +1,10 @@
 import { useEffect, useState } from 'react';
+import { showNotice } from '../../widgets/notices/notices';
 import type { AppThemeId } from './appThemes';
 import {
   APP_THEME_STORAGE_KEY,
-  applyAppTheme,
   applyThemeAttributes,
+  chooseAppTheme,
   getSavedAppTheme,
   getThemePreset,
   isValidAppThemeId,
@@ -11,7 +12,7 @@ import {
 } from './themeStore';
 
 /** The device's theme, followed also when another open page changes it, and how to choose one. */
-export function useAppTheme(): [theme: AppThemeId, choose: (id: unknown) => void] {
+export function useAppTheme(): [theme: AppThemeId, choose: (id: unknown) => Promise<void>] {
   const [theme, setTheme] = useState(getSavedAppTheme);
 
   useEffect(() => {
@@ -36,9 +37,12 @@ export function useAppTheme(): [theme: AppThemeId, choose: (id: unknown) => void
     };
   }, []);
 
-  const choose = (id: unknown) => {
-    setTheme(getThemePreset(id).id);
-    applyAppTheme(id);
+  const choose = async (id: unknown) => {
+    const chosen = getThemePreset(id).id;
+    setTheme(chosen);
+    if (await chooseAppTheme(chosen)) return;
+    setTheme(getSavedAppTheme());
+    showNotice('Тема не загрузилась. Проверьте подключение к интернету.', 'error');
   };
   return [theme, choose];
 }
