@@ -51,7 +51,10 @@ it('an installer is saved byte for byte; a cancelled or a missing one is not', a
   await button(anna, 'Переустановить текущую версию').click();
   await anna.getByText(/^Загрузка… [1-9]\d*%/).waitFor();
   await button(anna, 'Отменить').click();
-  await button(anna, 'Portable (.exe)').click();
+  expect(await button(anna, 'Portable (.exe)').isDisabled()).toBe(true); // this server has none
+  await anna.unrouteAll();
+  await anna.route(`**${built.setupUrl}`, (route) => route.fulfill({ status: 404 }));
+  await button(anna, 'Переустановить текущую версию').click();
   await sees(anna, 'Ошибка сервера HTTP 404');
   await anna.unrouteAll();
 

@@ -51,6 +51,12 @@ export function getReleaseFile(release: AppUpdateInfo | null, kind: ReleaseFileK
   };
 }
 
+/** The server gives the size of each file that it has. Nothing is known of files elsewhere. */
+export function isFileMissing(release: AppUpdateInfo | null, kind: ReleaseFileKind): boolean {
+  const { url, size } = getReleaseFile(release, kind);
+  return release !== null && size === undefined && url.startsWith('/');
+}
+
 /** Versions are shown on screens; nothing else in the record is. */
 const MAX_VERSION_LENGTH = 100;
 

@@ -1,4 +1,5 @@
 import { Download, RefreshCw } from 'lucide-react';
+import { canDownload } from '../../settings/updates/releaseFiles';
 import { withSize } from '../../settings/updates/screens/updateTexts';
 import { useUpdater, useUpdaterState } from '../../settings/updates/screens/useUpdater';
 import type { DownloadKind, UpdaterState } from '../../settings/updates/updater';
@@ -21,13 +22,14 @@ export function UpdateOffers() {
         <Button
           look={state.hasAppUpdate && !state.canInstallUpdate ? 'primary' : 'raised'}
           icon={Download}
+          disabled={!canDownload(state, getOwnKind(state))}
           onClick={download(getOwnKind(state))}
         >
           {getDownloadLabel(state)}
         </Button>
       )}
       {listAlternatives(state).map(({ kind, label }) => (
-        <Button key={kind} look="plain" size="small" onClick={download(kind)}>
+        <Button key={kind} look="plain" size="small" disabled={!canDownload(state, kind)} onClick={download(kind)}>
           {label}
         </Button>
       ))}

@@ -15,7 +15,8 @@ import css from './UpdateSettings.module.css';
 
 export function UpdateSettings({ onOpenDevActivation }: { onOpenDevActivation: () => void }) {
   const updater = useUpdater();
-  const { installedInfo, updateInfo, hasAppUpdate, checkingUpdate, updateNotice, downloadProgress } = useUpdaterState();
+  const { installedInfo, updateInfo, offeredVersion, hasAppUpdate, checkingUpdate, updateNotice, downloadProgress } =
+    useUpdaterState();
   const onVersionBadgeClick = useVersionTaps(onOpenDevActivation);
   // A failed download is the notice too, and the card shows it already.
   const notice = updateInfo && updateNotice === downloadProgress.error ? null : updateNotice;
@@ -36,7 +37,7 @@ export function UpdateSettings({ onOpenDevActivation }: { onOpenDevActivation: (
             v{installedInfo.version}
           </VersionBadge>
         </div>
-        {updateInfo && <Release version={updateInfo.version ?? installedInfo.version} />}
+        {updateInfo && <Release version={offeredVersion || installedInfo.version} />}
         {notice && <ErrorLine>{notice}</ErrorLine>}
       </div>
     </SettingsGroup>

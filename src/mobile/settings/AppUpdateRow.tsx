@@ -29,5 +29,5 @@ function describeStatus(state: UpdaterState): string {
   if (state.downloadProgress.state === 'downloading') return `Загрузка ${state.downloadProgress.percent}%`;
   if (!state.hasAppUpdate) return 'Проверить обновления';
   if (state.hasReadyCachedUpdate) return `Скачана v${getCachedVersion(state)}`;
-  return `Доступна v${state.updateInfo?.version ?? ''}`;
+  return `Доступна v${state.offeredVersion}`;
 }

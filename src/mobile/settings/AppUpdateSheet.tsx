@@ -1,6 +1,7 @@
 import { Download, RefreshCw } from 'lucide-react';
 import { VersionBadge } from '../../settings/account/VersionBadge';
 import { isDownloadBusy } from '../../settings/updates/progress';
+import { canDownload } from '../../settings/updates/releaseFiles';
 import { DownloadMeter } from '../../settings/updates/screens/DownloadMeter';
 import { UpdateBadge } from '../../settings/updates/screens/UpdateBadge';
 import { describeBytes, describePace, getCachedVersion, withSize } from '../../settings/updates/screens/updateTexts';
@@ -19,7 +20,7 @@ interface AppUpdateSheetProps {
 }
 
 export function AppUpdateSheet({ onVersionTap, onClose }: AppUpdateSheetProps) {
-  const { installedInfo, updateInfo, updateMode, checkingUpdate } = useUpdaterState();
+  const { installedInfo, updateInfo, offeredVersion, updateMode, checkingUpdate } = useUpdaterState();
   const size = (updateMode === 'ota' && updateInfo?.otaSize) || updateInfo?.apkSize;
 
   return (
@@ -33,7 +34,7 @@ export function AppUpdateSheet({ onVersionTap, onClose }: AppUpdateSheetProps) {
         )}
         <div className={css.versions}>
           <div>
-            <b>{withSize(`На сервере: v${updateInfo?.version ?? installedInfo.version}`, size)}</b>
+            <b>{withSize(`На сервере: v${offeredVersion || installedInfo.version}`, size)}</b>
             <small>
               Установлена:{' '}
               <VersionBadge className={css.installed} onClick={onVersionTap}>
@@ -116,7 +117,12 @@ function Offers() {
 
   if (state.updateMode !== 'ota') {
     return (
-      <Button look={state.hasAppUpdate ? 'primary' : 'raised'} icon={Download} onClick={downloadPackage}>
+      <Button
+        look={state.hasAppUpdate ? 'primary' : 'raised'}
+        icon={Download}
+        disabled={!canDownload(state, 'apk')}
+        onClick={downloadPackage}
+      >
         {isAndroid ? getPackageLabel(state) : 'Скачать APK внутри приложения'}
       </Button>
     );
@@ -127,7 +133,9 @@ function Offers() {
         {isAndroid ? withSize('Обновить без переустановки', state.updateInfo?.otaSize) : 'Обновить интерфейс сейчас'}
       </PrimaryBtn>
       {isAndroid && (
-        <Button onClick={downloadPackage}>{withSize('Скачать полный APK', state.updateInfo?.apkSize)}</Button>
+        <Button disabled={!canDownload(state, 'apk')} onClick={downloadPackage}>
+          {withSize('Скачать полный APK', state.updateInfo?.apkSize)}
+        </Button>
       )}
     </>
   );

@@ -56,7 +56,9 @@ export function createChecks(context: UpdaterContext) {
     const { updateInfo: before, downloadProgress } = getState();
     // The installer of an earlier release must not be offered as this one.
     const isNewer = before !== null && before.version !== updateInfo.version;
-    const isOutdated = isNewer && isDownloadComplete(downloadProgress);
+    const isNews = isNewer || before?.webVersion !== updateInfo.webVersion;
+    const isOutdated =
+      (isNewer && isDownloadComplete(downloadProgress)) || (isNews && downloadProgress.state === 'error');
     change({
       updateInfo,
       ...(isNewer && { readyInstaller: null }),

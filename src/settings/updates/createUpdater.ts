@@ -1,10 +1,5 @@
 import { createStore } from 'zustand/vanilla';
-import {
-  DEFAULT_RELEASE_PATHS,
-  getReleaseFile,
-  type ReleaseFile,
-  type ReleaseFileKind,
-} from '../../../protocol/release';
+import { DEFAULT_RELEASE_PATHS, getReleaseFile, type ReleaseFile } from '../../../protocol/release';
 import { failureText } from '../../core/failure';
 import { onNativeAppResume } from '../../core/native/foreground';
 import { createAndroidUpdates } from './androidUpdates';
@@ -14,12 +9,11 @@ import { markUpdatePromptDismissed } from './dismissal';
 import { describeBuild } from './installedClient';
 import { CANCELLED_PROGRESS, INITIAL_PROGRESS } from './progress';
 import { downloadWithFetchProgress } from './releaseDownload';
+import { FILE_KINDS } from './releaseFiles';
 import { createReloadWarning } from './reloadWarning';
 import type { DownloadKind, DownloadOptions, Updater } from './updater';
 import type { UpdaterContext, UpdaterEnvironment } from './updaterContext';
 import { deriveState, type UpdateFacts, type UpdateTask } from './updateState';
-
-const FILE_KINDS = { setup: 'setup', portable: 'exe', apk: 'apk' } satisfies Record<DownloadKind, ReleaseFileKind>;
 
 export function createUpdater(environment: UpdaterEnvironment): Updater {
   const { server, getPolicy, showToast } = environment;
@@ -131,10 +125,10 @@ export function createUpdater(environment: UpdaterEnvironment): Updater {
   }
 
   function dismissUpdatePrompt(): void {
-    const version = getState().updateInfo?.version;
-    if (!version) return;
-    markUpdatePromptDismissed(version);
-    change({ dismissedVersion: version });
+    const { offeredVersion } = getState();
+    if (!offeredVersion) return;
+    markUpdatePromptDismissed(offeredVersion);
+    change({ dismissedVersion: offeredVersion });
   }
 
   function start(): () => void {

@@ -3,7 +3,7 @@ import { isUpdatePromptDismissed } from './dismissal';
 import type { InstalledClientInfo } from './installedClient';
 import { isDownloadBusy, isDownloadComplete } from './progress';
 import type { UpdaterState } from './updater';
-import { resolveUpdateMode } from './versions';
+import { getOfferedVersion, resolveUpdateMode } from './versions';
 
 /** What the updater remembers. The rest of its state follows from this. */
 export interface UpdateFacts
@@ -28,14 +28,18 @@ export function deriveState(facts: UpdateFacts): UpdaterState & UpdateFacts {
   const updateMode = resolveUpdateMode(installedInfo, updateInfo);
   const hasAppUpdate = updateMode !== 'none';
   const hasReadyCachedUpdate = isCachedPackageCurrent(installedInfo, updateInfo);
-  const version = updateInfo?.version;
+  const offeredVersion = updateInfo ? getOfferedVersion(installedInfo, updateInfo, updateMode) : '';
   return {
     ...facts,
     updateMode,
+    offeredVersion,
     hasAppUpdate,
     hasReadyCachedUpdate,
     showUpdatePrompt:
-      hasAppUpdate && !!version && version !== facts.dismissedVersion && !isUpdatePromptDismissed(version),
+      hasAppUpdate &&
+      offeredVersion !== '' &&
+      offeredVersion !== facts.dismissedVersion &&
+      !isUpdatePromptDismissed(offeredVersion),
     canCancelDownload: isDownloadBusy(downloadProgress) && downloader !== 'bundle',
     canInstallUpdate: readyInstaller !== null || (isDownloadComplete(downloadProgress) && downloader === 'shell'),
     isSavedByPage: downloadProgress.state === 'ready' && downloader === 'page',

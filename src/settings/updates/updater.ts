@@ -13,6 +13,8 @@ export interface UpdaterState {
   /** The server's release record; null before the first answer. */
   updateInfo: AppUpdateInfo | null;
   updateMode: UpdateMode;
+  /** What the release brings to this client; empty before the first answer. */
+  offeredVersion: string;
   hasAppUpdate: boolean;
   /** Android: a package of this release is downloaded already. */
   hasReadyCachedUpdate: boolean;

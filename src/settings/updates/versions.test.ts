@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import { type AppUpdateInfo, normalizeRelease } from '../../../protocol/release';
 import built from '../../../public/version.json';
 import { describeBuild, type InstalledClientInfo } from './installedClient';
-import { compareSemver, resolveUpdateMode, type UpdateMode } from './versions';
+import { compareSemver, getOfferedVersion, resolveUpdateMode, type UpdateMode } from './versions';
 
 it.each([
   ['2.0 beta 25', '2.0 beta 3', 1],
@@ -46,6 +46,20 @@ it.each<[string, InstalledClientInfo, AppUpdateInfo | null, UpdateMode]>([
   ['Android with the current package', android, { version: '2.0', versionCode: 71, webVersion: '9' }, 'none'],
 ])('%s', (_, installed, release, mode) => {
   expect(resolveUpdateMode(installed, release)).toBe(mode);
+});
+
+it.each<[string, AppUpdateInfo, UpdateMode, string]>([
+  ['a new interface', { version: '2.0', versionCode: 72, webVersion: '2.1', webVersionCode: 73 }, 'ota', '2.1'],
+  ['a new package', { version: '2.2', versionCode: 74, webVersion: '2.1' }, 'native', '2.2'],
+  [
+    'a raised code alone',
+    { version: '2.0', versionCode: 72, webVersion: '2.0', webVersionCode: 73 },
+    'ota',
+    '2.0 (73)',
+  ],
+  ['nothing new', { version: '2.0', versionCode: 72 }, 'none', '2.0'],
+])('%s is offered by its own name', (_, release, mode, name) => {
+  expect(getOfferedVersion(web, release, mode)).toBe(name);
 });
 
 it.each(['web', 'desktop', 'android'] as const)('offers nothing to a %s client of the same build', (platform) => {

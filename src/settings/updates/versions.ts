@@ -49,6 +49,16 @@ export function compareVersionWithOptionalCode(a?: string, b?: string, codeA = 0
   return (codeA > 0 && codeB > 0 && compare(codeA, codeB)) || compareSemver(a, b);
 }
 
+/** The version that the release brings to this client: an interface of its own, or a whole package. */
+export function getOfferedVersion(installed: InstalledClientInfo, release: AppUpdateInfo, mode: UpdateMode): string {
+  const isInterface = mode === 'ota';
+  const version = (isInterface && release.webVersion) || release.version || '';
+  const code = (isInterface ? release.webVersionCode : undefined) ?? release.versionCode;
+  // Where only the code was raised, "beta 25 → beta 25" would say nothing.
+  const isSameText = mode !== 'none' && version === installed.version;
+  return isSameText && code ? `${version} (${code})` : version;
+}
+
 export function resolveUpdateMode(installed: InstalledClientInfo, release: AppUpdateInfo | null): UpdateMode {
   if (!release) return 'none';
   const nativeCode = installed.nativeVersionCode ?? installed.versionCode ?? 0;

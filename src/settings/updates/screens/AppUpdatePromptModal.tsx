@@ -109,7 +109,7 @@ function Versions() {
         <div>
           <dt>Актуальная версия</dt>
           <dd className={css.newest} data-qel-update-remote-version="true">
-            v{state.updateInfo?.version}
+            v{state.offeredVersion}
             {size && ` • ${size}`}
           </dd>
         </div>
