@@ -208,3 +208,16 @@ test('a video that may not be embedded says why, and plays once the server has a
     await poll(() => page.locator('video').evaluate((video: HTMLVideoElement) => video.videoWidth)).toBe(320);
   }
 });
+
+test('a film that was added behind a dead link starts by itself', async () => {
+  for (const name of ['gone.webm', 'film.webm']) {
+    await mark(anna, 'url-input').fill(`${host.url}/${name}`);
+    await mark(anna, 'url-input').press('Enter');
+    await mark(anna, 'queue').getByText(name).waitFor();
+  }
+  await mark(anna, 'queue').getByText('gone.webm').click();
+  for (const page of [anna, boris]) {
+    await mark(page, 'current-title').getByText('film.webm').waitFor();
+    await poll(() => timeOf(page)).toBeGreaterThan(0.5);
+  }
+});

@@ -177,6 +177,34 @@ test('an end that both members report moves the queue by one', async () => {
   expect([host, guest].map(({ status }) => status().summary?.trackTitle)).toEqual(['b.mp4', 'b.mp4']);
 });
 
+test("a guest's player brings the next track while the host is away", async () => {
+  const { host, guest } = await gather();
+  host.toggleControlMode();
+  for (const name of ['a', 'b']) await addLink(host, `https://films.invalid/${name}.mp4`);
+  await settle(host, guest);
+  guest.player.end();
+  await settle(guest);
+  expect(record(guest)?.currentIndex).toBe(0);
+
+  host.person.line.cut();
+  await soon(() => guest.state().party?.members[0]?.online).toBe(false);
+  guest.player.end();
+  await soon(() => record(guest)).toMatchObject({ currentIndex: 1, playing: true });
+});
+
+test('a song behind a link that nobody can open starts by itself', async () => {
+  const { host, guest } = await gather();
+  host.toggleControlMode();
+  await addLink(host, 'https://youtu.be/ddddddddddd');
+  await soon(() => guest.youTube.isShown()).toBe(true);
+  host.youTube.fail(100);
+  await addLink(host, FILM);
+  await settle(host);
+  expect(record(host)?.currentIndex).toBe(0);
+  guest.youTube.fail(100);
+  await soon(() => host.player.state()).toMatchObject({ playing: true, currentTrack: { src: FILM } });
+});
+
 test('a guest without control who paused for a call stays paused until the record changes', async () => {
   const { host, guest } = await gather();
   host.toggleControlMode();
@@ -207,6 +235,7 @@ test('what was missed in a gap arrives afterwards, and what was written in it is
   await soon(() => titles(host)).toHaveLength(1);
   guest.person.line.mend();
   await soon(() => guest.state().chat.at(-1)?.text).toBe('Начинаю');
+  expect(guest.state().notice).toBeNull();
   expect(guest.player.state().currentTrack?.src).toContain('/demo/ambient.wav?token=');
 });
 
@@ -229,6 +258,18 @@ test('a refused link waits for its field while another one is typed there', asyn
   expect(host.state()).toMatchObject({ linkText: FILM, notice: { kind: 'err' } });
   await host.addLinkToPartyQueue();
   expect([host.state().linkText, titles(host)]).toEqual(['ftp://films.invalid/old.mp4', ['film.mp4']]);
+});
+
+test('a refusal stays until the same command succeeds', async () => {
+  const { host } = await gather();
+  const play = () => host.sendPlaybackAction({ action: 'play', currentTime: 0 });
+  play();
+  await soon(() => host.state().notice?.text).toBe('Очередь пуста');
+  host.addDemoTrackToParty();
+  await soon(() => titles(host)).toHaveLength(1);
+  expect(host.state().notice?.text).toBe('Очередь пуста');
+  play();
+  await soon(() => host.state().notice).toBeNull();
 });
 
 test('an upload whose entry never reaches the queue says so', async () => {

@@ -122,6 +122,9 @@ export interface WatchPartyUpload {
   fileName: string;
 }
 
+/** What both sides tell somebody without control. */
+export const NO_CONTROL = 'В режиме «Только хост» управлять может только хост (запросите паузу)';
+
 export function canControl(party: Pick<WatchParty, 'controlMode' | 'hostUserId'>, userId: string): boolean {
   return party.controlMode === 'all' || party.hostUserId === userId;
 }

@@ -38,6 +38,8 @@ export interface PartyEventsFromClient {
   'wp:join-socket': PartyEvent<object, WatchPartyState>;
   'wp:leave-socket': PartyEvent;
   'wp:playback:action': PartyEvent<PlaybackAction>;
+  /** From every member whose player can't open the current track. Other servers may not know it. */
+  'wp:track:failed': PartyEvent<{ expectedSeq: number; expectedTrackId: string | null }>;
   'wp:queue:add': PartyEvent<{ track: NewPartyTrack; autoPlay: boolean }, { track: WatchPartyTrack }>;
   'wp:queue:move': PartyEvent<{ from: number; to: number }>;
   'wp:queue:remove': PartyEvent<{ trackId: string }>;
@@ -51,7 +53,10 @@ export interface PartyEventsFromClient {
 }
 
 export interface PartyEventsToClient {
-  /** After every change, to all devices of all members. Who has left gets a last one, which no longer lists them. */
+  /**
+   * After every change, to all devices of all members; quick changes of a long queue share one. Who has left gets a last
+   * one, which no longer lists them.
+   */
   'wp:state': (state: WatchPartyState) => void;
   /** Only to the devices that have the party open. */
   'wp:chat:message': (payload: { partyId: string; message: WatchPartyChatMessage }) => void;

@@ -6,8 +6,9 @@ import { badRequest, notFound } from '../../base/refusal';
 import { requireUser } from '../../people/users';
 import { addChatLine } from './chat';
 import { onMemberEvent, saveParty, saveTimeline } from './partyState';
-import { type Party, requireControl, requireHost, without } from './partyStore';
-import { applyAction, pauseNow } from './timeline';
+import { type Party, requireControl, requireHost, storeParty, without } from './partyStore';
+import { applyAction, failTrack, pauseNow, type TrackReport } from './timeline';
+import { onlineUserIds } from './viewers';
 
 /** A year: no track is longer, and sums of such numbers stay exact. */
 const MAX_SECONDS = 365 * 24 * 60 * 60;
@@ -15,8 +16,19 @@ const MAX_SECONDS = 365 * 24 * 60 * 60;
 /** Playback, and who may drive it. */
 export function partyControls(server: Server): void {
   onMemberEvent(server, 'wp:playback:action', ({ party, sender, payload, cause }) => {
-    requireControl(party, sender.id);
-    saveTimeline(server, party, applyAction(party.timeline, readAction(payload), cause));
+    const action = readAction(payload);
+    // Without its host the party must still come to the next track.
+    const mayReportEnd = 'fromEnded' in action && !onlineUserIds(server, party.id).has(party.hostUserId);
+    if (!mayReportEnd) requireControl(party, sender.id);
+    saveTimeline(server, party, applyAction(party.timeline, action, cause));
+  });
+
+  onMemberEvent(server, 'wp:track:failed', ({ party, sender, payload, cause }) => {
+    const online = onlineUserIds(server, party.id);
+    const timeline = failTrack(party.timeline, readReport(payload), sender.id, online, cause);
+    // Players try a dead link again after each state.
+    if (timeline.playback === party.timeline.playback) storeParty(server, { ...party, timeline });
+    else saveTimeline(server, party, timeline);
   });
 
   onMemberEvent(server, 'wp:pause-request:toggle', ({ party, sender }) => {
@@ -83,13 +95,7 @@ function readAction(payload: Fields): PlaybackAction {
       if (!payload.has('currentTime')) throw badRequest();
       return { action, currentTime: readSeconds(payload, 'currentTime') };
     case 'next':
-      if (!payload.value('fromEnded')) return { action };
-      return {
-        action,
-        fromEnded: true,
-        expectedSeq: payload.wholeNumber('expectedSeq'),
-        expectedTrackId: payload.id('expectedTrackId'),
-      };
+      return payload.value('fromEnded') ? { action, fromEnded: true, ...readReport(payload) } : { action };
     case 'prev':
     case 'repeat':
       return { action };
@@ -103,4 +109,8 @@ function readAction(payload: Fields): PlaybackAction {
     default:
       throw badRequest();
   }
+}
+
+function readReport(payload: Fields): TrackReport {
+  return { expectedSeq: payload.wholeNumber('expectedSeq'), expectedTrackId: payload.id('expectedTrackId') };
 }

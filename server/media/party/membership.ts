@@ -5,6 +5,7 @@ import {
   type WatchPartyLobby,
   type WatchPartyState,
 } from '../../../protocol/media/party';
+import { Allowance } from '../../base/allowance';
 import type { Server } from '../../base/context';
 import type { ClientSocket } from '../../base/events';
 import { Fields } from '../../base/fields';
@@ -35,6 +36,9 @@ const MAX_PARTIES_PER_PERSON = 30;
 const MAX_PEOPLE_PER_PARTY = 50;
 const DESERTED_LIFETIME_MS = 24 * 60 * 60 * 1000;
 const CLEANING_INTERVAL_MS = 10 * 60 * 1000;
+/** Each is answered with the whole party. */
+const JOINS_PER_SECOND = 2;
+const JOINS_IN_A_ROW = 50;
 
 const ROOMS = '/api/watch-party/rooms';
 type OfParty = { Params: { id: string } };
@@ -128,7 +132,9 @@ export function partyMembership(server: Server): void {
     return {};
   });
 
+  const joins = new Allowance(JOINS_PER_SECOND, JOINS_IN_A_ROW);
   events.on('wp:join-socket', (caller, payload, socket) => {
+    joins.use(caller.id);
     const partyId = payload.id('partyId');
     // A client that missed the closing returns to its lobby.
     if (!findParty(server, partyId)) socket.emit('wp:closed', { partyId });

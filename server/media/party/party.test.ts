@@ -1,8 +1,9 @@
 import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import type { EventsFromClient } from '../../../protocol/events';
 import { DEMO_TRACK_PATH, type WatchParty, type WatchPartyTrack } from '../../../protocol/media/party';
+import { Database } from '../../base/database';
 import { type Device, register } from '../../testing/testPerson';
 import { startTestServer, type TestServer } from '../../testing/testServer';
 import { sampleFilm, serveBytes, startMediaHost } from '../testing/mediaHost';
@@ -19,6 +20,7 @@ let partyId: string;
 
 beforeEach(async () => {
   clockAhead = 0;
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
   server = await startTestServer({
     devCode: 'code',
     mediaHosts: ['vk.com'],
@@ -41,6 +43,7 @@ beforeEach(async () => {
 afterEach(async () => {
   for (const device of [anna, boris, vera]) device.leave();
   await server.close();
+  vi.useRealTimers();
 });
 
 const path = (rest = '') => `${ROOMS}/${partyId}${rest}`;
@@ -163,6 +166,46 @@ describe('control', () => {
     expect(members[1]?.pauseRequested).toBe(false);
   });
 
+  test('a request ends with any pause', async () => {
+    await add({ url: 'example.org/film.mp4' });
+    await emit(boris, 'wp:pause-request:toggle');
+    await emit(anna, 'wp:playback:action', { action: 'seek', currentTime: 5 });
+    expect((await party()).members[1]?.pauseRequested).toBe(true);
+    await emit(anna, 'wp:playback:action', { action: 'pause', currentTime: 6 });
+    expect((await party()).members[1]?.pauseRequested).toBe(false);
+  });
+
+  test('the party goes on without its host, who has a minute to come back', async () => {
+    for (const name of ['a', 'b']) await add({ url: `example.org/${name}.mp4` });
+    const pass = async (seconds: number) => {
+      for (let passed = 0; passed < seconds; passed += 5) {
+        clockAhead += 5000;
+        vi.advanceTimersByTime(5000);
+      }
+      return (await party()).hostUserId;
+    };
+    const reportEnd = async () => {
+      const { seq, currentTrackId } = (await party()).playback;
+      const report = { action: 'next', fromEnded: true, expectedSeq: seq, expectedTrackId: currentTrackId };
+      return (await emit(boris, 'wp:playback:action', report)).ok;
+    };
+
+    expect(await pass(600)).toBe(anna.id);
+    await emit(boris, 'wp:join-socket');
+    expect(await pass(55)).toBe(anna.id);
+    await emit(anna, 'wp:join-socket');
+    expect(await pass(600)).toBe(anna.id);
+    expect(await reportEnd()).toBe(false);
+
+    await emit(anna, 'wp:leave-socket');
+    expect(await reportEnd()).toBe(true);
+    expect((await party()).playback).toMatchObject({ currentIndex: 1, playing: true });
+    expect(await pass(60)).toBe(anna.id);
+    expect(await pass(5)).toBe(boris.id);
+    expect((await party()).chat?.at(-1)?.text).toBe('boris теперь хост');
+    expect((await emit(boris, 'wp:playback:action', { action: 'pause', currentTime: 1 })).ok).toBe(true);
+  });
+
   test('in the mode "all" a guest drives, with sound numbers only', async () => {
     await add({ url: 'example.org/film.mp4' });
     await emit(anna, 'wp:mode:set', { controlMode: 'all' });
@@ -225,6 +268,51 @@ describe('the queue', () => {
       await emit(boris, 'wp:track:update-title', { trackId, title });
     await emit(anna, 'wp:track:update-title', { trackId, title: 'Клип', duration: 61 });
     expect(await party()).toMatchObject({ queue: [{ title: 'Клип', duration: 61 }], playback: { seq: 1 } });
+  });
+
+  test('what was queued behind a dead link starts once nobody present can open it', async () => {
+    const dead = await add({ url: 'example.org/gone.mp4' });
+    for (const device of [anna, boris]) await emit(device, 'wp:join-socket');
+    const report = { expectedSeq: 1, expectedTrackId: dead.id };
+    await emit(boris, 'wp:track:failed', report);
+    await add({ url: 'example.org/film.mp4' });
+    expect((await party()).playback).toMatchObject({ currentIndex: 0, playing: true });
+    await emit(anna, 'wp:track:failed', report);
+    expect((await party()).playback).toMatchObject({ currentIndex: 1, playing: true });
+  });
+
+  test('tracks from before they had rows of their own are kept', async () => {
+    for (const name of ['a', 'b']) await add({ url: `example.org/${name}.mp4` });
+    const before = await party();
+    await server.stop();
+    const database = new Database(join(server.dataFolder, 'qel.db'));
+    const timeline = JSON.stringify({ queue: before.queue, playback: before.playback, movedAtSeq: 1, hasEnded: false });
+    database.run(`UPDATE parties SET record = json_set(record, '$.timeline', json(?))`, timeline);
+    database.run('DROP TABLE partyTracks');
+    database.run(`UPDATE versions SET version = 1 WHERE part = 'parties'`);
+    database.close();
+    await server.start();
+    expect(await party()).toEqual(before);
+  });
+
+  test('a flood of changes is refused in part, and reaches the others as a few states with the last one', async () => {
+    for (let count = 0; count < 20; count += 1)
+      await add({ url: `https://example.org/${'x'.repeat(1900)}${count}.mp4` });
+    await boris.events();
+    const seeks = Array.from({ length: 400 }, (_, currentTime) => ({ action: 'seek', currentTime }));
+    const answers = await Promise.all(seeks.map((seek) => emit(anna, 'wp:playback:action', seek)));
+    expect(answers.find(({ ok }) => !ok)?.error).toMatch(/^Слишком много действий/);
+
+    const { seq } = (await party()).playback;
+    expect(seq).toBeGreaterThan(200);
+    const states: WatchParty[] = [];
+    await expect
+      .poll(async () => {
+        states.push(...(await boris.events()).map(({ payload }) => payload.party));
+        return states.at(-1)?.playback.seq;
+      })
+      .toBe(seq);
+    expect(states.length).toBeLessThan(50);
   });
 });
 
@@ -294,7 +382,7 @@ test('the voice channel is for members, who see it in the state without hearing 
   await boris.emit('voice:update-state', { roomId, muted: true });
   expect((await anna.events()).map(({ payload }) => payload.party.members[1])).toMatchObject([
     { inVoice: true, voiceMuted: false },
-    { inVoice: true, voiceMuted: true },
+    { inVoice: true, voiceMuted: true, voiceSpeaking: false },
   ]);
 
   await anna.emit('voice:join', { roomId });

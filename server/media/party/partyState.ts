@@ -1,7 +1,10 @@
 import { PARTY_CALL_PREFIX, type WatchPartyMember, type WatchPartyState } from '../../../protocol/media/party';
 import type { PartyEventsFromClient } from '../../../protocol/media/partyEvents';
+import { Allowance } from '../../base/allowance';
 import type { Server } from '../../base/context';
+import type { Events } from '../../base/events';
 import type { Fields } from '../../base/fields';
+import { PacedWork } from '../../base/pacedWork';
 import { participantsOf } from '../../calls/calls';
 import { frameIdOf } from '../../people/profileStyle';
 import { findUser, requireUser, type UserRow } from '../../people/users';
@@ -9,11 +12,35 @@ import { findParty, type Party, partyOfMember, storeParty } from './partyStore';
 import type { Cause, Timeline } from './timeline';
 import { onlineUserIds } from './viewers';
 
+/** A state holds the whole queue. One this long leaves at once, whatever went before it. */
+const SHORT_STATE_LENGTH = 10_000;
+/** What a usual line takes. After a longer state the next one waits until that one has arrived. */
+const CHARACTERS_PER_MS = 1000;
+
+const announcements = new WeakMap<Events, PacedWork>();
+
+export function partyAnnouncements(server: Server): void {
+  const work = new PacedWork((partyId) => {
+    const party = findParty(server, partyId);
+    if (!party) return 0;
+    const state = stateOf(server, party);
+    server.events.send(party.memberIds, 'wp:state', state);
+    const { length } = JSON.stringify(state);
+    return length > SHORT_STATE_LENGTH ? length / CHARACTERS_PER_MS : 0;
+  });
+  announcements.set(server.events, work);
+  server.http.addHook('onClose', async () => work.stop());
+}
+
 /** The party as clients see it, without its chat. */
 export function stateOf(server: Server, party: Party): WatchPartyState {
   const { id, name, hostUserId, controlMode, invitedUserIds } = party;
   const { queue, playback } = party.timeline;
-  const voiceParticipants = participantsOf(server, PARTY_CALL_PREFIX + id);
+  // Nobody outside the channel is told when a word ends, so none is told that it begins.
+  const voiceParticipants = participantsOf(server, PARTY_CALL_PREFIX + id).map((participant) => ({
+    ...participant,
+    speaking: false,
+  }));
   const online = onlineUserIds(server, id);
 
   const members = party.memberIds.flatMap((userId): WatchPartyMember | [] => {
@@ -31,7 +58,7 @@ export function stateOf(server: Server, party: Party): WatchPartyState {
       isHost: userId === hostUserId,
       pauseRequested: party.pauseRequesterIds.includes(userId),
       inVoice,
-      voiceSpeaking: devices.some(({ speaking }) => speaking),
+      voiceSpeaking: false,
       voiceMuted: inVoice && devices.every(({ muted }) => muted),
       voiceDeafened: inVoice && devices.every(({ deafened }) => deafened),
     };
@@ -45,17 +72,19 @@ export function stateOf(server: Server, party: Party): WatchPartyState {
 /** Stores a changed party and tells its members. */
 export function saveParty(server: Server, party: Party): void {
   storeParty(server, party);
-  server.events.send(party.memberIds, 'wp:state', stateOf(server, party));
+  server.database.afterCommit(() => announceParty(server, party.id));
 }
 
 export function saveTimeline(server: Server, party: Party, timeline: Timeline): void {
-  if (timeline !== party.timeline) saveParty(server, { ...party, timeline });
+  if (timeline === party.timeline) return;
+  const hasStopped = party.timeline.playback.playing && !timeline.playback.playing;
+  // Who asked for a pause has it now, however it came about.
+  saveParty(server, { ...party, timeline, ...(hasStopped && { pauseRequesterIds: [] }) });
 }
 
-/** For what isn't stored: who is online, and who is in the voice channel. */
-export function announceParty(server: Server, partyId: string): void {
-  const party = findParty(server, partyId);
-  if (party) server.events.send(party.memberIds, 'wp:state', stateOf(server, party));
+/** Also for what isn't stored: who is online, and who is in the voice channel. */
+export function announceParty({ events }: Server, partyId: string): void {
+  announcements.get(events)?.run(partyId);
 }
 
 export interface MemberEvent {
@@ -65,13 +94,19 @@ export interface MemberEvent {
   cause: Cause;
 }
 
+/** Far more than the held key of a seek bar sends. */
+const EVENTS_PER_SECOND = 20;
+const EVENTS_IN_A_ROW = 300;
+
 /** Handles an event that only members of its party may send. What the handler gives joins the acknowledgement. */
 export function onMemberEvent(
   server: Server,
   event: keyof PartyEventsFromClient,
   handler: (event: MemberEvent) => unknown,
 ): void {
+  const allowance = new Allowance(EVENTS_PER_SECOND, EVENTS_IN_A_ROW);
   server.events.on(event, (caller, payload) => {
+    allowance.use(caller.id);
     const party = partyOfMember(server, payload.id('partyId'), caller.id);
     const sender = requireUser(server, caller.id);
     const cause = { actorName: sender.displayName, now: server.now() };

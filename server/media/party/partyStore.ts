@@ -1,6 +1,8 @@
-import { type ControlMode, canControl } from '../../../protocol/media/party';
+import { type ControlMode, canControl, NO_CONTROL } from '../../../protocol/media/party';
 import type { Server } from '../../base/context';
+import type { Database } from '../../base/database';
 import { forbidden, notFound } from '../../base/refusal';
+import { loadTracks, storeTracks } from './storedTracks';
 import { currentTrack, type Timeline } from './timeline';
 
 /** A copy of what is stored: changes count once it is saved. */
@@ -14,6 +16,11 @@ export interface Party {
   invitedUserIds: string[];
   pauseRequesterIds: string[];
   timeline: Timeline;
+}
+
+/** As it is stored: in its queue stand the keys of the tracks. */
+interface PartyRecord extends Omit<Party, 'timeline'> {
+  timeline: Omit<Timeline, 'queue'> & { queue: string[] };
 }
 
 /** What lobbies show. They reload after every change, so it is kept apart from the whole queue. */
@@ -56,10 +63,28 @@ export function partyTables({ database }: Server): void {
        createdAt INTEGER NOT NULL
      );
      CREATE INDEX filesOfParty ON partyFiles (partyId);`,
+    `CREATE TABLE partyTracks (
+       key TEXT PRIMARY KEY,
+       partyId TEXT NOT NULL REFERENCES parties ON DELETE CASCADE,
+       track TEXT NOT NULL
+     );
+     CREATE INDEX tracksOfParty ON partyTracks (partyId);
+     INSERT INTO partyTracks
+       SELECT json_extract(value, '$.id'), parties.id, value FROM parties, json_each(record, '$.timeline.queue');
+     UPDATE parties SET record = json_set(record, '$.timeline.queue', json((
+       SELECT json_group_array(json_extract(value, '$.id')) FROM json_each(record, '$.timeline.queue')
+     )));`,
   ]);
 }
 
 export function findParty({ database }: Server, id: string): Party | undefined {
+  const record = findRecord(database, id);
+  if (!record) return undefined;
+  const queue = loadTracks(database, id, record.timeline.queue);
+  return { ...record, timeline: { ...record.timeline, queue } };
+}
+
+function findRecord(database: Database, id: string): PartyRecord | undefined {
   const row = database.get<{ record: string }>('SELECT record FROM parties WHERE id = ?', id);
   return row && JSON.parse(row.record);
 }
@@ -81,10 +106,11 @@ export function storeParty({ database, now }: Server, party: Party): void {
   const currentTitle = currentTrack(timeline)?.title ?? '';
   const summary: PartySummary = { id, name, hostUserId, controlMode, ...counts, currentTitle };
   database.transaction(() => {
+    const queue = storeTracks(database, id, timeline.queue, findRecord(database, id)?.timeline.queue ?? []);
     database.run(
       'INSERT INTO parties VALUES (?1, ?2, ?3, ?4) ON CONFLICT (id) DO UPDATE SET record = ?2, summary = ?3',
       id,
-      JSON.stringify(party),
+      JSON.stringify({ ...party, timeline: { ...timeline, queue } }),
       JSON.stringify(summary),
       now(),
     );
@@ -109,9 +135,7 @@ export function partyOfMember(server: Server, id: string, userId: string): Party
 }
 
 export function requireControl(party: Party, userId: string): void {
-  if (!canControl(party, userId)) {
-    throw forbidden('В режиме «Только хост» управлять может только хост (запросите паузу)');
-  }
+  if (!canControl(party, userId)) throw forbidden(NO_CONTROL);
 }
 
 export function requireHost(party: Party, userId: string): void {

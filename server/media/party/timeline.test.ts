@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { normalizePartyTrack } from '../../../protocol/media/normalizeParty';
 import type { PlaybackAction } from '../../../protocol/media/partyEvents';
-import { addTrack, applyAction, emptyTimeline, moveTrack, removeTrack, type Timeline } from './timeline';
+import { addTrack, applyAction, emptyTimeline, failTrack, moveTrack, removeTrack, type Timeline } from './timeline';
 
 const at = (seconds: number) => ({ actorName: 'Анна', now: seconds * 1000 });
 const add = (timeline: Timeline, id: string) => addTrack(timeline, normalizePartyTrack({ id }), true, at(0));
@@ -62,6 +62,22 @@ test.each([
   expect(describePlayback(after)).toBe(expected);
   expect(after.playback.updatedAtMs).toBe(60_000);
   expect(applyAction(after, endOf(before), at(61))).toBe(after);
+});
+
+test.each([
+  ['in the middle', playing('abc'), 'b plays at 0'],
+  ['in the middle of a pause', playing('abc', PAUSE), 'b stands at 0'],
+  ['at the end, also with repeat "all"', playing('ab', SECOND, REPEAT), 'b stands at 0'],
+  ['alone, also with repeat "one"', playing('a', REPEAT, REPEAT), 'a stands at 0'],
+])('a dead link %s counts as ended once everybody present has failed', (_case, before, expected) => {
+  const report = { expectedSeq: before.playback.seq, expectedTrackId: before.playback.currentTrackId };
+  const fail = (timeline: Timeline, userId: string) =>
+    failTrack(timeline, report, userId, new Set(['anna', 'boris']), at(60));
+  const half = fail(fail(before, 'anna'), 'anna');
+  expect(half.playback).toBe(before.playback);
+  const after = fail(half, 'boris');
+  expect(describePlayback(after)).toBe(expected);
+  expect(fail(after, 'anna')).toBe(after);
 });
 
 test('an end still counts after a change of rate, but not after a seek', () => {

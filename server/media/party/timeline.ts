@@ -15,7 +15,12 @@ export interface Timeline {
   movedAtSeq: number;
   /** The last track has played to its end, and nothing was started since. */
   hasEnded: boolean;
+  /** Who can't play the current track. */
+  failedUserIds?: string[];
 }
+
+/** The track that a player reports on, and the record that its member held. */
+export type TrackReport = Pick<TrackEnded, 'expectedSeq' | 'expectedTrackId'>;
 
 /** Who causes a change, and when. */
 export interface Cause {
@@ -113,14 +118,40 @@ export function changeTrack(timeline: Timeline, trackId: string, change: Partial
   };
 }
 
-/** The track's id alone can't tell a repeated report: with repeat "one" it stays the same. */
-function endTrack(timeline: Timeline, { expectedTrackId, expectedSeq }: TrackEnded, cause: Cause): Timeline {
+/**
+ * A track that nobody present can play counts as ended, so that what follows it starts. One person's failure must not
+ * take it from the others. It never starts again by itself, or a queue of dead links would go round for ever.
+ */
+export function failTrack(
+  timeline: Timeline,
+  report: TrackReport,
+  userId: string,
+  onlineUserIds: ReadonlySet<string>,
+  cause: Cause,
+): Timeline {
+  if (isStale(timeline, report)) return timeline;
+  const failedUserIds = [...new Set([...(timeline.failedUserIds ?? []), userId])];
+  if (![...onlineUserIds].every((id) => failedUserIds.includes(id))) return { ...timeline, failedUserIds };
+  const { currentIndex, playing } = timeline.playback;
+  const isLast = currentIndex === timeline.queue.length - 1;
+  return isLast ? stopAtEnd(timeline, cause) : select(timeline, currentIndex + 1, playing, cause);
+}
+
+function endTrack(timeline: Timeline, report: TrackEnded, cause: Cause): Timeline {
   const { currentIndex, repeat, playing } = timeline.playback;
-  const isStale = expectedTrackId !== currentTrack(timeline)?.id || expectedSeq < timeline.movedAtSeq;
-  if (isStale || timeline.hasEnded) return timeline;
+  if (isStale(timeline, report)) return timeline;
   // A report may cross somebody's pause, and must not undo it.
   if (repeat === 'one') return select(timeline, currentIndex, playing, cause);
-  return advance(timeline, cause, playing) ?? { ...select(timeline, currentIndex, false, cause), hasEnded: true };
+  return advance(timeline, cause, playing) ?? stopAtEnd(timeline, cause);
+}
+
+/** The track's id alone can't tell a repeated report: with repeat "one" it stays the same. */
+function isStale(timeline: Timeline, { expectedTrackId, expectedSeq }: TrackReport): boolean {
+  return expectedTrackId !== currentTrack(timeline)?.id || expectedSeq < timeline.movedAtSeq || timeline.hasEnded;
+}
+
+function stopAtEnd(timeline: Timeline, cause: Cause): Timeline {
+  return { ...select(timeline, timeline.playback.currentIndex, false, cause), hasEnded: true };
 }
 
 /** Null after the last track. */
@@ -152,7 +183,7 @@ function select(timeline: Timeline, currentIndex: number, playing: boolean, caus
 /** A record that moves the position. */
 function jump(timeline: Timeline, change: Partial<WatchPartyPlayback>, cause: Cause): Timeline {
   const changed = record(timeline, change, cause);
-  return { ...changed, movedAtSeq: changed.playback.seq, hasEnded: false };
+  return { ...changed, movedAtSeq: changed.playback.seq, hasEnded: false, failedUserIds: [] };
 }
 
 /** The next record. The time played so far goes into `baseTime`, since `updatedAtMs` starts anew. */

@@ -151,7 +151,8 @@ function abandonTitleLookups(server: Server): void {
   for (const id of allPartyIds(server)) {
     const party = requireParty(server, id);
     const interrupted = party.timeline.queue.filter((track) => track.titleResolving);
-    for (const track of interrupted) track.titleResolving = false;
-    if (interrupted.length > 0) storeParty(server, party);
+    const settle = (timeline: Timeline, track: WatchPartyTrack) =>
+      changeTrack(timeline, track.id, { titleResolving: false });
+    if (interrupted.length > 0) storeParty(server, { ...party, timeline: interrupted.reduce(settle, party.timeline) });
   }
 }

@@ -14,6 +14,11 @@ export function viewersOf({ events }: Server, partyId: string): ClientSocket[] {
   return events.connections().filter((socket) => openParties.get(socket)?.has(partyId));
 }
 
+/** The parties that anybody has open. */
+export function openPartyIds({ events }: Server): Set<string> {
+  return new Set(events.connections().flatMap((socket) => [...(openParties.get(socket) ?? [])]));
+}
+
 export function onlineUserIds(server: Server, partyId: string): Set<string> {
   return new Set(viewersOf(server, partyId).map((socket) => socket.data.caller.id));
 }

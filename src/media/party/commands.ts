@@ -1,6 +1,10 @@
 import { readText } from '../../../protocol/untrusted';
 import type { PartyRights } from './partyClient';
 import type { PartyContext, PartyEventFields, PartyEventName } from './partyContext';
+import type { PartyNotice } from './partyState';
+
+/** The refusals on the status line, which never times out. Each stays until the same command succeeds. */
+const refusals = new WeakMap<PartyNotice, PartyEventName>();
 
 /** Sends what a person asked for, and shows a refusal. Silence changes nothing: the next state tells what holds. */
 export function sendCommand<Name extends PartyEventName>(
@@ -14,7 +18,11 @@ export function sendCommand<Name extends PartyEventName>(
     return;
   }
   channel.emit(name, fields, ({ ok, error }) => {
-    if (ok === false && readText(error)) showError(readText(error));
+    const refusal = ok === false && readText(error);
+    if (refusal) showError(refusal);
+    const { notice } = store.getState();
+    if (notice && refusal) refusals.set(notice, name);
+    else if (notice && ok && refusals.get(notice) === name) store.setState({ notice: null });
   });
 }
 

@@ -3,7 +3,9 @@ import { isInRoomCall } from '../../calls/session/callState';
 import type { Layout } from '../../core/layoutChoice';
 import type { Session } from '../../core/session/session';
 import { createRights } from './commands';
+import { reportDeadTracks } from './deadTracks';
 import { createMembership } from './membership';
+import { clearOutdatedNotices } from './outdatedNotices';
 import { createPartyChannel } from './partyChannel';
 import { sendPartyChat } from './partyChat';
 import type { PartyClient } from './partyClient';
@@ -44,6 +46,8 @@ export function createPartyClient(session: Session, parts: PartyParts): PartyCli
   };
 
   followPartyEvents(context);
+  clearOutdatedNotices(context);
+  reportDeadTracks(context);
   publishSummary(context);
   status.store.setState({ handle: client });
   parts.voice.store.subscribe((call, before) => {

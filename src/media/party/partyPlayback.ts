@@ -1,3 +1,4 @@
+import { NO_CONTROL } from '../../../protocol/media/party';
 import type { PlaybackAction } from '../../../protocol/media/partyEvents';
 import { lacksTitle } from '../engine/tracks';
 import { resolveYouTubeViaServer, type YouTubeStream } from '../links/youTubeStream';
@@ -5,7 +6,7 @@ import { SERVER_FALLBACK_CODES } from '../youtube/driver';
 import { sendCommand } from './commands';
 import type { PartyPlayback } from './partyClient';
 import type { PartyContext } from './partyContext';
-import { selectCanControl } from './partyState';
+import { selectCanControl, selectReportsEnds } from './partyState';
 import { toMediaTrack } from './partyTracks';
 import { computePartyPosition, skipTarget } from './position';
 import { YouTubeSync } from './YouTubeSync';
@@ -107,14 +108,14 @@ export function createPlayback(context: PartyContext): PartyPlayback {
       store.setState({ autoplayBlocked: false });
       sendCommand(context, 'wp:playback:action', action);
     } else {
-      showError('В режиме «Только хост» управлять может только хост (запросите паузу)');
+      showError(NO_CONTROL);
     }
   }
 
-  /** Every member with control reports the end; the server tells repeats by the record that they name. */
+  /** Every member who may do so reports the end; the server tells repeats by the record that they name. */
   function requestAutoNext(): void {
     const record = getRecord();
-    if (!record || !selectCanControl(store.getState())) return;
+    if (!record || !selectReportsEnds(store.getState())) return;
     channel.emit('wp:playback:action', {
       action: 'next',
       fromEnded: true,

@@ -134,6 +134,10 @@ export const selectIsHost = ({ party, userId }: PartyState): boolean => party !=
 
 export const selectCanControl = ({ party, userId }: PartyState): boolean => party !== null && canControl(party, userId);
 
+/** While the host is away, the server takes a track's end from anybody. */
+export const selectReportsEnds = (state: PartyState): boolean =>
+  selectCanControl(state) || state.party?.members.some(({ isHost, online }) => isHost && !online) === true;
+
 export const selectOwnMember = ({ party, userId }: PartyState): WatchPartyMember | undefined =>
   party?.members.find((member) => member.userId === userId);
 

@@ -1,0 +1,31 @@
+import { RecentValues } from './recentValues';
+import { Refusal } from './refusal';
+
+const MAX_PEOPLE = 10_000;
+
+/** How often each person may do something: many times in a row, but fewer on average. */
+export class Allowance {
+  readonly #now: () => number;
+  /** What one action costs, in milliseconds of the average. */
+  readonly #costMs: number;
+  readonly #maxAheadMs: number;
+  /** How far each person's actions reach into the future, at the average rate. */
+  readonly #usedUntil = new RecentValues<number>(MAX_PEOPLE);
+
+  /** The clock must never go back, or people would be kept waiting until it has caught up. */
+  constructor(perSecond: number, inARow: number, now = () => performance.now()) {
+    this.#now = now;
+    this.#costMs = 1000 / perSecond;
+    this.#maxAheadMs = inARow * this.#costMs;
+  }
+
+  /** Throws a refusal when it is too often. */
+  use(userId: string): void {
+    const now = this.#now();
+    const usedUntil = Math.max(now, this.#usedUntil.get(userId) ?? 0) + this.#costMs;
+    if (usedUntil > now + this.#maxAheadMs) {
+      throw new Refusal(429, 'Слишком много действий подряд. Подождите несколько секунд.');
+    }
+    this.#usedUntil.set(userId, usedUntil);
+  }
+}

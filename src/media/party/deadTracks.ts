@@ -1,0 +1,37 @@
+import { playsInElement } from '../engine/playerState';
+import type { PartyContext } from './partyContext';
+
+/**
+ * Tells the server when the party's track can't be opened here, with control or not. Only the server knows whether that
+ * holds for everybody, and goes on to what was queued behind a dead link.
+ */
+export function reportDeadTracks({ store, engine, channel }: PartyContext): void {
+  let openedId = '';
+  let failedId = '';
+  /** Unlike a track that was open before, or that failed in a gap of the connection. */
+  let isDead = false;
+  let reportedRecord = '';
+
+  function follow(): void {
+    const { party, youTubeError } = store.getState();
+    const { currentTrack, error, loading } = engine.getState();
+    const trackId = currentTrack?.id ?? '';
+    if (playsInElement(currentTrack) && !loading && engine.getMediaElement().readyState > 0) openedId = trackId;
+    const hasFailed =
+      error !== null || (youTubeError !== null && youTubeError.videoId === currentTrack?.youtubeVideoId);
+    if (failedId !== (hasFailed ? trackId : '')) {
+      failedId = hasFailed ? trackId : '';
+      isDead = hasFailed && trackId !== openedId && channel.isConnected();
+    }
+
+    // The server asks nobody twice: a record that is still played after the report waits for the others.
+    const record = party?.playback;
+    if (!isDead || !record?.playing || record.currentTrackId !== failedId) return;
+    if (reportedRecord === `${party?.id}:${record.seq}`) return;
+    reportedRecord = `${party?.id}:${record.seq}`;
+    channel.emit('wp:track:failed', { expectedSeq: record.seq, expectedTrackId: failedId });
+  }
+
+  store.subscribe(follow);
+  engine.subscribe(follow);
+}
