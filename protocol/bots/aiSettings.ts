@@ -153,7 +153,8 @@ export function normalizeAiStatus(input: unknown): AiBotProviderStatus | null {
     baseUrl: readText(status.baseUrl) || STARTING_AI_SETTINGS.baseUrl,
     chatModel: readText(status.chatModel) || STARTING_AI_SETTINGS.chatModel,
     summaryModel: readText(status.summaryModel),
-    whisperModel: readText(status.whisperModel) || STARTING_AI_SETTINGS.whisperModel,
+    // Emptied on purpose, it stays so: without a model nothing is recognised.
+    whisperModel: readText(status.whisperModel ?? STARTING_AI_SETTINGS.whisperModel),
     whisperBaseUrl: readText(status.whisperBaseUrl),
     ttsProvider: TTS_PROVIDERS.find((provider) => provider === status.ttsProvider) ?? 'auto',
     ttsBaseUrl: readText(status.ttsBaseUrl),

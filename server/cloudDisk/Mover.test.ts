@@ -126,6 +126,17 @@ describe('deleting', () => {
     expect(disk.paths()).toEqual([]);
   });
 
+  it('keeps a file here that is above the limit of the disk, and does not send it again', async () => {
+    const { disk, connect, sendFile, status } = await startDiskScene();
+    disk.behaviour.refusals.put = 413;
+    await connect();
+    await sendFile();
+    await until(async () => {
+      expect(disk.steps).toContain('put');
+      expect((await status()).stats).toMatchObject({ activeOffloads: 0, queueLength: 0, cloudCount: 0 });
+    });
+  });
+
   it('is remembered while the disk is disconnected or refuses', async () => {
     const { anna, clock, disk, server, connect, sendFile, status, untilMoved } = await startDiskScene();
     await connect();

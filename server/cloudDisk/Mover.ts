@@ -4,7 +4,7 @@ import { Refusal } from '../base/refusal';
 import { findLocalFile, type LocalFile, localPath } from './cloudFiles';
 import type { Disk } from './Disk';
 import type { LocalCopies } from './LocalCopies';
-import { DiskFailure, failureText } from './provider';
+import { DiskFailure, failureText, isRefusedWith } from './provider';
 
 const FIRST_RETRY_MS = 60_000;
 const LONGEST_RETRY_MS = 24 * 60 * 60_000;
@@ -121,10 +121,20 @@ export class Mover {
       await this.#move(job.key, controller.signal);
     } catch (error) {
       if (controller.signal.aborted) return;
-      this.#postpone('UPDATE cloudQueue SET dueAt = ?, failures = ?, error = ? WHERE name = ?', job, error);
+      if (isRefusedWith(error, 413)) this.#keepHere(job.key);
+      else this.#postpone('UPDATE cloudQueue SET dueAt = ?, failures = ?, error = ? WHERE name = ?', job, error);
     } finally {
       this.#activeMove = undefined;
     }
+  }
+
+  /** A file above the disk's limit would travel whole at every try, and never arrive. */
+  #keepHere(name: string): void {
+    const { database } = this.server;
+    database.transaction(() => {
+      database.run('DELETE FROM cloudQueue WHERE name = ?', name);
+      database.run('UPDATE cloudFiles SET name = NULL WHERE name = ? AND NOT isConfirmed', name);
+    });
   }
 
   #postpone(sql: string, { key, failures }: Job, error: unknown): void {
