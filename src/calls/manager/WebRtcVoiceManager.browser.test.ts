@@ -102,16 +102,14 @@ async function expectMoving(stream: MediaStream | null | undefined): Promise<voi
   video.srcObject = null;
 }
 
-/** A page can't cut its own network, so the connection only says what Chromium says then, until it is mended. */
-function reportFailure(connection: RTCPeerConnection | undefined): () => void {
+/** A page can't cut its own network, so the connection only says what it says then, until it is mended. */
+function reportState(connection: RTCPeerConnection | undefined, state: RTCPeerConnectionState): () => void {
   if (!connection) throw new Error('No connection');
-  const states = [
-    vi.spyOn(connection, 'iceConnectionState', 'get').mockReturnValue('disconnected'),
-    vi.spyOn(connection, 'connectionState', 'get').mockReturnValue('failed'),
-  ];
+  const report = vi.spyOn(connection, 'connectionState', 'get').mockReturnValue(state);
   connection.dispatchEvent(new Event('connectionstatechange'));
   return () => {
-    for (const state of states) state.mockRestore();
+    report.mockRestore();
+    connection.dispatchEvent(new Event('connectionstatechange'));
   };
 }
 
@@ -198,19 +196,48 @@ describe('a call', () => {
     const nameOfWay = () => /a=ice-ufrag:.*/.exec(connections[0]?.currentLocalDescription?.sdp ?? '')?.[0];
     const before = nameOfWay();
     await soon(() => connections.map(({ connectionState }) => connectionState)).toEqual(['connected', 'connected']);
-    const mend = reportFailure(connections[0]); // his: the newcomer calls
+    const mend = reportState(connections[0], 'disconnected'); // his: the newcomer calls
     await soon(nameOfWay).not.toBe(before);
     onStatsChange.mockClear();
     await soon(quality).toBe('poor');
     mend();
     await soon(quality).not.toBe('poor');
     await expectVoices(2);
+    expect(connections).toHaveLength(2);
 
     anna.manager.setMute(true);
     anna.manager.rejoin();
     await soon(() => connections.length).toBe(4);
     await soon(() => kinds(boris)).toBe('camera');
     expect(room.participants.find(({ socketId }) => socketId === 'a')).toMatchObject({ muted: true, video: true });
+  });
+
+  it.each<[string, (connection: RTCPeerConnection | undefined, anna: TestPerson) => unknown]>([
+    ['fails', (connection) => reportState(connection, 'failed')],
+    [
+      'refuses a description',
+      (connection, anna) => {
+        const refusal = new DOMException('Failed to set SSL role for the transport.', 'InvalidAccessError');
+        if (connection) vi.spyOn(connection, 'setRemoteDescription').mockRejectedValue(refusal);
+        return anna.manager.toggleScreenShare();
+      },
+    ],
+  ])('replaces a connection that %s, on both sides and with everything that flowed', async (_, happen) => {
+    vi.spyOn(console, 'warn').mockReturnValue();
+    const anna = await join('a', { acquireScreenStream: async () => createScreen() });
+    const boris = await join('b');
+    await anna.manager.toggleCamera();
+    await soon(() => kinds(boris)).toBe('camera');
+    await soon(() => connections.map(({ connectionState }) => connectionState)).toEqual(['connected', 'connected']);
+    await happen(connections[0], anna);
+    await soon(() => connections.map(({ connectionState }) => connectionState).slice(2)).toEqual([
+      'connected',
+      'connected',
+    ]);
+    expect(connections.map(({ signalingState }) => signalingState).slice(0, 2)).toEqual(['closed', 'closed']);
+    await soon(() => kinds(boris)).toBe(anna.state.screenOn ? 'camera,screen' : 'camera');
+    await expectMoving(boris.videos[0]?.stream);
+    await expectVoices(anna.state.screenOn ? 3 : 2);
   });
 });
 

@@ -151,6 +151,7 @@ export class WebRtcVoiceManager {
         const workletActive = this.#voice.microphone.isWorkletActive;
         this.#config.onStatsChange?.({ ...stats, workletActive });
       },
+      onSilence: (socketId) => this.#peers.replace(socketId),
     });
     signal.addEventListener('abort', stopListening);
     signal.addEventListener('abort', stopMonitoring);

@@ -46,8 +46,9 @@ function createScene(policy = compactCalls) {
     off: (name: string) => handlers.delete(name),
   } as unknown as EventChannel;
   let ability: SessionAbility = {};
+  const store = createStore(() => ({ user, rooms }));
   const session = {
-    store: createStore(() => ({ user, rooms })),
+    store,
     environment: { clock },
     registerAbility: (registered: SessionAbility) => {
       ability = registered;
@@ -84,6 +85,7 @@ function createScene(policy = compactCalls) {
     toasts,
     ability,
     closeChannel,
+    forgetRooms: () => store.setState({ rooms: [] }),
     state: call.store.getState,
     tell: (event: string) => handlers.get(event)?.(),
     /** Gives the machinery of the call. */
@@ -453,5 +455,14 @@ describe('a recording', () => {
     expect(scene.saveFile).toHaveBeenCalledExactlyOnceWith(file, name);
     await until(() => scene.toasts.length);
     expect(scene.toasts).toEqual(['Не удалось сохранить запись звонка']);
+  });
+
+  it('keeps the name of its room when the person signs out or the room goes', async () => {
+    scene = createScene(wideCalls);
+    const manager = await scene.join();
+    scene.forgetRooms();
+    scene.ability.onEnd?.();
+    manager.config.onRecordingFinished?.(file);
+    expect(scene.saveFile).toHaveBeenCalledExactlyOnceWith(file, 'qel-call-Кухня_окно-0.ogg');
   });
 });

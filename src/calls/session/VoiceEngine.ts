@@ -86,7 +86,7 @@ export class VoiceEngine {
   join(roomId: string, options?: CallOptions): Promise<void> {
     if (this.#call?.roomId === roomId) return this.#call.joining;
     this.leave();
-    const call = new Call(roomId, this.#session.environment.clock);
+    const call = new Call(roomId, this.#findRoomName(roomId) ?? '', this.#session.environment.clock);
     this.#call = call;
     this.#options = options;
     this.#stopFollowingOptions = options?.choices.subscribe((now, before) => {
@@ -368,8 +368,12 @@ export class VoiceEngine {
     });
   }
 
-  #nameOfRoom({ roomId }: Call): string {
-    return findRoom(this.#session.store.getState(), roomId)?.displayName ?? '';
+  #nameOfRoom({ roomId, roomName }: Call): string {
+    return this.#findRoomName(roomId) ?? roomName;
+  }
+
+  #findRoomName(roomId: string): string | undefined {
+    return findRoom(this.#session.store.getState(), roomId)?.displayName;
   }
 
   async #save(file: Blob, roomName?: string): Promise<void> {

@@ -33,6 +33,8 @@ export type CallManager = Pick<
 /** One stay in a room's call, from the request to join to the end. */
 export class Call {
   readonly roomId: string;
+  /** At the time of the join: the room may be gone before its recording is saved. */
+  readonly roomName: string;
   /** Settles with the join, or as soon as it is given up. */
   joining: Promise<void> = Promise.resolve();
   /** The last choice of a microphone that the manager was given. */
@@ -44,8 +46,9 @@ export class Call {
   readonly #answered: Promise<void>;
   #isStarted = false;
 
-  constructor(roomId: string, clock: Clock) {
+  constructor(roomId: string, roomName: string, clock: Clock) {
     this.roomId = roomId;
+    this.roomName = roomName;
     this.#clock = clock;
     this.#answered = new Promise((resolve) => {
       this.answer = resolve;

@@ -25,6 +25,8 @@ interface NegotiationParts {
   /** An offer arrived: the moment to put into its lines what this side sends. */
   onOffer(): void;
   onAgreed(): void;
+  /** A description was refused. Sent again, it would be again: the two browsers disagree about this connection. */
+  onRefused(): void;
 }
 
 /** The connection and which of its descriptions this is. It stays the same when candidates are added. */
@@ -36,14 +38,13 @@ const connectionOf = (name: string) => name.split(' ')[0];
  * it says so whenever it is stable and something isn't agreed upon yet, also after an offer that was taken back.
  */
 export function createNegotiation(parts: NegotiationParts): Negotiation {
-  const { connection, clock, isPolite, send, tune, onOffer, onAgreed } = parts;
+  const { connection, clock, isPolite, send, tune, onOffer, onAgreed, onRefused } = parts;
   const inTurn = createMutex();
   let isClosed = false;
   let resolveClosed = () => {};
   const closed = new Promise<void>((resolve) => {
     resolveClosed = resolve;
   });
-  let isIgnoringOffer = false;
   let cancelReminder = () => {};
   const earlyCandidates: RTCIceCandidateInit[] = [];
   let ownOffer: SessionSignal | null = null;
@@ -52,7 +53,9 @@ export function createNegotiation(parts: NegotiationParts): Negotiation {
   /** Half an answer must never meet the next signal. */
   function enqueue(task: () => Promise<void>): Promise<void> {
     const done = inTurn(() => (isClosed ? undefined : task())).catch((error) => {
-      if (!isClosed) console.warn('[WebRTC] Negotiation failed:', error);
+      if (isClosed) return;
+      console.warn('[WebRTC] Negotiation failed:', error);
+      onRefused();
     });
     // A closed connection never answers what it was asked before.
     return Promise.race([done, closed]);
@@ -87,7 +90,6 @@ export function createNegotiation(parts: NegotiationParts): Negotiation {
 
   async function accept(type: 'offer' | 'answer', sdp: string): Promise<void> {
     await connection.setRemoteDescription({ type, sdp });
-    isIgnoringOffer = false;
     cancelReminder();
     for (const candidate of earlyCandidates.splice(0)) await addCandidate(candidate);
   }
@@ -97,11 +99,13 @@ export function createNegotiation(parts: NegotiationParts): Negotiation {
       earlyCandidates.push(candidate);
       return;
     }
+    // It belongs to a connection that was replaced, or to an offer that was turned down.
+    const { usernameFragment: path } = candidate;
+    if (path && !connection.remoteDescription.sdp.includes(`a=ice-ufrag:${path}`)) return;
     try {
       await connection.addIceCandidate(candidate);
     } catch (error) {
-      // It may belong to an offer that was turned down.
-      if (!isIgnoringOffer && !isClosed) console.warn('[WebRTC] Error adding ICE candidate:', error);
+      if (!isClosed) console.warn('[WebRTC] Error adding ICE candidate:', error);
     }
   }
 
@@ -137,8 +141,7 @@ export function createNegotiation(parts: NegotiationParts): Negotiation {
           const offer = nameOf(signal.sdp);
           // A reminder: the answer was late or got lost. Meanwhile more may have been agreed upon.
           if (ownAnswer?.inReplyTo === offer) return send(ownAnswer);
-          isIgnoringOffer = !isStable && !isPolite();
-          if (isIgnoringOffer) return;
+          if (!isStable && !isPolite()) return;
           // Takes back an own offer that is still open.
           await accept('offer', signal.sdp);
           onOffer();

@@ -1,6 +1,7 @@
 import { afterEach, describe, expect, it, vi } from 'vitest';
 import type { CallSignal } from '../../../../protocol/calls';
 import { createTestCall, send, type TestCaller } from '../testing/testCall';
+import type { TestConnection } from '../testing/testConnection';
 import { quiet } from '../testing/testRoom';
 import type { SourceName } from './trackSending';
 
@@ -112,7 +113,7 @@ describe('signals', () => {
     const anna = call.join('a');
     call.room.enter({ socketId: 'b' });
     await call.room.settle();
-    for (const candidate of ['1', '2']) {
+    for (const candidate of ['1', { usernameFragment: 'of a connection that was replaced' }, '2']) {
       call.room.post('a', 'voice:signal', { from: 'b', signal: { type: 'candidate', candidate } });
     }
     await call.room.settle();
@@ -178,42 +179,80 @@ describe('signals', () => {
   });
 });
 
-it('a path that stays broken is restarted after each failure, six times', async () => {
-  const call = createTestCall();
-  const [anna] = [call.join('a'), call.join('b')];
-  await call.room.settle();
-  const connection = anna.connectionTo('b');
-  connection.changePath('connected');
-  connection.changePath('disconnected');
-  const restarts: number[] = [];
-  for (let failure = 0; failure < 7; failure += 1) {
-    for (let second = 0; second < 15; second += 1) call.clock.pass(1000);
+describe('a connection that breaks', () => {
+  const everything = ['camera', 'voice'] as SourceName[];
+  const all = (id: string) => [`camera of ${id}`, `voice of ${id}`];
+
+  it('gets another path, then a successor, and one more after each failure as long as the call lasts', async () => {
+    const call = createTestCall();
+    const [anna, boris] = [call.join('a', everything), call.join('b', everything)];
     await call.room.settle();
-    restarts.push(connection.restartsAsked);
-    connection.changePath('failed');
-  }
-  expect(restarts).toEqual([1, 2, 3, 4, 5, 6, 6]);
-});
+    const first = anna.connectionTo('b');
+    first.changePath('disconnected');
+    call.clock.pass(2500);
+    call.clock.pass(0);
+    expect(first.restartsAsked).toBe(1);
 
-it('a broken way is replaced, and at once when the channel returns', async () => {
-  const call = createTestCall();
-  const [anna] = [call.join('a'), call.join('b')];
-  await call.room.settle();
-  const connection = anna.connectionTo('b');
-  anna.channel.connected = false;
-  connection.changePath('failed');
-  call.clock.pass(60_000);
-  expect(connection.restartsAsked).toBe(0);
+    for (let failure = 0; failure < 20; failure += 1) {
+      const broken = [anna.connectionTo('b'), boris.connectionTo('a')];
+      for (const connection of broken) connection.changePath('failed');
+      for (let second = 0; second < 17; second += 1) {
+        call.clock.pass(1000);
+        await call.room.settle();
+      }
+      expect(broken.map(({ signalingState }) => signalingState)).toEqual(['closed', 'closed']);
+      expect([heardBy(anna, boris), heardBy(boris, anna)]).toEqual([all('b'), all('a')]);
+      for (const connection of [anna.connectionTo('b'), boris.connectionTo('a')]) connection.connectionState = 'new';
+    }
+  });
 
-  anna.channel.connected = true;
-  call.room.post('a', 'connect');
-  await call.room.settle();
-  call.clock.pass(0);
-  expect(connection.restartsAsked).toBe(1);
-  await quiet();
-  expect(connection.signalingState).toBe('have-local-offer');
-  await call.room.settle();
-  expect(connection.signalingState).toBe('stable');
+  it.each([
+    { refused: 'an offer', refusing: ['a'] },
+    { refused: 'an answer', refusing: ['b'] },
+    { refused: 'everything', refusing: ['a', 'b'] },
+  ])('because $refused is refused gets a successor that both agree on', async ({ refusing }) => {
+    vi.spyOn(console, 'warn').mockReturnValue();
+    const call = createTestCall();
+    const [anna, boris] = [call.join('a'), call.join('b')];
+    await call.room.settle();
+    const before = [anna.connectionTo('b'), boris.connectionTo('a')];
+    if (refusing.includes('a')) anna.connectionTo('b').refuses = true;
+    if (refusing.includes('b')) boris.connectionTo('a').refuses = true;
+    send(boris, 'camera');
+    if (refusing.length === 2) send(anna, 'camera');
+    await call.room.settle();
+    call.clock.pass(1000);
+    await call.room.settle();
+
+    expect(before.map(({ signalingState }) => signalingState)).toEqual(['closed', 'closed']);
+    expect(heardBy(anna, boris)).toEqual(all('b'));
+    expect(heardBy(boris, anna)).toEqual(refusing.length === 2 ? all('a') : ['voice of a']);
+    call.clock.pass(60_000);
+    await quiet();
+    expect(await call.room.deliver()).toBe(false);
+  });
+
+  it('waits for the channel, and is mended as soon as that returns', async () => {
+    const call = createTestCall();
+    const [anna] = [call.join('a'), call.join('b')];
+    await call.room.settle();
+    const connection = anna.connectionTo('b');
+    anna.channel.connected = false;
+    connection.changePath('disconnected');
+    call.clock.pass(60_000);
+    call.clock.pass(60_000);
+    expect(connection.restartsAsked).toBe(0);
+
+    anna.channel.connected = true;
+    call.room.post('a', 'connect');
+    await call.room.settle();
+    call.clock.pass(0);
+    expect(connection.restartsAsked).toBe(1);
+    await quiet();
+    expect(connection.signalingState).toBe('have-local-offer');
+    await call.room.settle();
+    expect(connection.signalingState).toBe('stable');
+  });
 });
 
 /** The same numbers for the same seed. */
@@ -225,7 +264,7 @@ function createDice(seed: number): (sides: number) => number {
   };
 }
 
-it('whatever three people switch on and off, and however slowly, each gets what the others send', async () => {
+it('whatever three people switch on and off, however slowly, and whatever is refused, each gets what the others send', async () => {
   const names: SourceName[] = ['voice', 'camera', 'screen', 'screenSound'];
   for (let seed = 1; seed <= 60; seed += 1) {
     const dice = createDice(seed);
@@ -245,8 +284,10 @@ it('whatever three people switch on and off, and however slowly, each gets what 
       // Slow devices are reminded of what they have long got, and the impatient join again at once.
       if (dice(10) === 0) call.clock.pass(5000);
       if (dice(20) === 0 && caller) call.room.enter({ socketId: caller.id });
+      const [connection] = caller?.peers.getConnections().values() ?? [];
+      if (dice(20) === 0 && connection) (connection as unknown as TestConnection).refuses = true;
     }
-    for (const wait of [0, 5000, 5000]) {
+    for (const wait of [0, 5000, 5000, 16_000, 5000]) {
       call.clock.pass(wait);
       await call.room.settle(dice);
     }

@@ -39,6 +39,7 @@ interface Peer {
   connection: RTCPeerConnection;
   negotiation: Negotiation;
   sending: TrackSending;
+  /** Outlives the connection: a new one in its place counts as one more attempt. */
   restarts: Restarts;
 }
 
@@ -53,6 +54,8 @@ export interface Peers {
   applyVoiceBitrate(): void;
   /** The network is back. */
   rearm(): void;
+  /** The connection to this device is broken, although it doesn't say so itself. */
+  replace(socketId: string): void;
   close(): void;
 }
 
@@ -71,28 +74,22 @@ export function createPeers(parts: PeersParts): Peers {
     channel.emit('voice:signal', signal.type === 'candidate' ? { to, signal } : { to, signal, fromUser: user });
   }
 
-  function open(socketId: string): Peer {
+  const isPoliteTo = (socketId: string) => (channel.id ?? '') < socketId;
+
+  function open(socketId: string, restarts = createRestartsOf(socketId)): Peer {
     const connection = parts.createConnection();
     const sending = createTrackSending(connection, parts.streams);
-    const restarts = createRestarts({
-      clock,
-      getState: () => connection.iceConnectionState,
-      isOnline: () => channel.connected,
-      restart: () => connection.restartIce(),
-    });
     const negotiation = createNegotiation({
       connection,
       clock,
-      isPolite: () => (channel.id ?? '') < socketId,
+      isPolite: () => isPoliteTo(socketId),
       send: (signal) => signalTo(socketId, signal),
       tune,
       onOffer: () => sending.answer(sources),
       onAgreed: () => void sending.setVoiceBitrate(getVoiceBitrate()),
+      onRefused: restarts.replace,
     });
-    connection.oniceconnectionstatechange = restarts.iceStateChanged;
-    connection.onconnectionstatechange = () => {
-      if (connection.connectionState === 'failed') restarts.connectionFailed();
-    };
+    connection.onconnectionstatechange = restarts.stateChanged;
     connection.ontrack = ({ track, streams: [stream] }) => {
       parts.onTrack({ socketId, track, streamId: stream?.id ?? '' });
       stream?.addEventListener('removetrack', (event) => {
@@ -101,26 +98,50 @@ export function createPeers(parts: PeersParts): Peers {
     };
     const peer = { connection, negotiation, sending, restarts };
     peers.set(socketId, peer);
+    restarts.opened();
     return peer;
   }
 
-  function call(socketId: string): void {
-    const { sending, negotiation } = open(socketId);
+  function createRestartsOf(socketId: string): Restarts {
+    return createRestarts({
+      clock,
+      getState: () => peers.get(socketId)?.connection.connectionState ?? 'closed',
+      isOnline: () => channel.connected,
+      isPolite: () => isPoliteTo(socketId),
+      findPath: () => peers.get(socketId)?.connection.restartIce(),
+      renew: () => call(renew(socketId)),
+    });
+  }
+
+  /**
+   * Puts a new connection in the place of one that can't be mended. Its first offer tells the other side to do the same;
+   * whatever is still on its way for the old one is recognised by its names, and dropped.
+   */
+  function renew(socketId: string): Peer {
+    const restarts = peers.get(socketId)?.restarts;
+    disconnect(socketId);
+    return open(socketId, restarts);
+  }
+
+  function call({ sending, negotiation }: Peer): void {
     sending.open(sources);
     void negotiation.offer();
   }
 
-  function close(socketId: string): void {
+  function disconnect(socketId: string): void {
     const peer = peers.get(socketId);
     if (!peer) return;
     peers.delete(socketId);
-    peer.restarts.close();
     peer.negotiation.close();
     peer.connection.ontrack = null;
-    peer.connection.oniceconnectionstatechange = null;
     peer.connection.onconnectionstatechange = null;
     peer.connection.close();
     parts.onPeerClosed(socketId);
+  }
+
+  function close(socketId: string): void {
+    peers.get(socketId)?.restarts.close();
+    disconnect(socketId);
   }
 
   function closeAll(): void {
@@ -134,7 +155,7 @@ export function createPeers(parts: PeersParts): Peers {
     for (const participant of readParticipants(payload.peers)) {
       if (participant.isBot || participant.socketId === channel.id) continue;
       participants.set(participant.socketId, participant);
-      call(participant.socketId);
+      call(open(participant.socketId));
     }
     parts.onJoined();
   };
@@ -148,9 +169,9 @@ export function createPeers(parts: PeersParts): Peers {
     if (!signal || !participants.has(from) || from === channel.id || participants.get(from)?.isBot) return;
     if (signal.type !== 'candidate') {
       if (peers.get(from)?.negotiation.isOutOfStep(signal)) {
-        close(from);
+        const peer = renew(from);
         // It has agreed with what this side offered before it took an older offer.
-        if (signal.inReplyTo) return call(from);
+        if (signal.inReplyTo) return call(peer);
       }
       if (!peers.has(from) && (signal.inReplyTo || signal.type === 'answer')) return;
     }
@@ -196,6 +217,7 @@ export function createPeers(parts: PeersParts): Peers {
       for (const { sending } of peers.values()) void sending.setVoiceBitrate(getVoiceBitrate());
     },
     rearm,
+    replace: (socketId) => peers.get(socketId)?.restarts.replace(),
     close: () => {
       channel.off('voice:existing-peers', handleExistingPeers);
       channel.off('voice:signal', handleSignal);

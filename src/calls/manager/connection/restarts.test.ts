@@ -2,19 +2,24 @@ import { describe, expect, it } from 'vitest';
 import { createManualClock } from '../../../core/session/testing/manualClock';
 import { createRestarts } from './restarts';
 
-function watch() {
+function watch(isPolite = false) {
   const clock = createManualClock();
-  const seen = { state: 'connected' as RTCIceConnectionState, isOnline: true, restartedAt: [] as number[] };
+  const seen = { state: 'connected' as RTCPeerConnectionState, isOnline: true, mended: [] as string[] };
   const restarts = createRestarts({
     clock,
     getState: () => seen.state,
     isOnline: () => seen.isOnline,
-    restart: () => seen.restartedAt.push(clock.now()),
+    isPolite: () => isPolite,
+    findPath: () => seen.mended.push('new path'),
+    renew: () => {
+      seen.mended.push('new connection');
+      seen.state = 'new';
+      restarts.opened();
+    },
   });
-  const become = (state: RTCIceConnectionState) => {
+  const become = (state: RTCPeerConnectionState) => {
     seen.state = state;
-    restarts.iceStateChanged();
-    if (state === 'failed') restarts.connectionFailed();
+    restarts.stateChanged();
   };
   /** In small steps, as real timers run. */
   const pass = (ms: number) => {
@@ -30,40 +35,94 @@ describe('a broken connection', () => {
     pass(2400);
     become('connected');
     pass(10_000);
-    expect(seen.restartedAt).toEqual([]);
+    expect(seen.mended).toEqual([]);
 
     become('disconnected');
     pass(2700);
-    expect(seen.restartedAt).toHaveLength(1);
+    expect(seen.mended).toEqual(['new path']);
   });
 
-  it('is tried again less and less often, until the network returns', () => {
-    const { seen, restarts, become, pass } = watch();
-    const waits: number[] = [];
-    for (let attempt = 0; attempt < 7; attempt += 1) {
-      const before = seen.restartedAt.length;
-      become('failed');
-      for (let waited = 0; waited <= 9000 && seen.restartedAt.length === before; waited += 100) {
-        pass(100);
-        if (seen.restartedAt.length > before) waits.push(waited);
-      }
-    }
-    expect(waits).toEqual([0, 1400, 5900, 7900, 7900, 7900]);
+  it.each([
+    {
+      problem: 'fails',
+      happen: ({ become }: ReturnType<typeof watch>) => become('failed'),
+      waits: [100, 1500, 6000, 8000, 8000, 8000, 15_000, 15_000, 15_000, 15_000],
+    },
+    {
+      problem: 'is refused as soon as it works',
+      happen: ({ become, restarts }: ReturnType<typeof watch>) => {
+        become('connected');
+        restarts.replace();
+      },
+      waits: [100, 1500, 6000, 8000],
+    },
+  ])('that $problem is replaced less and less often, but never given up', ({ happen, waits }) => {
+    const watched = watch();
+    const { seen, restarts, become, pass } = watched;
+    const waitForNext = () => {
+      happen(watched);
+      const before = seen.mended.length;
+      let waited = 0;
+      for (; waited <= 30_000 && seen.mended.length === before; waited += 100) pass(100);
+      return waited;
+    };
+    expect(waits.map(waitForNext)).toEqual(waits);
 
-    restarts.rearm();
+    become('failed');
+    restarts.rearm(); // the network is back
     pass(100);
-    expect(seen.restartedAt).toHaveLength(7);
+    expect(seen.mended).toHaveLength(waits.length + 1);
+
+    become('connected');
+    pass(10_000);
+    expect(waitForNext()).toBe(100);
+  });
+
+  it.each<[string, number, string[], (watched: ReturnType<typeof watch>) => void]>([
+    ['never connects', 30_100, ['new connection'], ({ restarts }) => restarts.opened()],
+    ['finds no new path', 32_600, ['new path', 'new connection'], ({ become }) => become('disconnected')],
+    ['is useless although it is connected', 100, ['new connection'], ({ restarts }) => restarts.replace()],
+    [
+      'fails and seems to recover',
+      100,
+      ['new connection'],
+      ({ become }) => {
+        become('failed');
+        become('connected');
+      },
+    ],
+  ])('that %s is replaced within %d ms', (_, ms, mended, happen) => {
+    const watched = watch();
+    happen(watched);
+    watched.pass(ms - 100);
+    expect(watched.seen.mended).toEqual(mended.slice(0, -1));
+    watched.pass(100);
+    expect(watched.seen.mended).toEqual(mended);
+  });
+
+  it('is built anew by one side, unless that stays silent', () => {
+    const { seen, restarts, become, pass } = watch(true);
+    become('failed');
+    pass(900);
+    seen.state = 'new';
+    restarts.opened(); // the other side was first
+    pass(10_000);
+    expect(seen.mended).toEqual([]);
+
+    become('failed');
+    pass(2500);
+    expect(seen.mended).toEqual(['new connection']);
   });
 
   it.each<[string, (watched: ReturnType<typeof watch>) => void]>([
     ['without a way for signals', ({ seen }) => (seen.isOnline = false)],
-    ['when it recovers in the meantime', ({ seen }) => (seen.state = 'connected')],
+    ['when it recovers in the meantime', ({ become }) => become('connected')],
     ['after the end', ({ restarts }) => restarts.close()],
   ])('is left alone %s', (_, happen) => {
     const watched = watch();
-    watched.become('failed');
+    watched.become('disconnected');
     happen(watched);
     watched.pass(10_000);
-    expect(watched.seen.restartedAt).toEqual([]);
+    expect(watched.seen.mended).toEqual([]);
   });
 });

@@ -1,5 +1,7 @@
-import { describe, expect, it } from 'vitest';
+import { describe, expect, it, vi } from 'vitest';
+import { createManualClock } from '../../../core/session/testing/manualClock';
 import { BitrateLadder } from './bitrate';
+import { monitorLinks } from './monitor';
 import { judgeLink, type LinkState, LinkWatch } from './statistics';
 
 const free = { rttMs: 100, packetLossPct: 1 };
@@ -73,5 +75,88 @@ describe('the state of the links', () => {
     ];
     expect(new LinkWatch().look(new Map([['a', reports]])).rttMs).toBe(150);
     expect(new LinkWatch().look(new Map())).toEqual({ rttMs: null, packetLossPct: 0 });
+  });
+});
+
+describe('a call', () => {
+  interface Person {
+    state: RTCPeerConnectionState;
+    packetsReceived: number;
+    direction: RTCRtpTransceiverDirection;
+    isClosing?: boolean;
+  }
+
+  /** With Anna everything is fine. */
+  function watchCallWith(boris: Person) {
+    const clock = createManualClock();
+    const anna: Person = { state: 'connected', packetsReceived: 0, direction: 'sendrecv' };
+    const getConnections = () =>
+      new Map(
+        Object.entries({ anna, boris }).map(([id, { state, packetsReceived, direction, isClosing }]) => {
+          const voice = { type: 'inbound-rtp', kind: 'audio', packetsReceived };
+          const connection = {
+            connectionState: state,
+            getStats: () => new Promise((resolve) => isClosing || resolve(new Map([['voice', voice]]))),
+            getTransceivers: () => [{ receiver: { track: { kind: 'audio' } }, currentDirection: direction }],
+          };
+          return [id, connection as unknown as RTCPeerConnection];
+        }),
+      );
+    const [onStats, onSilence] = [vi.fn(), vi.fn()];
+    monitorLinks({ clock, bitrate: new BitrateLadder(96_000), getConnections, onBitrate: vi.fn(), onStats, onSilence });
+    const look = async (): Promise<string> => {
+      anna.packetsReceived += 100;
+      onStats.mockClear();
+      clock.pass(2500);
+      await vi.waitFor(() => expect(onStats).toHaveBeenCalledOnce(), { interval: 1 });
+      return onStats.mock.lastCall?.[0].quality;
+    };
+    return { clock, look, onSilence };
+  }
+
+  it.each<[RTCPeerConnectionState, RTCRtpTransceiverDirection, string]>([
+    ['new', 'sendonly', 'poor'],
+    ['connecting', 'sendonly', 'poor'],
+    ['disconnected', 'sendonly', 'poor'],
+    ['failed', 'sendonly', 'poor'],
+    ['connected', 'sendonly', 'excellent'],
+    ['connected', 'sendrecv', 'poor'],
+  ])('with somebody who stays %s and silent on a line that is %s is %s', async (state, direction, quality) => {
+    const { look } = watchCallWith({ state, direction, packetsReceived: 0 });
+    expect([await look(), await look()]).toEqual([quality, quality]);
+  });
+
+  it('reports a silence that lasts, once, and also after a new connection only when somebody was heard', async () => {
+    const boris: Person = { state: 'connected', packetsReceived: 100, direction: 'sendrecv' };
+    const { look, onSilence } = watchCallWith(boris);
+    const lookOften = async (times: number) => {
+      for (let time = 0; time < times; time += 1) await look();
+    };
+    expect(await look()).toBe('excellent');
+    await lookOften(3);
+    boris.packetsReceived += 1;
+    await lookOften(1 + 3);
+    expect(onSilence).not.toHaveBeenCalled();
+    await look();
+    expect(onSilence).toHaveBeenCalledExactlyOnceWith('boris');
+
+    Object.assign(boris, { state: 'connecting', packetsReceived: 0 });
+    await look();
+    boris.state = 'connected';
+    await lookOften(10);
+    expect(onSilence).toHaveBeenCalledOnce();
+    boris.packetsReceived = 50;
+    await lookOften(1 + 4);
+    expect(onSilence).toHaveBeenCalledTimes(2);
+  });
+
+  it('is looked after also when a connection was closed while it was asked', async () => {
+    const boris: Person = { state: 'connected', packetsReceived: 1, direction: 'sendrecv', isClosing: true };
+    const { clock, look } = watchCallWith(boris);
+    clock.pass(2500);
+    boris.isClosing = false;
+    await look(); // gives up on the answer
+    boris.packetsReceived += 1;
+    expect(await look()).toBe('excellent');
   });
 });

@@ -34,17 +34,21 @@ type Report = RTCStats & {
 /** Compares each connection's counters with those of the last look. */
 export class LinkWatch {
   #counts = new Map<string, Counts>();
+  /** Where no sound has come since the last look. Even a muted microphone sends something. */
+  readonly silent = new Set<string>();
 
   /** Connections whose reports couldn't be read are null: they keep their counters. */
   look(connections: ReadonlyMap<string, Iterable<Report> | null>): LinkState {
     const roundTrips: number[] = [];
     const sum = { lost: 0, received: 0 };
     const counts = new Map<string, Counts>();
+    this.silent.clear();
     for (const [id, iterable] of connections) {
       const before = this.#counts.get(id) ?? { lost: 0, received: 0 };
       const reports = iterable && [...iterable];
       const now = reports ? countPackets(reports) : before;
       counts.set(id, now);
+      if (reports && (now.received === 0 || now.received === before.received)) this.silent.add(id);
       sum.lost += Math.max(0, now.lost - before.lost);
       sum.received += Math.max(0, now.received - before.received);
       roundTrips.push(...readRoundTrips(reports ?? []));

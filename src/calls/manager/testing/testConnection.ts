@@ -72,15 +72,15 @@ class TestLine {
  */
 export class TestConnection {
   signalingState: RTCSignalingState = 'stable';
-  iceConnectionState: RTCIceConnectionState = 'new';
   connectionState: RTCPeerConnectionState = 'new';
   localDescription: Description | null = null;
   remoteDescription: Description | null = null;
   readonly candidates: unknown[] = [];
   restartsAsked = 0;
+  /** Browsers of different makers can fall out over something that was settled long ago. */
+  refuses = false;
   onnegotiationneeded: (() => void) | null = null;
   onicecandidate: unknown = null;
-  oniceconnectionstatechange: (() => void) | null = null;
   onconnectionstatechange: (() => void) | null = null;
   ontrack: ((event: object) => void) | null = null;
   readonly #lines: TestLine[] = [];
@@ -120,7 +120,6 @@ export class TestConnection {
   restartIce(): void {
     this.#wantsRestart = true;
     this.restartsAsked += 1;
-    if (this.connectionState === 'failed') this.changePath('disconnected');
     this.#checkNeed();
   }
 
@@ -143,6 +142,7 @@ export class TestConnection {
 
   async setRemoteDescription({ type, sdp }: Description): Promise<void> {
     await this.#pause();
+    if (this.refuses) throw new Error('Not with me');
     if (type === 'answer' && this.signalingState !== 'have-local-offer') throw new Error('An answer to nothing');
     if (type === 'offer' && this.signalingState === 'have-local-offer') this.#rollBack();
     const mids = readLines(sdp).map(({ mid }) => mid);
@@ -159,20 +159,11 @@ export class TestConnection {
     this.candidates.push(candidate);
   }
 
-  /**
-   * As Chromium reports it: a silent path is "disconnected" after 5 s and "failed" 10 s later, but its ICE state stays
-   * "disconnected". A restart takes it back to "disconnected", and it fails again 15 s later.
-   */
+  /** A silent path is "disconnected" after 5 s and "failed" 10 to 15 s later, unless it recovers. */
   changePath(state: 'connected' | 'disconnected' | 'failed'): void {
-    const iceState = state === 'failed' ? 'disconnected' : state;
-    if (iceState !== this.iceConnectionState) {
-      this.iceConnectionState = iceState;
-      this.oniceconnectionstatechange?.();
-    }
-    if (state !== this.connectionState) {
-      this.connectionState = state;
-      this.onconnectionstatechange?.();
-    }
+    if (state === this.connectionState) return;
+    this.connectionState = state;
+    this.onconnectionstatechange?.();
   }
 
   close(): void {
@@ -230,6 +221,7 @@ export class TestConnection {
     this.#isLastOwnAnAnswer = isAnswer;
     this.#wantsRestart &&= isAnswer;
     this.signalingState = 'stable';
+    if (this.connectionState === 'new') this.changePath('connected');
     this.#checkNeed();
   }
 
