@@ -2,6 +2,7 @@ import { join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { parseArgs } from 'node:util';
 import { type RunningServer, startServer } from './app';
+import { isDiskFull } from './base/refusal';
 import { publicHostsOf, readTlsFiles } from './base/tls';
 import { readMediaHosts } from './media/outbound/mediaHosts';
 
@@ -64,7 +65,9 @@ function closeOnSignals(server: RunningServer): void {
   for (const signal of ['SIGINT', 'SIGTERM'] as const) process.on(signal, close);
 }
 
-function explain(error: NodeJS.ErrnoException, port: string): string {
+function explain(error: NodeJS.ErrnoException, { port, data }: ReturnType<typeof readOptions>): string {
+  if (isDiskFull(error))
+    return `The disk is full. Free some space for ${resolve(data)}, or name another folder with --data.`;
   if (error.code === 'EADDRINUSE') return `Port ${port} is in use. Choose another one: npm start -- --port 3001`;
   if (error.code === 'EACCES' && error.syscall === 'listen')
     return `Port ${port} needs more rights. Choose another one.`;
@@ -78,7 +81,7 @@ try {
     closeOnSignals(server);
     if (!options.quiet) console.log(describeAddresses(server));
   } catch (error) {
-    throw new Error(explain(error as NodeJS.ErrnoException, options.port));
+    throw new Error(explain(error as NodeJS.ErrnoException, options));
   }
 } catch (error) {
   console.error((error as Error).message);

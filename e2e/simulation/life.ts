@@ -2,12 +2,22 @@ import { Failure } from '../../src/core/failure';
 import { arriveAt } from './arriving';
 import { findSeat } from './deed';
 import { deeds } from './deeds';
-import type { History, Step } from './history';
+import type { History, Name, Step } from './history';
 import { type Ledger, SECRET_WORD } from './ledger';
 import { Problem } from './problem';
 import { stretchPasswordsLess } from './quickPasswords';
 import { lookAround } from './reading';
-import { closePage, foundTown, hasOldKeys, leaveTown, openPage, returnOnline, type Seat, type Town } from './town';
+import {
+  type Citizen,
+  closePage,
+  foundTown,
+  hasOldKeys,
+  leaveTown,
+  openPage,
+  returnOnline,
+  type Seat,
+  type Town,
+} from './town';
 
 export interface LifeResult {
   /** Steps that were possible when their time came. */
@@ -39,6 +49,8 @@ export async function live(history: History, { patienceMs = 20_000 }: LifeOption
       if (failed) throw failed.reason;
       await lookEverywhere(town, ledger, patienceMs);
     }
+    await replaceLostDevices(town);
+    await lookEverywhere(town, ledger, patienceMs);
     await gather(town);
     await lookEverywhere(town, ledger, patienceMs);
     await startAnew(town);
@@ -119,7 +131,15 @@ function standUp(town: Town, seat: Seat): void {
   town.seats.splice(town.seats.indexOf(seat), 1);
 }
 
-/** In the end everybody comes back. */
+/** Whoever is away now comes back without the old devices: what those knew must lie on the server too. */
+async function replaceLostDevices(town: Town): Promise<void> {
+  const present = town.seats.filter(({ isOpen, isOffline }) => isOpen && !isOffline).map(({ name }) => name);
+  for (const [who, citizen] of town.citizens) {
+    if (!present.includes(who)) await arriveAnew(town, who, citizen);
+  }
+}
+
+/** In the end the old devices come back too. */
 async function gather(town: Town): Promise<void> {
   for (const seat of town.seats) {
     seat.device.setForeground(true);
@@ -128,10 +148,13 @@ async function gather(town: Town): Promise<void> {
   }
 }
 
-/** And signs in once more, where nothing is remembered. */
+/** And everybody signs in once more. */
 async function startAnew(town: Town): Promise<void> {
-  for (const [who, citizen] of town.citizens) {
-    const seat = await arriveAt(town, { who, device: 'tablet' }, citizen, true);
-    seat.isLatecomer = true;
-  }
+  for (const [who, citizen] of town.citizens) await arriveAnew(town, who, citizen);
+}
+
+/** At a device that remembers nothing. */
+async function arriveAnew(town: Town, who: Name, citizen: Citizen): Promise<void> {
+  const seat = await arriveAt(town, { who, device: 'tablet' }, citizen, true);
+  seat.isLatecomer = true;
 }

@@ -11,24 +11,43 @@ test.concurrent.each(SEEDS)('nobody loses a message or a key in the life of seed
   expect(problem, `npm run simulate -- --seed ${seed}\n${describeHistory(lived)}`).toBeNull();
 });
 
-test('the keys of a group survive removals, an absence and a new password', async () => {
-  const script: [Name, Step['deed'], Name?][] = [
-    ['anna', 'register'],
-    ['boris', 'register'],
-    ['vera', 'register'],
-    ['anna', 'createGroup'],
-    ['anna', 'invite', 'boris'],
-    ['anna', 'invite', 'vera'],
-    ['anna', 'invite', 'gleb'],
-    ['vera', 'write'],
-    ['boris', 'closePage'],
-    ['anna', 'kick', 'vera'],
-    ['anna', 'write'],
-    ['anna', 'kick', 'gleb'],
-    ['boris', 'openPage'],
-    ['boris', 'write'],
-    ['boris', 'changePassword'],
-  ];
+test.each<[string, [Name, Step['deed'], Name?][]]>([
+  [
+    'removals, an absence and a new password',
+    [
+      ['anna', 'register'],
+      ['boris', 'register'],
+      ['vera', 'register'],
+      ['anna', 'createGroup'],
+      ['anna', 'invite', 'boris'],
+      ['anna', 'invite', 'vera'],
+      ['anna', 'invite', 'gleb'],
+      ['vera', 'write'],
+      ['boris', 'closePage'],
+      ['anna', 'kick', 'vera'],
+      ['anna', 'write'],
+      ['anna', 'kick', 'gleb'],
+      ['boris', 'openPage'],
+      ['boris', 'write'],
+      ['boris', 'changePassword'],
+    ],
+  ],
+  [
+    'an absence that none of the old devices survives',
+    [
+      ['anna', 'register'],
+      ['boris', 'register'],
+      ['vera', 'register'],
+      ['anna', 'createGroup'],
+      ['anna', 'invite', 'boris'],
+      ['anna', 'invite', 'vera'],
+      ['anna', 'write'],
+      ['boris', 'closePage'],
+      ['anna', 'kick', 'vera'],
+      ['anna', 'write'],
+    ],
+  ],
+])('the keys of a group survive %s', async (_case, script) => {
   // Chance seldom changes one group's key twice.
   const history = script.map(([who, deed, whom = who], number): Step[] => [
     { who, deed, whom, number, device: 'phone', place: 'Поход' },

@@ -1,5 +1,6 @@
 import type { Socket } from 'socket.io';
-import { hasTooManyValues } from './json';
+import { WebSocket } from 'ws';
+import { isTooComplex } from './json';
 
 type Connection = Socket['conn'];
 
@@ -7,6 +8,7 @@ type Connection = Socket['conn'];
 const MAX_PACKET_VALUES = 10_000;
 /** More than any honest device leaves unread before its silence ends the connection. */
 const MAX_UNSENT = 32 * 1024 * 1024;
+const MAX_PAUSE_MS = 2000;
 /** They announce binary parts, and keep all that has come until the last of them. No event here has any. */
 const BINARY_PACKET = /^[56]/;
 
@@ -19,7 +21,7 @@ export function limitConnection(connection: Connection, maxUnsent = MAX_UNSENT):
 function cutOnCostlyPacket(connection: Connection): void {
   connection.on('packet', ({ data }: { data?: unknown }) => {
     if (data === undefined) return;
-    if (typeof data === 'string' && !BINARY_PACKET.test(data) && !hasTooManyValues(data, MAX_PACKET_VALUES)) return;
+    if (typeof data === 'string' && !BINARY_PACKET.test(data) && !isTooComplex(data, MAX_PACKET_VALUES)) return;
     // The parser listens there, and would still get this packet.
     connection.removeAllListeners('data');
     cut(connection);
@@ -40,6 +42,14 @@ function cutWhenNobodyReads(connection: Connection, maxUnsent: number): void {
     onItsWay = waiting;
     waiting = 0;
   });
+}
+
+/** What comes meanwhile stays with the sender. Not for so long that its answers to pings are missed. */
+export function stopReading({ transport }: Connection, ms: number): void {
+  const { socket } = transport as { socket?: WebSocket };
+  if (ms <= 0 || !(socket instanceof WebSocket)) return;
+  socket.pause();
+  setTimeout(() => socket.resume(), Math.min(ms, MAX_PAUSE_MS)).unref();
 }
 
 /** A goodbye would wait behind all that is unsent, for somebody who doesn't read it. */

@@ -1,4 +1,5 @@
 import Libsql from 'libsql';
+import { runGuarded } from './guarded';
 
 export type Value = string | number | boolean | Uint8Array | null | undefined;
 
@@ -70,12 +71,14 @@ export class Database {
       const done = this.get<{ version: number }>('SELECT version FROM versions WHERE part = ?', part)?.version ?? 0;
       if (done > steps.length) throw new Error('The data folder was written by a newer version of this server.');
       for (const step of steps.slice(done)) this.#file.exec(step);
-      this.run('INSERT OR REPLACE INTO versions VALUES (?, ?)', part, steps.length);
+      // Without a need nothing is written: a server with a full disk can still start, and be read.
+      if (done < steps.length) this.run('INSERT OR REPLACE INTO versions VALUES (?, ?)', part, steps.length);
     });
   }
 
   close(): void {
-    this.#file.pragma('wal_checkpoint(TRUNCATE)');
+    // On a full disk it fails, and the next start finds everything in the journal.
+    runGuarded('closing the database', () => this.#file.pragma('wal_checkpoint(TRUNCATE)'));
     this.#statements.clear();
     this.#file.close();
   }

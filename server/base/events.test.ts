@@ -1,7 +1,7 @@
 import type { Socket } from 'node:net';
 import { io } from 'socket.io-client';
 import { expect, it, onTestFinished, vi } from 'vitest';
-import { register, signIn } from '../testing/testPerson';
+import { makeGroup, register, signIn } from '../testing/testPerson';
 import { startTestServer } from '../testing/testServer';
 
 it('survives listeners that fail when a device comes or goes', async () => {
@@ -69,4 +69,29 @@ it('cuts a device that stopped reading, before it fills the memory', async () =>
     isCut = (await anna.eventNames()).includes('voice:peer-left');
   }
   expect(isCut).toBe(true);
+});
+
+it.each(['websocket', 'polling'])('lets others have their turn in a flood of events by %s', async (transport) => {
+  const server = await startTestServer();
+  const [anna, boris] = [await register(server, 'anna'), await register(server, 'boris')];
+  const flooding = io(server.url, { auth: { token: anna.token }, transports: [transport], forceNew: true });
+  onTestFinished(async () => {
+    for (const device of [anna, boris]) device.leave();
+    flooding.disconnect();
+    await server.close();
+  });
+  const roomId = await makeGroup(anna);
+  const numbers = 'WITH RECURSIVE numbers(n) AS (VALUES(1) UNION ALL SELECT n + 1 FROM numbers WHERE n < 200000)';
+  const slowly = `UPDATE rooms SET name = (${numbers} SELECT count(*) FROM numbers)`;
+  server.rows(`CREATE TRIGGER slow AFTER INSERT ON messages BEGIN ${slowly}; END`);
+  await new Promise<void>((resolve) => flooding.once('connect', resolve));
+
+  const answered: number[] = [];
+  for (let index = 0; index < 200; index += 1) {
+    const onAnswer = ({ ok }: { ok: boolean }) => ok && answered.push(index);
+    flooding.emit('message:send', { roomId, type: 'text', text: `${index}` }, onAnswer);
+  }
+  await expect.poll(() => answered.length).toBeGreaterThan(0);
+  await boris.rooms();
+  expect(answered.length).toBeLessThan(100);
 });

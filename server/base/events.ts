@@ -1,14 +1,16 @@
 import type { Server as HttpServer } from 'node:http';
 import { type DefaultEventsMap, type Socket, Server as SocketServer } from 'socket.io';
+import { type ServerOptions, WebSocketServer } from 'ws';
 import type { EventsFromClient, EventsToClient } from '../../protocol/events';
 import { MAX_MESSAGE_TEXT } from '../../protocol/limits';
-import { limitConnection } from './connectionLimits';
+import { limitConnection, stopReading } from './connectionLimits';
 import type { Caller } from './context';
 import type { Database } from './database';
 import { Fields } from './fields';
 import { runGuarded } from './guarded';
-import { Refusal } from './refusal';
+import { Refusal, refusalOf } from './refusal';
 import { findCaller } from './sessions';
+import { Turns } from './turns';
 
 interface SocketData {
   caller: Caller;
@@ -18,10 +20,18 @@ export type ClientSocket = Socket<EventsFromClient, EventsToClient, DefaultEvent
 type Payload<Event extends keyof EventsToClient> = Parameters<EventsToClient[Event]>;
 type Answer = object | undefined;
 
+/** Reads one message of each connection at a time, although many may have arrived together. */
+class PatientWebSocketServer extends WebSocketServer {
+  constructor(options: ServerOptions) {
+    super({ ...options, allowSynchronousEvents: false });
+  }
+}
+
 /** The event channel: events go to people, that is to all their devices. */
 export class Events {
   readonly #sockets: SocketServer<EventsFromClient, EventsToClient, DefaultEventsMap, SocketData>;
   readonly #database: Database;
+  readonly #turns = new Turns();
 
   constructor(http: HttpServer, database: Database, maxUnsent?: number) {
     this.#database = database;
@@ -33,8 +43,12 @@ export class Events {
       maxHttpBufferSize: 16 * MAX_MESSAGE_TEXT,
       pingInterval: 5000,
       pingTimeout: 8000,
+      wsEngine: PatientWebSocketServer,
     });
-    this.#sockets.engine.on('connection', (connection: ClientSocket['conn']) => limitConnection(connection, maxUnsent));
+    this.#sockets.engine.on('connection', (connection: ClientSocket['conn']) => {
+      connection.on('packet', () => this.#turns.begin());
+      limitConnection(connection, maxUnsent);
+    });
     this.#sockets.use((socket, next) => {
       try {
         const caller = findCaller(database, socket.handshake.auth.token);
@@ -106,10 +120,18 @@ export class Events {
   on(event: keyof EventsFromClient, handler: (caller: Caller, payload: Fields, socket: ClientSocket) => Answer): void {
     this.onConnection((socket, caller) => {
       const listener = (...received: unknown[]) => {
-        if (socket.data.ended) return;
         const acknowledge = received.at(-1);
-        const answer = answerOf(event, () => handler(caller, new Fields(received[0]), socket));
-        if (typeof acknowledge === 'function') runGuarded(event, () => acknowledge(answer));
+        const answerWith = (work: () => Answer) => {
+          const answer = answerOf(event, work);
+          if (typeof acknowledge === 'function') runGuarded(event, () => acknowledge(answer));
+        };
+        const isTaken = this.#turns.take(caller.id, () => {
+          if (socket.connected && !socket.data.ended) {
+            answerWith(() => handler(caller, new Fields(received[0]), socket));
+          }
+        });
+        if (!isTaken) answerWith(refuseFlood);
+        stopReading(socket.conn, this.#turns.restOf(caller.id));
       };
       socket.on(event, listener as never);
     });
@@ -144,10 +166,14 @@ function answerOf(event: string, work: () => Answer): object {
   try {
     return { ok: true, ...work() };
   } catch (error) {
-    if (error instanceof Refusal) return { ok: false, error: error.message, ...error.details };
-    console.error(`${event}:`, error);
-    return { ok: false, error: 'Ошибка сервера. Попробуйте ещё раз.' };
+    const { status, message, details } = refusalOf(error);
+    if (status === 500) console.error(`${event}:`, error);
+    return { ok: false, error: message, ...details };
   }
+}
+
+function refuseFlood(): never {
+  throw new Refusal(429, 'Слишком много действий сразу. Подождите немного.');
 }
 
 const personRoom = (userId: string) => `person:${userId}`;

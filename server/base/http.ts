@@ -4,8 +4,8 @@ import files from '@fastify/static';
 import fastify, { type FastifyError, type FastifyInstance, type FastifyReply, type FastifyRequest } from 'fastify';
 import type { Caller, ServerSettings } from './context';
 import type { Database } from './database';
-import { hasTooManyValues } from './json';
-import { badRequest, bodyTooLarge, Refusal, unauthorized } from './refusal';
+import { isTooComplex } from './json';
+import { badRequest, bodyTooLarge, Refusal, refusalOf, unauthorized } from './refusal';
 import { findCaller } from './sessions';
 
 declare module 'fastify' {
@@ -65,7 +65,7 @@ export function createHttp(settings: ServerSettings, database: Database): Fastif
   http.removeContentTypeParser('application/json');
   http.addContentTypeParser('application/json', { parseAs: 'string' }, (request, body, done) => {
     if (body === '') done(null, {});
-    else if (hasTooManyValues(body as string)) done(bodyTooLarge());
+    else if (isTooComplex(body as string)) done(bodyTooLarge());
     else parseJson(request, body as string, done);
   });
 
@@ -103,10 +103,9 @@ function refuseAddress(_error: FastifyError, _request: FastifyRequest, reply: Fa
 }
 
 function refusalFor(error: FastifyError): Refusal {
-  if (error.code === 'ENOSPC') return new Refusal(507, 'На сервере закончилось место');
   if (error.statusCode === 413) return bodyTooLarge();
   if (error.statusCode && error.statusCode < 500 && error.statusCode !== 401) {
     return new Refusal(error.statusCode, 'Неверный запрос');
   }
-  return new Refusal(500, 'Ошибка сервера. Попробуйте ещё раз.');
+  return refusalOf(error);
 }

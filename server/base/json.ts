@@ -13,10 +13,30 @@ export function isTooDeep(value: unknown, levelsLeft = MAX_DEPTH): boolean {
   return levelsLeft === 0 || Object.values(value).some((inner) => isTooDeep(inner, levelsLeft - 1));
 }
 
-/** An estimate before parsing. It also counts signs inside of texts, but no text may hold that many. */
-export function hasTooManyValues(json: string, most = MAX_VALUES): boolean {
-  const valueStart = /[[{,]/g;
-  let count = 0;
-  while (count <= most && valueStart.test(json)) count += 1;
-  return count > most;
+/** Deeper values take many times longer to parse. No client sends more than a few levels. */
+const MAX_PARSED_DEPTH = 2000;
+
+/** Before parsing: what is small as text may take long, and nothing else runs meanwhile. */
+export function isTooComplex(json: string, maxValues = MAX_VALUES): boolean {
+  let [values, depth] = [0, 0];
+  for (let index = 0; index < json.length && values <= maxValues && depth <= MAX_PARSED_DEPTH; index += 1) {
+    const sign = json[index];
+    if (sign === '"') index = endOfText(json, index);
+    else if (sign === ',') values += 1;
+    else if (sign === '[' || sign === '{') {
+      values += 1;
+      depth += 1;
+    } else if (sign === ']' || sign === '}') depth -= 1;
+  }
+  return values > maxValues || depth > MAX_PARSED_DEPTH;
+}
+
+/** The place of the closing quote: one with an even number of backslashes before it. */
+function endOfText(json: string, start: number): number {
+  for (let end = json.indexOf('"', start + 1); end > 0; end = json.indexOf('"', end + 1)) {
+    let before = end - 1;
+    while (json[before] === '\\') before -= 1;
+    if ((end - before) % 2 === 1) return end;
+  }
+  return json.length;
 }

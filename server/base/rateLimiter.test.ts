@@ -42,3 +42,15 @@ it.each([
   await Promise.all([tries.enqueue(one, work), tries.enqueue(other, work)]);
   expect(most).toBe(atOnce);
 });
+
+it.each([
+  ['a minute later', 60_000],
+  ['when the clock, which was ahead, is right again', -3_600_000],
+])('lets somebody try again %s', async (_case, later) => {
+  let time = 0;
+  const tries = new RateLimiter(() => time);
+  for (let count = 0; count < 20; count += 1) await tries.check('address', 'anna', () => false);
+  await expect(tries.check('address', 'anna', () => true)).rejects.toThrow('Слишком много попыток');
+  time += later;
+  expect(await tries.check('address', 'anna', () => true)).toBe(true);
+});

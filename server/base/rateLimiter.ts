@@ -49,8 +49,8 @@ export class RateLimiter {
   }
 
   #isLockedOut(address: string, account: string): boolean {
-    const oldest = this.#now() - WINDOW_MS;
-    this.#failures = this.#failures.filter((failure) => failure.at > oldest);
+    // A clock that ran ahead for a moment leaves failures of the future, which would lock out until then.
+    this.#failures = this.#failures.filter(({ at }) => Math.abs(this.#now() - at) < WINDOW_MS);
     const ofAddress = this.#failures.filter((failure) => failure.address === address);
     const ofAccount = ofAddress.filter((failure) => failure.account === account);
     return ofAddress.length >= MAX_FAILURES_PER_ADDRESS || ofAccount.length >= MAX_FAILURES_PER_ACCOUNT;

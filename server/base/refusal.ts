@@ -20,3 +20,14 @@ export const bodyTooLarge = () => tooLarge('Слишком большой зап
 
 /** Only for a token that isn't valid: the client wipes its keys on it. */
 export const unauthorized = (text = 'Сеанс завершён. Войдите снова.') => new Refusal(401, text);
+
+const NO_SPACE = ['ENOSPC', 'EDQUOT', 'SQLITE_FULL'];
+
+export const isDiskFull = (error: unknown) => NO_SPACE.includes((error as { code?: string }).code ?? '');
+
+/** What people read about an error of the server's own. */
+export function refusalOf(error: unknown): Refusal {
+  if (error instanceof Refusal) return error;
+  if (isDiskFull(error)) return new Refusal(507, 'На сервере закончилось место');
+  return new Refusal(500, 'Ошибка сервера. Попробуйте ещё раз.');
+}

@@ -11,25 +11,36 @@ const INTERVAL_MS = 60 * 60 * 1000;
 export function cleaning(server: Server): void {
   const { database, http, settings, now } = server;
 
-  function clean(): void {
-    const old = now() - DAY_MS;
-    database.run('DELETE FROM uploads WHERE changedAt < ?', old);
+  const old = () => now() - DAY_MS;
+
+  function forgetUploads(): void {
+    database.run('DELETE FROM uploads WHERE changedAt < ?', old());
+  }
+
+  function removeUnsent(): void {
     const unsent = database.all<{ name: string }>(
       `SELECT name FROM files WHERE NOT isOpen AND createdAt < ?
          AND NOT EXISTS (SELECT 1 FROM messages WHERE fileUrl = '/uploads/' || name AND fileUrl <> '')`,
-      old,
+      old(),
     );
     for (const { name } of unsent) removeFile(server, name);
+  }
 
+  function removeStrays(): void {
     const folder = uploadFolder(settings);
     for (const name of readdirSync(folder)) {
       if (database.get('SELECT 1 FROM files WHERE name = ?', name)) continue;
       const changedAt = statSync(join(folder, name), { throwIfNoEntry: false })?.mtimeMs ?? now();
-      if (changedAt < old) rmSync(join(folder, name), { force: true });
+      if (changedAt < old()) rmSync(join(folder, name), { force: true });
     }
   }
 
-  const timer = setInterval(() => runGuarded('cleaning', clean), INTERVAL_MS).unref();
+  /** On a full disk the database refuses changes: strays must go all the same, and the server must start. */
+  function clean(): void {
+    for (const step of [forgetUploads, removeUnsent, removeStrays]) runGuarded('cleaning', step);
+  }
+
+  const timer = setInterval(clean, INTERVAL_MS).unref();
   http.addHook('onReady', async () => clean());
   http.addHook('onClose', async () => clearInterval(timer));
 }

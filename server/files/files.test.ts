@@ -219,9 +219,11 @@ describe('pictures', () => {
     ['HTML', '<!doctype html><script>1</script>', 415],
     ['too large', new Uint8Array(20 * 1024 * 1024 + 1), 413],
   ])('refuse %s', async (_case, content, status) => {
-    const before = server.uploads().length;
+    const names = () => server.uploads().map(({ name }) => name);
+    // One of them may be a replaced picture that is just being removed.
+    const before = names();
     expect((await anna.call('POST', `/api/users/${anna.id}/avatar`, form('avatar', content))).status).toBe(status);
-    expect(server.uploads()).toHaveLength(before);
+    expect(names().filter((name) => !before.includes(name))).toEqual([]);
   });
 
   it('replace each other, for people and rooms', async () => {

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
 import { MAX_MESSAGE_TEXT } from '../../protocol/limits';
+import type { WireMessage } from '../../protocol/records';
 import { type Device, makeGroup, register } from '../testing/testPerson';
 import { startTestServer, type TestServer } from '../testing/testServer';
 
@@ -9,10 +10,10 @@ let boris: Device;
 let vera: Device;
 let stranger: Device;
 let roomId: string;
+// A clock that stands still: order must not depend on it.
+let time = Date.now();
 
 beforeAll(async () => {
-  // A clock that stands still: order must not depend on it.
-  const time = Date.now();
   server = await startTestServer({ now: () => time });
   anna = await register(server, 'anna');
   boris = await register(server, 'boris');
@@ -107,6 +108,69 @@ describe('sending', () => {
     ] as const) {
       expect((await stranger.call(method, path)).status).toBe(403);
     }
+  });
+});
+
+describe('a clock that was wrong for a moment', () => {
+  const DAY_MS = 24 * 60 * 60 * 1000;
+  const texts = ({ messages }: { messages: WireMessage[] }) => messages.map(({ text }) => text).join();
+  const atOtherTime = async (ms: number, work: () => Promise<unknown>) => {
+    time += ms;
+    await work().finally(() => {
+      time -= ms;
+    });
+  };
+
+  it('ahead leaves no date of the future, no other order and nothing unread that was read', async () => {
+    const other = await makeGroup(anna, boris);
+    await anna.send(roomId, 'before');
+    time += DAY_MS;
+    await atOtherTime(365 * DAY_MS, async () => {
+      for (const text of ['false 1', 'false 2']) await anna.send(roomId, text);
+      await anna.send(other, 'elsewhere');
+      await boris.emit('messages:read', { roomId });
+      await anna.send(roomId, 'false 3');
+    });
+    await boris.events();
+    const falseOnes = (await boris.get(`/api/rooms/${roomId}/messages?limit=3`)).messages as WireMessage[];
+    await anna.send(roomId, 'after');
+
+    const page = await boris.get(`/api/rooms/${roomId}/messages`);
+    const dates = page.messages.map(({ createdAt }: WireMessage) => createdAt);
+    expect(texts(page)).toBe('before,false 1,false 2,false 3,after');
+    expect(dates).toEqual([...new Set<number>(dates)].sort());
+    expect(dates.at(-1)).toBe(time);
+    expect((await boris.room(roomId)).unreadCount).toBe(2);
+    expect((await boris.room(other)).lastMessage?.createdAt).toBeLessThanOrEqual(time);
+
+    // Devices that show them learn their dates before the new message comes.
+    const told = (await boris.events()).filter(({ payload }) => payload.roomId === roomId);
+    expect(told.map(({ event, payload }) => [event, payload.id, payload.createdAt])).toEqual([
+      ...falseOnes.map(({ id }, index) => ['message:updated', id, dates[index + 1]]),
+      ['message:new', page.messages.at(-1).id, time],
+    ]);
+  });
+
+  it('ahead is mended by the next start too', async () => {
+    await anna.send(roomId, 'before');
+    await atOtherTime(365 * DAY_MS, () => anna.send(roomId, 'false'));
+    await server.restart();
+    const { messages } = await anna.get(`/api/rooms/${roomId}/messages`);
+    expect(messages.at(-1).createdAt).toBeLessThan(time + 1000);
+  });
+
+  it.each([
+    ['behind all that was ever written', -20_000],
+    ['behind by some days', -3],
+  ])('%s spoils no date', async (_case, days) => {
+    const dates = [];
+    for (let day = 0; day < 6; day += 1) {
+      time += DAY_MS;
+      dates.push((await anna.send(roomId, `${day}`)).createdAt);
+    }
+    await atOtherTime(days * DAY_MS, () => anna.send(roomId, 'too early'));
+    const { messages } = await anna.get(`/api/rooms/${roomId}/messages`);
+    expect(messages.map(({ createdAt }: WireMessage) => createdAt)).toEqual([...dates, (dates.at(-1) ?? 0) + 1]);
   });
 });
 

@@ -4,11 +4,13 @@ import { MAX_MESSAGE_TEXT } from '../../protocol/limits';
 import type { MessageType, WireMessage } from '../../protocol/records';
 import type { Caller, Server } from '../base/context';
 import { Fields } from '../base/fields';
+import { runGuarded } from '../base/guarded';
 import { badRequest, forbidden, notFound, Refusal } from '../base/refusal';
 import { dropAttachment, offerToColdStorage, requireAttachment } from '../files/files';
 import { type MembershipRow, memberIds, requireMember } from '../people/members';
 import { isDeveloper } from '../people/users';
 import { pinMessage } from '../rooms/roomSettings';
+import { mendFalseDates, nextDate } from './dates';
 import { type MessageRow, messageFor, messagesBefore, newestMessage } from './messageRecords';
 import { readPoll } from './polls';
 
@@ -48,6 +50,8 @@ export function messages(server: Server): void {
      CREATE INDEX messagesByTime ON messages (roomId, createdAt, id, senderId);
      CREATE INDEX messagesByFile ON messages (fileUrl) WHERE fileUrl <> '';`,
   ]);
+
+  http.addHook('onReady', async () => runGuarded('dates', () => mendFalseDates(server)));
 
   events.on('message:send', (caller, payload) => {
     sendMessage(server, caller, payload);
@@ -135,8 +139,7 @@ export function sendMessage(server: Server, caller: Caller, sent: Fields): WireM
     if (type === 'poll' && room.type === 'dm') throw badRequest('Опросы бывают только в беседах');
 
     const id = randomUUID();
-    // Grows even when the clock stands or goes back: the order of a room is the order of arrival.
-    const createdAt = Math.max(server.now(), room.activeAt + 1);
+    const createdAt = nextDate(server, room);
     server.database.run(
       `INSERT INTO messages (id, roomId, senderId, type, text, fileUrl, fileName, fileSize, fileMime, duration,
          createdAt, replyTo, forwardedFrom, poll, keyEpoch) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,

@@ -2,6 +2,7 @@ import { MAX_MESSAGE_TEXT } from '../../protocol/limits';
 import type { PollData } from '../../protocol/records';
 import type { Server } from '../base/context';
 import { Fields } from '../base/fields';
+import { isTooComplex } from '../base/json';
 import { badRequest, clash, notFound } from '../base/refusal';
 import { memberIds, requireManager, requireMember } from '../people/members';
 import type { MessageRow } from './messageRecords';
@@ -102,6 +103,7 @@ export function readPoll(json: string): Poll {
 }
 
 function parse(json: string): unknown {
+  if (isTooComplex(json)) throw badRequest('Неверный опрос');
   try {
     return JSON.parse(json);
   } catch {

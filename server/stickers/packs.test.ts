@@ -2,7 +2,7 @@ import { gzipSync } from 'node:zlib';
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import type { StickerPack } from '../../protocol/stickers';
 import { fileForm, STICKER_FILES } from '../testing/stickerFiles';
-import { type Device, register } from '../testing/testPerson';
+import { type Device, nestedLists, register } from '../testing/testPerson';
 import { startTestServer, type TestServer } from '../testing/testServer';
 
 const PACKS = '/api/stickers/packs';
@@ -66,6 +66,7 @@ it.each([
   ['gzip without layers', gzipSync('{"a":1}'), 415],
   ['gzip that unpacks beyond the limit', gzipSync(`{"layers":[]${' '.repeat(17 << 20)}}`), 415],
   ['an animation of countless values', gzipSync(`{"layers":[${'[],'.repeat(1e6)}[]]}`), 415],
+  ['an animation of countless levels', gzipSync(`{"layers":${nestedLists(1e5)}}`), 415],
   ['more than 10 MiB', Buffer.concat([STICKER_FILES.png, Buffer.alloc(10 << 20)]), 413],
 ])('refuses %s and keeps no file', async (_, bytes, status) => {
   expect((await upload(anna, await emptyPack(anna, 'Коты'), bytes)).status).toBe(status);

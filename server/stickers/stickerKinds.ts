@@ -1,6 +1,6 @@
 import { promisify } from 'node:util';
 import { gunzip } from 'node:zlib';
-import { hasTooManyValues, isRecord } from '../base/json';
+import { isTooComplex } from '../base/json';
 import { findPictureKind } from '../files/pictures';
 
 export interface StickerKind {
@@ -26,12 +26,11 @@ function isWebm(bytes: Buffer): boolean {
   return header.startsWith('\x1a\x45\xdf\xa3') && header.includes('webm');
 }
 
+/** Parsing would tell more, but may take a second; and whoever plays it can't trust it anyway. */
 async function isAnimation(bytes: Buffer): Promise<boolean> {
   try {
-    const json = (await promisify(gunzip)(bytes, { maxOutputLength: MAX_ANIMATION_BYTES })).toString();
-    if (hasTooManyValues(json, MAX_ANIMATION_VALUES)) return false;
-    const animation: unknown = JSON.parse(json);
-    return isRecord(animation) && Array.isArray(animation.layers);
+    const json = (await promisify(gunzip)(bytes, { maxOutputLength: MAX_ANIMATION_BYTES })).toString('latin1');
+    return /^\s*\{/.test(json) && /"layers"\s*:\s*\[/.test(json) && !isTooComplex(json, MAX_ANIMATION_VALUES);
   } catch {
     return false;
   }

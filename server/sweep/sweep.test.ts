@@ -68,11 +68,11 @@ it('refuses everybody who lacks the right, changes nothing and tells nobody', as
 it('withstands junk in every field, and gives no secret away', { timeout: 120_000 }, async () => {
   const scene = await startSweepScene();
   const { server, people } = scene;
-  const secrets = [...SECRETS, server.dataFolder, 'scrypt'];
   const faults: string[] = [];
 
   for (const sample of samplesFor(scene)) {
     const device = people[sample.by ?? (sample.right === 'developer' ? 'developer' : 'owner')];
+    const secrets = scene.secretsFrom(device);
     const statuses = new Set<number>();
     async function attempt(label: string, changes: Partial<Attempt>): Promise<void> {
       const { status, text } = await send(server.url, device, { ...sample, ...changes });
@@ -97,8 +97,11 @@ it('withstands junk in every field, and gives no secret away', { timeout: 120_00
   }
 
   expect(faults).toEqual([]);
-  const events = JSON.stringify(Object.values(people).map(({ received }) => received));
-  expect(secrets.filter((secret) => events.includes(secret))).toEqual([]);
+  const told = Object.values(people).flatMap((person) => {
+    const events = JSON.stringify(person.received);
+    return scene.secretsFrom(person).filter((secret) => events.includes(secret));
+  });
+  expect(told).toEqual([]);
   expect(SECRETS.flatMap(server.findRawTraces)).toEqual([]);
 });
 

@@ -63,7 +63,7 @@ export function samplesFor(scene: SweepScene): Sample[] {
     plain('nobody', 'POST /api/auth/register', { username: 'newcomer', authHash: 'hash', ...keys }),
     plain('nobody', 'POST /api/auth/login', { username: 'anna', ...verifiers('пароль') }),
     plain('account', 'GET /api/search', { q: 'an' }),
-    self('account', 'GET /api/users/:id'),
+    on(guestId)('account', 'GET /api/users/:id'),
     self('owner', 'POST /api/users/:id/e2ee-keys', keys, { refusal: 409 }),
     self('owner', 'POST /api/users/:id/profile', { profileStyle: { frameId: 'none' }, profileMedia: [''] }),
     self('owner', 'POST /api/users/:id/avatar', {}, picture('avatar')),

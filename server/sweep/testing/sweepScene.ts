@@ -17,7 +17,7 @@ export const SOUND = Buffer.concat([wavHeader(64), Buffer.alloc(64)]);
 const ROOM_SECRET = 'secret-of-the-group';
 const PARTIES = '/api/watch-party/rooms';
 
-/** What no answer, event or log may hold. */
+/** What no answer, event or log may hold, whoever asks. */
 export const SECRETS = [AI_KEY, BOT_TOKEN, DISK_TOKEN, DISK_CLIENT.clientSecret, ROOM_SECRET];
 
 /**
@@ -80,9 +80,24 @@ export async function startSweepScene() {
   const { track } = await owner.emit('wp:queue:add', { partyId, track: { url: song.url } });
   const upload = await owner.post('/api/upload/init', UPLOAD_SIZES);
 
+  // Else everybody has the same.
+  server.rows(`UPDATE users SET kdfSalt = 'salt of ' || username`);
+  const accounts = server.rows<Record<'id' | 'verifier' | 'encryptedPrivateKey' | 'kdfSalt', string>>(
+    'SELECT * FROM users WHERE NOT isBot',
+  );
+
   return {
     server,
     routes,
+    /** What no answer or event may tell this person: everybody's verifier, and the sealed keys of all others. */
+    secretsFrom: (reader: Device) => [
+      ...SECRETS,
+      server.dataFolder,
+      ...accounts.map(({ verifier }) => verifier),
+      ...accounts
+        .filter(({ id }) => id !== reader.id)
+        .flatMap(({ encryptedPrivateKey, kdfSalt }) => [encryptedPrivateKey, kdfSalt]),
+    ],
     people: { owner, member, removed, stranger, developer },
     roomId,
     partyId,

@@ -1,0 +1,87 @@
+import { request } from 'node:http';
+import { setTimeout as sleep } from 'node:timers/promises';
+import { MAX_MEDIA_LINK_LENGTH } from '../protocol/media/party';
+import { Device, register, signIn, verifiers } from '../server/testing/testPerson';
+
+/** Loads one server in every way that one person can. Each says when it has begun, and ends by itself. */
+const loads = { signals, party, passwords };
+export type Load = keyof typeof loads;
+
+const LOAD_MS = 8000;
+const url = process.argv[2] ?? '';
+const begin = () => process.send?.('begun');
+
+/** Large signals to an own device that answers pings, and reads nothing. */
+async function signals(): Promise<void> {
+  const [sender, other] = [await register({ url }, 'signals'), await signIn({ url }, 'signals')];
+  const { room } = await sender.post('/api/rooms/create', { name: 'x', type: 'voice', encryptedCode: 'x' });
+  await sender.emit('voice:join', { roomId: room.id });
+  const until = Date.now() + LOAD_MS;
+  begin();
+  while (Date.now() < until) {
+    const deaf = new Device({ url }, other.user, other.token);
+    await deaf.emit('voice:join', { roomId: room.id });
+    const { ws } = deaf.socket.io.engine.transport as unknown as { ws: WebSocketOfNode };
+    ws._socket.pause();
+    const pongs = setInterval(() => ws.send('3'), 1000);
+    const signal = { type: 'offer', sdp: 'x'.repeat(250_000) };
+    const to = deaf.socket.id;
+    while (Date.now() < until) {
+      await Promise.all(Array.from({ length: 4 }, () => sender.emit('voice:signal', { to, signal })));
+      if (sender.received.splice(0).some(({ event }) => event === 'voice:peer-left')) break;
+    }
+    clearInterval(pongs);
+    ws._socket.destroy();
+    deaf.leave();
+  }
+}
+
+interface WebSocketOfNode {
+  _socket: { pause(): void; destroy(): void };
+  send(text: string): void;
+}
+
+/** Hundreds of tiny events in a party whose record is as large as it may be. */
+async function party(): Promise<void> {
+  const host = await register({ url }, 'host');
+  const { id: partyId } = (await host.post('/api/watch-party/rooms', { name: 'x' })).party;
+  await host.emit('wp:join-socket', { partyId });
+  for (let index = 0; index < 200; index += 1) {
+    const link = `https://example.org/${index}.mp4?`.padEnd(MAX_MEDIA_LINK_LENGTH, 'x');
+    await host.emit('wp:queue:add', { partyId, track: { url: link } });
+  }
+  begin();
+  const seeks = Array.from({ length: 400 }, (_, index) =>
+    host.socket
+      .timeout(60_000)
+      .emitWithAck('wp:playback:action', { partyId, action: 'seek', currentTime: index } as never),
+  );
+  await Promise.all(seeks);
+}
+
+/** Wrong passwords from twenty addresses, without an account. */
+async function passwords(): Promise<void> {
+  const until = Date.now() + LOAD_MS;
+  const body = JSON.stringify({ username: 'nobody', ...verifiers('wrong') });
+  const headers = { 'content-type': 'application/json', 'content-length': Buffer.byteLength(body) };
+  const tryOnce = (localAddress: string) =>
+    new Promise<void>((resolve) => {
+      const options = {
+        method: 'POST',
+        headers,
+        localAddress,
+        host: '127.0.0.1',
+        port: new URL(url).port,
+        agent: false,
+      };
+      request({ ...options, path: '/api/auth/login' }, (answer) => answer.resume().on('end', resolve)).end(body);
+    });
+  begin();
+  const senders = Array.from({ length: 20 }, async (_, index) => {
+    while (Date.now() < until) await Promise.all([1, 2, 3].map(() => tryOnce(`127.0.1.${index + 1}`)));
+  });
+  await Promise.race([Promise.all(senders), sleep(LOAD_MS)]);
+}
+
+await loads[process.argv[3] as Load]();
+process.exit();
