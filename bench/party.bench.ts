@@ -18,9 +18,14 @@ import type { Member } from './partyPage/page';
 declare const member: Member;
 
 const PAUSES = 21;
-const STRETCH_MS = 100_000;
-/** What a player may take to follow an action. */
+const FILM = { seconds: 400, bitRate: 0.8 };
+/** The third member's line: slow, and to another country. */
+const FAR = { delayMs: 100, bandwidth: 1.5 };
+/** What a player nearby may take to follow an action. */
 const FOLLOW_MS = 2000;
+/** By then, all members should be together. */
+const GATHER_MS = 15_000;
+const STRETCH_MS = 40_000;
 
 const folder = mkdtempSync(join(tmpdir(), 'qel-party-'));
 await build({
@@ -36,9 +41,8 @@ const bareHttp = createServer().listen(0);
 const bareServer = new Server(bareHttp, { cors: { origin: '*' } });
 bareServer.on('connection', (socket) => socket.on('wp:playback:action', (payload, answer) => answer(payload)));
 
-async function arrive(username: string): Promise<{ page: Page; id: string }> {
-  // Without a line: it would be measured too.
-  const page = await town.arrive({ baseURL: town.server.url }, '/');
+async function arrive(username: string, context: { baseURL?: string }) {
+  const page = await town.arrive(context, '/');
   await page.evaluate(`globalThis.__name = (named) => named`);
   const request = { mode: 'register', username, password: PASSWORD, displayName: username } as const;
   await page.evaluate((newcomer) => member.session.auth(newcomer), request);
@@ -51,11 +55,14 @@ const befriend = (targetUserId: string) =>
 const median = (times: number[]) => times.toSorted((a, b) => a - b)[Math.floor(times.length / 2)] ?? 0;
 
 try {
-  const [{ page: anna, id: annaId }, { page: boris, id: borisId }] = await Promise.all([
-    arrive('anna'),
-    arrive('boris'),
+  // Without a line: it would be measured too.
+  const near = { baseURL: town.server.url };
+  const [{ page: anna, id: annaId }, { page: boris, id: borisId }, { page: vera, id: veraId }] = await Promise.all([
+    arrive('anna', near),
+    arrive('boris', near),
+    arrive('vera', {}),
   ]);
-  const inBoth = <Value>(read: () => Value) => Promise.all([anna, boris].map((page) => page.evaluate(read)));
+  Object.assign(vera.line, FAR);
   const act = (action: PlaybackAction) => anna.evaluate((one) => member.watchParty.sendPlaybackAction(one), action);
   const play = async () => {
     await act({ action: 'play', currentTime: await anna.evaluate(() => member.video.currentTime) });
@@ -64,19 +71,26 @@ try {
     await sleep(250);
   };
 
-  await anna.evaluate(befriend, borisId);
-  await boris.evaluate(befriend, annaId);
-  const partyId = await anna.evaluate(async (guestId) => {
+  const partyId = await anna.evaluate(async () => {
     await member.watchParty.createParty();
-    await member.watchParty.inviteFriendToParty(guestId);
     return member.watchParty.store.getState().party?.id ?? '';
-  }, borisId);
-  await boris.evaluate((id) => member.watchParty.joinParty(id), partyId);
-  await anna.evaluate(
-    (bytes) =>
-      member.watchParty.uploadFilesToParty([new File([Uint8Array.from(bytes)], 'film.webm', { type: 'video/webm' })]),
-    [...(await makeFilm(anna, 900))],
-  );
+  });
+  for (const { page, id } of [
+    { page: boris, id: borisId },
+    { page: vera, id: veraId },
+  ]) {
+    await anna.evaluate(befriend, id);
+    await page.evaluate(befriend, annaId);
+    await anna.evaluate((guestId) => member.watchParty.inviteFriendToParty(guestId), id);
+  }
+  const join = (page: Page) => page.evaluate((id) => member.watchParty.joinParty(id), partyId);
+  await join(boris);
+  const film = await makeFilm(anna, FILM.seconds, FILM.bitRate);
+  await anna.route('**/film.webm', (route) => route.fulfill({ body: film, contentType: 'video/webm' }));
+  await anna.evaluate(async () => {
+    const file = new File([await (await fetch('/film.webm')).blob()], 'film.webm');
+    await member.watchParty.uploadFilesToParty([file]);
+  });
   await boris.waitForFunction(() => member.video.readyState > 0);
 
   const pauses: number[] = [];
@@ -93,24 +107,50 @@ try {
     atMost: 2,
   });
 
+  const members = [anna, boris, vera];
+  const inAll = <Value>(read: () => Value) => Promise.all(members.map((page) => page.evaluate(read)));
+  const forgetJumps = () => inAll(() => void Object.assign(member, { jumps: 0, largestJump: 0 }));
+  const measureDistance = async () => {
+    const moment = Date.now();
+    const positions = await Promise.all(members.map((page) => page.evaluate((at) => member.positionAt(at), moment)));
+    console.log(`  the players stand at ${positions.map((position) => position.toFixed(2)).join(', ')} s`);
+    return Math.max(...positions) - Math.min(...positions);
+  };
+
   let jumps = 0;
-  for (const step of [
-    play,
-    () => act({ action: 'seek', currentTime: 300 }),
-    () => act({ action: 'rate', playbackRate: 1.5 }),
-  ]) {
+  let largestJump = 0;
+  let largestDistance = 0;
+  await play();
+  const steps: [string, () => Promise<unknown>][] = [
+    ['a late join', () => join(vera)],
+    ['a seek', () => act({ action: 'seek', currentTime: 150 })],
+    [
+      'pause and play',
+      async () => {
+        await anna.evaluate(() => member.toggle());
+        await sleep(FOLLOW_MS);
+        await play();
+      },
+    ],
+    ['another speed', () => act({ action: 'rate', playbackRate: 1.5 })],
+  ];
+  for (const [name, step] of steps) {
     await step();
     await sleep(FOLLOW_MS);
-    await inBoth(() => void Object.assign(member, { jumps: 0 }));
-    await sleep(STRETCH_MS - FOLLOW_MS);
-    for (const count of await inBoth(() => member.jumps)) jumps += count;
+    await forgetJumps();
+    await sleep(GATHER_MS - FOLLOW_MS);
+    report(`seconds between three members, ${GATHER_MS / 1000} s after ${name}`, await measureDistance(), {
+      atMost: 0.25,
+    });
+    for (const count of (await inAll(() => member.jumps)).slice(0, 2)) jumps += count;
+    await forgetJumps();
+    await sleep(STRETCH_MS - GATHER_MS);
+    largestDistance = Math.max(largestDistance, await measureDistance());
+    largestJump = Math.max(largestJump, ...(await inAll(() => member.largestJump)));
+    for (const count of await inAll(() => member.jumps)) jumps += count;
   }
-  const moment = Date.now();
-  const [own = 0, other = 0] = await Promise.all(
-    [anna, boris].map((page) => page.evaluate((at) => member.positionAt(at), moment)),
-  );
-  console.log(`  the players stand at ${own.toFixed(2)} s and ${other.toFixed(2)} s`);
-  report('seconds between two members after five minutes', Math.abs(own - other), { atMost: 0.25 });
+  report('seconds between them later on', largestDistance, { atMost: 0.25 });
+  report('seconds in the largest jump after that', largestJump, { atMost: 0.25 });
   report('jumps while nobody acted', jumps, { atMost: 0 });
 } finally {
   await bareServer.close();

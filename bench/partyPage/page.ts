@@ -14,6 +14,7 @@ const member = {
   watchParty,
   video,
   jumps: 0,
+  largestJump: 0,
   pausedAt: Promise.resolve(0),
   expectPause() {
     member.pausedAt = next(video, 'pause');
@@ -44,7 +45,15 @@ const member = {
 };
 export type Member = typeof member;
 
-video.addEventListener('seeking', () => void member.jumps++);
+let [lastPosition, lastLook] = [0, 0];
+setInterval(() => {
+  if (!video.seeking) [lastPosition, lastLook] = [video.currentTime, now()];
+}, 20);
+video.addEventListener('seeking', () => {
+  const position = lastPosition + ((now() - lastLook) / 1000) * video.playbackRate;
+  member.jumps += 1;
+  member.largestJump = Math.max(member.largestJump, Math.abs(video.currentTime - position));
+});
 Object.assign(window, { member });
 await loadEventChannel();
 await session.start();

@@ -143,10 +143,10 @@ test('a late joiner whose clock is minutes off starts at the position of now, an
   expect(guest.getPartyCurrentTime()).toBeGreaterThan(100.25);
   expect(guest.getPartyCurrentTime()).toBeLessThan(100.01 + secondsSinceSeek());
 
-  guest.player.engine.seek(20);
+  guest.player.seek(20);
   guest.setView({ seekBarHeld: true });
   guest.clock.fire(DRIFT_CHECK_MS);
-  expect(guest.getPartyCurrentTime()).toBe(20);
+  expect(guest.getPartyCurrentTime()).toBeLessThan(30);
   guest.setView({ seekBarHeld: false });
   guest.clock.fire(DRIFT_CHECK_MS);
   expect(guest.getPartyCurrentTime()).toBeGreaterThan(100);
@@ -285,20 +285,35 @@ test('an end whose report was lost is reported again', async () => {
   for (const name of ['a', 'b']) await addLink(host, `https://films.invalid/${name}.mp4`);
   vi.spyOn(channelOf(host), 'emit').mockReturnValueOnce(channelOf(host));
   host.clock.skip(10 * MINUTES);
-  host.player.engine.seek(600);
+  host.player.seek(600);
   host.player.end();
   host.clock.fire(DRIFT_CHECK_MS);
   await soon(() => record(host)?.currentIndex).toBe(1);
 });
 
-test('a state that arrives late does not leave the member behind', async () => {
+test('a state that arrives late does not move the film, and a clock that is set anew is noticed', async () => {
   const { host } = await gather();
-  await settle(host);
-  const { party } = host.state();
+  await addLink(host, FILM);
+  host.sendPlaybackAction({ action: 'seek', currentTime: 100 });
+  await soon(() => host.getPartyCurrentTime()).toBeGreaterThan(100);
+  const party = structuredClone(host.state().party);
   if (!party) throw new Error('No party is open');
-  const late = { party, serverNowMs: Date.now() - MINUTES };
-  for (const listener of channelOf(host).listeners('wp:state')) listener(late);
-  await soon(() => host.state().serverClockOffset / MINUTES).toBeCloseTo(-7, 1);
+  party.playback.updatedAtMs -= 5 * MINUTES;
+  const deliver = (serverNowMs: number) => {
+    for (const listener of channelOf(host).listeners('wp:state')) listener({ party, serverNowMs });
+    host.clock.fire(DRIFT_CHECK_MS);
+  };
+  deliver(Date.now());
+  expect(host.getPartyCurrentTime()).toBeGreaterThan(400);
+  const jumps = [...host.player.jumps];
+  deliver(Date.now() - MINUTES);
+  expect(host.player.jumps).toEqual(jumps);
+
+  host.clock.skip(20 * MINUTES);
+  deliver(Date.now());
+  await soon(() => host.state().serverClock.offsetMs / MINUTES).toBeCloseTo(-27, 1);
+  host.clock.fire(DRIFT_CHECK_MS);
+  expect(host.getPartyCurrentTime()).toBeLessThan(130);
 });
 
 test('uploads go on after a refused file, and stop when they are cancelled', async () => {

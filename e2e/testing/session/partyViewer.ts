@@ -34,7 +34,7 @@ export function createViewer(person: Person, skewMs = 0) {
   const clock = createSkewedClock(skewMs);
   const session = { ...person.session, environment: { ...person.session.environment, clock } };
   const { server } = session.environment;
-  const player = createFakeEngine();
+  const player = createFakeEngine(clock.now);
   const youTube = createFakeYouTube();
   const call = createStore(() => outsideOfCall);
   const client = createPartyClient(session, {

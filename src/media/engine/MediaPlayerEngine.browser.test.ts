@@ -162,6 +162,22 @@ it('joins a party at the position of now, and follows its pause and seek', async
   expect(engine.getMediaElement()).toMatchObject({ paused: true, playbackRate: 1 });
 });
 
+it('makes up for a small distance to its party without a jump, and without showing another speed', async () => {
+  const element = engine.getMediaElement();
+  const party = { playing: true, targetTime: 0, baseTime: 10, updatedAtMs: Date.now() };
+  engine.syncRemoteState([long], 0, party);
+  await passes(10.3);
+  const jump = vi.fn();
+  element.addEventListener('seeking', jump);
+  party.baseTime += 0.4;
+  engine.syncRemoteState([long], 0, party);
+  await expect.poll(() => element.playbackRate, PATIENCE).toBeGreaterThan(1);
+  expect(engine.getState().playbackRate).toBe(1);
+  const getDistance = () => party.baseTime + (Date.now() - party.updatedAtMs) / 1000 - element.currentTime;
+  await expect.poll(getDistance, PATIENCE).toBeLessThan(0.15);
+  expect(jump).not.toHaveBeenCalled();
+});
+
 it('holds a pause that comes while the track of a party loads', async () => {
   engine.syncRemoteState([long], 0, { playing: true, targetTime: 5 });
   engine.pause();

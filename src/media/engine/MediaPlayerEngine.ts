@@ -255,6 +255,11 @@ export class MediaPlayerEngine {
     else if (playsInElement(queue[index])) this.playback.follow(pending);
   }
 
+  /** To be called regularly while the party plays. Far from it, the player jumps; the rest it makes up for by itself. */
+  checkRemotePosition(): void {
+    this.playback.catchUp('check');
+  }
+
   destroy(): void {
     this.clearQueue();
     this.playback.destroy();

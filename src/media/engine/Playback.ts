@@ -4,11 +4,12 @@ import { parseServerMediaResource } from '../../core/server/signedMedia';
 import { createLatest } from '../../core/tools/latest';
 import type { MediaAccess } from '../links/mediaAccess';
 import { type AudioGraph, createAudioGraph } from './audioGraph';
+import { follow, NEW_FOLLOWER, type Occasion, occasionOf, openTrack } from './follow';
 import { currentSource, receivePictureSize } from './picture';
 import { linkOf, type MediaPlayerState } from './playerState';
 import { isOnOwnServer, originOf, probeProxyErrorMessage, throughProxy } from './proxy';
 import { replaceEntry } from './queue';
-import { correct, LOADING_TOLERANCE_SEC, type PendingRemoteSync, RUNNING_TOLERANCE_SEC } from './remoteSync';
+import type { PendingRemoteSync } from './remoteSync';
 import { canSeek, isLive } from './seeking';
 
 const CANNOT_PLAY = 'Не удалось воспроизвести медиафайл (проверьте ссылку, формат или доступность источника)';
@@ -33,8 +34,7 @@ export class Playback {
   private shouldPlay = false;
   /** The remote playback to follow, also after loading anew. */
   private remote: PendingRemoteSync | null = null;
-  /** The element couldn't take `remote` yet. */
-  private isSyncPending = false;
+  private followMemory = NEW_FOLLOWER;
   private signatureRenewedAt = 0;
 
   constructor(
@@ -100,21 +100,36 @@ export class Playback {
 
   /** A newer remote playback of the same track. */
   follow(remote: PendingRemoteSync): void {
-    const isResumed = remote.playing && !this.remote?.playing;
+    const before = this.remote;
+    const isResumed = remote.playing && !before?.playing;
     this.remote = remote;
     this.shouldPlay = remote.playing;
-    const { error, readyState } = this.element;
+    const { error } = this.element;
     if (error) {
       // A source that couldn't be reached at all is reported as an unsupported one.
       const mayBeNetwork = error.code === MediaError.MEDIA_ERR_NETWORK || !this.hasMetadata;
       if (isResumed || (remote.playing && mayBeNetwork)) this.reload();
-    } else if (!this.hasMetadata || (this.isSyncPending && readyState < HTMLMediaElement.HAVE_FUTURE_DATA)) {
-      this.isSyncPending = true;
-      if (!remote.playing) this.stop();
-    } else {
-      this.isSyncPending = false;
-      this.catchUp(remote, RUNNING_TOLERANCE_SEC);
+    } else if (this.hasMetadata) {
+      this.catchUp(occasionOf(remote, before, Date.now()));
+    } else if (!remote.playing) {
+      this.stop();
     }
+  }
+
+  /** Compares the element with the remote playback, if it follows one. */
+  catchUp(occasion: Occasion): void {
+    if (!this.remote || !this.hasMetadata) return;
+    const { element: player, isOutside, remote, followMemory } = this;
+    const comparison = { player, isOutside, remote, occasion, memory: followMemory, now: Date.now() };
+    const { correction, memory } = follow(comparison);
+    const { seekTo, playbackRate, transport } = correction;
+    this.followMemory = memory;
+    // Only the element's: what the listener sees is the party's own.
+    if (playbackRate) player.playbackRate = playbackRate;
+    // Started before the seek, so that a target at the very end is played to its "ended".
+    if (transport === 'play') void this.play();
+    if (transport === 'pause') this.stop();
+    if (seekTo !== undefined) this.seek(seekTo);
   }
 
   switchToProxy(): boolean {
@@ -156,7 +171,7 @@ export class Playback {
     const { isLatest } = this.loads.begin();
     const state = this.store.getState();
     const source = currentSource(state);
-    this.isSyncPending = this.remote !== null;
+    this.followMemory = openTrack(this.followMemory);
     this.element.removeAttribute('src');
     this.element.load();
 
@@ -208,22 +223,6 @@ export class Playback {
     return parseServerMediaResource(address, [originOf(this.access.server.getServerUrl()) ?? '']) !== null;
   }
 
-  private applyPendingRemoteSync(): void {
-    if (!this.remote || !this.isSyncPending) return;
-    // Until the element can play, time passes that must be made up once more.
-    this.isSyncPending = this.element.readyState < HTMLMediaElement.HAVE_FUTURE_DATA;
-    this.catchUp(this.remote, LOADING_TOLERANCE_SEC);
-  }
-
-  private catchUp(remote: PendingRemoteSync, tolerance: number): void {
-    const { seekTo, playbackRate, transport } = correct(this.element, remote, Date.now(), tolerance);
-    if (playbackRate) this.applySettings();
-    // Started before the seek, so that a target at the very end is played to its "ended".
-    if (transport === 'play') void this.play();
-    if (transport === 'pause') this.stop();
-    if (seekTo !== undefined) this.seek(seekTo);
-  }
-
   private listen(): void {
     const { element, store } = this;
     const on = (name: keyof HTMLMediaElementEventMap, listener: () => void) =>
@@ -237,7 +236,10 @@ export class Playback {
       store.setState(receivePictureSize(store.getState(), element.videoWidth, element.videoHeight));
     };
 
-    on('timeupdate', () => store.setState({ currentTime: this.position }));
+    on('timeupdate', () => {
+      store.setState({ currentTime: this.position });
+      this.catchUp('beat');
+    });
     on('durationchange', readDuration);
     on('resize', readPicture);
     on('loadedmetadata', () => {
@@ -245,7 +247,7 @@ export class Playback {
       readDuration();
       readPicture();
       if (element.videoHeight === 0) this.leavePictureInPicture();
-      this.applyPendingRemoteSync();
+      this.catchUp('moved');
     });
     on('progress', () => {
       const { buffered } = element;
@@ -254,8 +256,9 @@ export class Playback {
     on('waiting', () => store.setState({ loading: true }));
     on('canplay', () => {
       store.setState({ loading: false });
-      this.applyPendingRemoteSync();
+      this.catchUp('beat');
     });
+    on('seeked', () => this.catchUp('beat'));
     // These two arrive late, and also for the system's own controls: the element knows what holds now.
     const readPlaying = () => {
       if (element.error) return;

@@ -16,19 +16,6 @@ export interface RemotePlaybackSync {
 /** A remote playback that can be applied at any later time. */
 export type PendingRemoteSync = Required<Omit<RemotePlaybackSync, 'targetTime' | 'repeat'>>;
 
-export type ElementFacts = Pick<HTMLMediaElement, 'currentTime' | 'duration' | 'paused' | 'ended' | 'playbackRate'>;
-
-export interface Correction {
-  seekTo?: number;
-  playbackRate?: number;
-  transport?: 'play' | 'pause';
-}
-
-/** While a track loads nobody hears a jump; later a small difference is the lesser evil. */
-export const LOADING_TOLERANCE_SEC = 0.3;
-export const RUNNING_TOLERANCE_SEC = 0.75;
-const RATE_TOLERANCE = 0.01;
-
 const finiteOr = (value: number | undefined, fallback: number) =>
   value !== undefined && Number.isFinite(value) ? value : fallback;
 
@@ -41,7 +28,8 @@ export function toPendingSync(remote: RemotePlaybackSync, now: number): PendingR
   };
 }
 
-function remotePosition(remote: PendingRemoteSync, now: number): number {
+/** Where the party is at that time of the local clock, past the track's end too. */
+export function remotePosition(remote: PendingRemoteSync, now: number): number {
   const elapsed = remote.playing ? Math.max(0, now - remote.updatedAtMs) / 1000 : 0;
   return remote.baseTime + elapsed * remote.playbackRate;
 }
@@ -75,21 +63,6 @@ export function receiveRemoteState(
   };
   const mergedQueue = queue.map((entry) => (entry === track ? merged : entry));
   return { change: { queue: mergedQueue, currentIndex: index, currentTrack: merged, ...shared }, isNewTrack: false };
-}
-
-/** What brings an element with metadata in step. */
-export function correct(element: ElementFacts, remote: PendingRemoteSync, now: number, tolerance: number): Correction {
-  const target = Math.min(remotePosition(remote, now), element.duration || Number.POSITIVE_INFINITY);
-  const mustSeek = Math.abs(element.currentTime - target) > tolerance;
-  // Told to play, an element at its end would begin again while the others finish.
-  const mustStart = remote.playing && element.paused && (mustSeek || !element.ended);
-  const mustStop = !remote.playing && !element.paused;
-  return {
-    ...(mustSeek && { seekTo: target }),
-    ...(Math.abs(element.playbackRate - remote.playbackRate) > RATE_TOLERANCE && { playbackRate: remote.playbackRate }),
-    ...(mustStart && { transport: 'play' }),
-    ...(mustStop && { transport: 'pause' }),
-  };
 }
 
 function isSameTrack(one: MediaTrack, other: MediaTrack): boolean {

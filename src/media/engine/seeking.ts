@@ -11,9 +11,13 @@ export function isLive({ duration }: SeekFacts, isOutside: boolean): boolean {
 /** Whether an element with metadata would get there. It takes any target, and fails without a word. */
 export function canSeek(element: SeekFacts, seconds: number, isOutside: boolean): boolean {
   // It would wait for ever for a part that the host never sends.
-  if (isLive(element, isOutside)) return includes(element.buffered, seconds);
+  if (isLive(element, isOutside)) return isLoaded(element, seconds);
   // From a host that serves no ranges, it would land at the start.
   return seconds < START_SEC || includes(element.seekable, Math.min(seconds, element.duration));
+}
+
+export function isLoaded({ buffered }: Pick<SeekFacts, 'buffered'>, seconds: number): boolean {
+  return includes(buffered, seconds);
 }
 
 function includes(ranges: TimeRanges, seconds: number): boolean {

@@ -1,4 +1,5 @@
 import { canControl } from '../../../protocol/media/party';
+import { clamp } from '../../core/tools/clamp';
 import { PLAYER_STATE, type YouTubeDriver, type YouTubeEvent, type YouTubeStatus } from '../youtube/driver';
 import type { PartyContext } from './partyContext';
 import { NO_YOUTUBE } from './partyState';
@@ -9,6 +10,7 @@ import { correctPlayer, findMissingMeta, isStalePosition } from './youTubeRules'
 /** For this long after a command, the player's changes count as its answer. Reported, they would bounce between members. */
 const ECHO_WINDOW_MS = 1400;
 const DRIFT_TOLERANCE_SEC = 1.8;
+const LONGEST_SEEK_SEC = 5;
 const SHOWN_TIME_STEP_SEC = 0.2;
 const SHOWN_DURATION_STEP_SEC = 0.5;
 
@@ -28,6 +30,9 @@ export class YouTubeSync {
   private followedRecord = '';
   private echoEndsAt = 0;
   private reportedDuration = '';
+  /** What the last seek took, until the player went on. */
+  private seekSeconds = 0;
+  private isSeekMeasured = true;
 
   constructor(
     private readonly context: PartyContext,
@@ -89,11 +94,16 @@ export class YouTubeSync {
     this.driver?.pause();
   }
 
+  /** This player's speed only changes in large steps, so small differences stay: all the more must a seek aim well. */
   correctDrift(): void {
-    const { expected } = this;
-    if (Math.abs(this.getCurrentTime() - expected) <= DRIFT_TOLERANCE_SEC) return;
+    const behind = this.expected - this.getCurrentTime();
+    if (!this.isSeekMeasured && this.playerState === PLAYER_STATE.playing) {
+      this.isSeekMeasured = true;
+      this.seekSeconds = clamp(this.seekSeconds + behind, 0, LONGEST_SEEK_SEC);
+    }
+    if (Math.abs(behind) <= DRIFT_TOLERANCE_SEC) return;
     this.suppressEcho();
-    this.driver?.seekTo(expected);
+    this.seek();
   }
 
   private get now(): number {
@@ -111,6 +121,16 @@ export class YouTubeSync {
 
   private get shouldPlay(): boolean {
     return Boolean(this.context.store.getState().party?.playback.playing) && !this.events.isHeld();
+  }
+
+  /** To where the party will be once the player goes on. */
+  private seek(): void {
+    const { expected, shouldPlay } = this;
+    const { youTubeDuration } = this.context.store.getState();
+    const ahead = expected + this.seekSeconds;
+    const isAhead = shouldPlay && (ahead < youTubeDuration || !youTubeDuration);
+    this.isSeekMeasured = !isAhead;
+    this.driver?.seekTo(isAhead ? ahead : expected);
   }
 
   private suppressEcho(): void {
@@ -142,9 +162,9 @@ export class YouTubeSync {
     // While an earlier command is under way, the last reported state may be about to change.
     const isSettled = !this.isEcho || state === PLAYER_STATE.ended;
     const player = { state: isSettled ? state : PLAYER_STATE.buffering, currentTime: driver.getCurrentTime() };
-    const { seekTo, transport } = correctPlayer(player, this.shouldPlay, this.expected);
+    const { mustSeek, transport } = correctPlayer(player, this.shouldPlay, this.expected);
     if (transport) this.suppressEcho();
-    if (seekTo !== undefined) driver.seekTo(seekTo);
+    if (mustSeek) this.seek();
     driver.setPlaybackRate(party.playback.playbackRate);
     if (transport) driver[transport]();
   }

@@ -8,6 +8,7 @@ import type { PartyMembership } from './partyClient';
 import type { PartyContext } from './partyContext';
 import { NO_PARTY, type PartyState } from './partyState';
 import { PARTY_ROOMS_PATH, partyStatusOf } from './partyStatus';
+import { readClock, type TimeReading } from './serverClock';
 
 const FAILURES = {
   create: { refused: 'Не удалось создать комнату', unreachable: 'Ошибка создания комнаты' },
@@ -17,10 +18,17 @@ const FAILURES = {
 
 const pathOf = (partyId: string) => `${PARTY_ROOMS_PATH}/${encodeURIComponent(partyId)}`;
 
-/** What a state from the server changes in the store, when it arrives at that time of the local clock. */
-export function takePartyState({ party, serverNowMs }: WatchPartyState, localNow: number): Partial<PartyState> {
+/** What a state from the server changes in the store. */
+export function takePartyState(
+  { party, serverNowMs }: WatchPartyState,
+  { serverClock }: PartyState,
+  times: Omit<TimeReading, 'serverNowMs'>,
+): Partial<PartyState> {
   const { chat: _chat, ...record } = party;
-  return { party: record, ...(serverNowMs > 0 && { serverClockOffset: serverNowMs - localNow }) };
+  return {
+    party: record,
+    ...(serverNowMs > 0 && { serverClock: readClock(serverClock, { serverNowMs, ...times }) }),
+  };
 }
 
 export function createMembership({ session, store, channel, showError }: PartyContext): PartyMembership {
@@ -42,13 +50,16 @@ export function createMembership({ session, store, channel, showError }: PartyCo
     const { isLatest } = openings.begin();
     openingId = partyId;
     store.setState({ notice: null });
+    const askedAtMs = clock.now();
     try {
       const answer = await server.apiFetch(partyId ? `${pathOf(partyId)}/join` : PARTY_ROOMS_PATH, body, 'POST');
+      const receivedAtMs = clock.now();
       const state = normalizePartyState(answer);
       if (!state) throw new Failure(readText(readRecord(answer)?.error));
       if (!isLatest()) return true;
+      const change = takePartyState(state, store.getState(), { askedAtMs, receivedAtMs });
       dropParty();
-      store.setState({ ...takePartyState(state, clock.now()), chat: state.party.chat ?? [] });
+      store.setState({ ...change, chat: state.party.chat ?? [] });
       return true;
     } catch (error) {
       if (isLatest()) showError(describeError(error, texts));

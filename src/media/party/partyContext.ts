@@ -16,11 +16,11 @@ export type PartyEngine = Pick<
   | 'subscribe'
   | 'getCurrentTime'
   | 'syncRemoteState'
+  | 'checkRemotePosition'
   | 'setExternalSyncMode'
   | 'setExternalTransportHandler'
   | 'play'
   | 'pause'
-  | 'seek'
   | 'clearQueue'
 > & { getMediaElement(): Pick<HTMLMediaElement, 'readyState' | 'currentTime' | 'duration'> };
 

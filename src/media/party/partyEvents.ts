@@ -6,33 +6,34 @@ import { receiveChatLine } from './partyChat';
 import type { PartyContext } from './partyContext';
 import { NO_PARTY } from './partyState';
 import { PARTY_ROOMS_PATH, partyStatusOf } from './partyStatus';
+import { isDoubtful } from './serverClock';
 
-/** A state that took this much longer than the one before was held up on its way. */
-const LATE_STATE_MS = 750;
 /** Each check sends a state to all members, which may be late for another one. */
 const CLOCK_CHECK_INTERVAL_MS = 10_000;
 
 /** Keeps the open party as the server has it, also after a gap in the connection. */
 export function followPartyEvents(context: PartyContext): void {
   const { session, store, channel } = context;
+  const { clock } = session.environment;
   const { loadPartyRooms } = partyStatusOf(session);
   let clockCheckedAt = 0;
 
   /** An equal `seq` is applied: members and queue change without it. */
-  function accept(state: WatchPartyState): void {
+  function accept(state: WatchPartyState, askedAtMs?: number): void {
     const { party: open, userId } = store.getState();
     if (open?.id !== state.party.id || state.party.playback.seq < open.playback.seq) return;
     // The user has left it on another device.
     if (!state.party.members.some((member) => member.userId === userId)) store.setState(NO_PARTY);
-    else store.setState(takePartyState(state, session.environment.clock.now()));
+    else store.setState(takePartyState(state, store.getState(), { askedAtMs, receivedAtMs: clock.now() }));
   }
 
   function subscribe(): void {
     if (!channel.isConnected()) return;
+    const askedAtMs = clock.now();
     channel.emit('wp:join-socket', {}, (answer) => {
       const state = answer.ok ? normalizePartyState(answer) : null;
       if (state?.party.chat) store.setState({ chat: state.party.chat });
-      if (state) accept(state);
+      if (state) accept(state, askedAtMs);
       if (answer.ok === false) void dropIfLeft(readText(answer.error));
     });
   }
@@ -49,15 +50,14 @@ export function followPartyEvents(context: PartyContext): void {
   function receiveState(payload: unknown): void {
     const state = normalizePartyState(payload);
     if (!state) return;
-    const offsetBefore = store.getState().serverClockOffset;
+    const reading = { serverNowMs: state.serverNowMs, receivedAtMs: clock.now() };
+    if (state.serverNowMs > 0 && isDoubtful(store.getState().serverClock, reading)) checkClock();
     accept(state);
-    if (offsetBefore - store.getState().serverClockOffset > LATE_STATE_MS) checkClock();
     void loadPartyRooms();
   }
 
-  /** A late state's delay counts as a difference of the clocks, and would keep this device behind until the next one. */
   function checkClock(): void {
-    const now = session.environment.clock.now();
+    const now = clock.now();
     if (Math.abs(now - clockCheckedAt) < CLOCK_CHECK_INTERVAL_MS) return;
     clockCheckedAt = now;
     subscribe();

@@ -13,8 +13,6 @@ import { YouTubeSync } from './YouTubeSync';
 import { describeFallbackFailure, describePlayerError } from './youTubeRules';
 
 const DRIFT_CHECK_MS = 2500;
-const DRIFT_TOLERANCE_SEC = 1.5;
-const RESYNC_TOLERANCE_SEC = 0.5;
 const HAVE_CURRENT_DATA = 2;
 
 /** Makes this device's players follow the open party's record. Nothing here changes that record but by asking the server. */
@@ -59,15 +57,22 @@ export function createPlayback(context: PartyContext): PartyPlayback {
   }
 
   function applyPartyToPlayer(): void {
-    const { party } = store.getState();
+    const { party, serverClock } = store.getState();
     scheduleDriftCheck();
     if (!party) return;
-    const { playing, currentIndex, playbackRate, repeat } = party.playback;
+    const { playing, baseTime, currentIndex, playbackRate, repeat } = party.playback;
     const queue = party.queue.map((entry) =>
       toMediaTrack(entry, access.server, streams.get(entry.youtubeVideoId ?? '')),
     );
-    const targetTime = isHeld() ? engine.getCurrentTime() : expected(queue[currentIndex]?.duration);
-    engine.syncRemoteState(queue, currentIndex, { playing: playing && !isHeld(), targetTime, playbackRate, repeat });
+    const followed = isHeld()
+      ? { playing: false, targetTime: engine.getCurrentTime() }
+      : {
+          playing,
+          targetTime: expected(queue[currentIndex]?.duration),
+          baseTime,
+          updatedAtMs: party.playback.updatedAtMs - serverClock.offsetMs,
+        };
+    engine.syncRemoteState(queue, currentIndex, { ...followed, playbackRate, repeat });
     youTube.follow();
   }
 
@@ -90,9 +95,9 @@ export function createPlayback(context: PartyContext): PartyPlayback {
       youTube.correctDrift();
       if (youTube.hasEnded) repeatEndReport();
     } else if (readyState >= HAVE_CURRENT_DATA) {
-      const cap = Number.isFinite(duration) ? duration : engine.getState().duration;
-      if (Math.abs(currentTime - expected(cap)) > DRIFT_TOLERANCE_SEC) applyPartyToPlayer();
-      else if (cap > 0 && currentTime >= cap && expected() >= cap) repeatEndReport();
+      engine.checkRemotePosition();
+      const end = Number.isFinite(duration) ? duration : engine.getState().duration;
+      if (end > 0 && currentTime >= end && expected() >= end) repeatEndReport();
     }
   }
 
@@ -187,8 +192,7 @@ export function createPlayback(context: PartyContext): PartyPlayback {
     resyncAfterAutoplayBlock() {
       heldSeq = null;
       store.setState({ autoplayBlocked: false });
-      const target = expected(engine.getState().duration);
-      if (Math.abs(engine.getCurrentTime() - target) > RESYNC_TOLERANCE_SEC) engine.seek(target);
+      applyPartyToPlayer();
       // The party may have paused since the notice appeared. The tap allows later starts all the same.
       if (getRecord()?.playing) void engine.play();
     },

@@ -6,6 +6,7 @@ import {
   type WatchPartyChatMessage,
   type WatchPartyMember,
 } from '../../../protocol/media/party';
+import { type ServerClock, UNKNOWN_CLOCK } from './serverClock';
 
 /** The one status line. It never times out. */
 export interface PartyNotice {
@@ -62,8 +63,7 @@ export interface PartyState extends PartyView {
   chat: WatchPartyChatMessage[];
   hasNewChat: boolean;
   notice: PartyNotice | null;
-  /** The server's clock minus the local one, in milliseconds. */
-  serverClockOffset: number;
+  serverClock: ServerClock;
   creating: boolean;
   /** Left or closed here, while the server doesn't know of it yet. */
   leavingIds: readonly string[];
@@ -112,7 +112,7 @@ export const INITIAL_PARTY_STATE: PartyState = {
   ...NO_YOUTUBE,
   userId: '',
   notice: null,
-  serverClockOffset: 0,
+  serverClock: UNKNOWN_CLOCK,
   creating: false,
   leavingIds: [],
   isCompactLayout: false,

@@ -4,11 +4,11 @@ import type { PartyState } from './partyState';
 
 /** Where the party is at that time of the local clock, which may be minutes off. A `cap` above 0 is the duration. */
 export function computePartyPosition(
-  { party, serverClockOffset }: Pick<PartyState, 'party' | 'serverClockOffset'>,
+  { party, serverClock }: Pick<PartyState, 'party' | 'serverClock'>,
   localNow: number,
   cap = 0,
 ): number {
-  return party ? positionAt(party.playback, localNow + serverClockOffset, cap) : 0;
+  return party ? positionAt(party.playback, localNow + serverClock.offsetMs, cap) : 0;
 }
 
 export function skipTarget(position: number, seconds: number, duration: number): number {

@@ -5,10 +5,10 @@ import { correctPlayer, findMissingMeta, isStalePosition } from './youTubeRules'
 
 test.each([
   ['a small difference is left alone', 'playing', 10.4, true, {}],
-  ['a seek is followed by the pause that it would undo', 'cued', 0, false, { seekTo: 10, transport: 'pause' }],
+  ['a seek is followed by the pause that it would undo', 'cued', 0, false, { mustSeek: true, transport: 'pause' }],
   ['a paused player starts', 'paused', 10, true, { transport: 'play' }],
   ['a player at the end waits for the others', 'ended', 10, true, {}],
-  ['a player at the end starts again for a repeat', 'ended', 200, true, { seekTo: 10, transport: 'play' }],
+  ['a player at the end starts again for a repeat', 'ended', 200, true, { mustSeek: true, transport: 'play' }],
 ] as const)('%s', (_name, state, currentTime, playing, correction) => {
   expect(correctPlayer({ state: PLAYER_STATE[state], currentTime }, playing, 10)).toEqual(correction);
 });

@@ -33,10 +33,10 @@ export function correctPlayer(
   player: Pick<YouTubeStatus, 'state' | 'currentTime'>,
   playing: boolean,
   expected: number,
-): { seekTo?: number; transport?: 'play' | 'pause' } {
+): { mustSeek?: true; transport?: 'play' | 'pause' } {
   const transport = playing ? 'play' : 'pause';
   // A seek starts any player that isn't paused, so the transport always follows it.
-  if (Math.abs(player.currentTime - expected) > SEEK_TOLERANCE_SEC) return { seekTo: expected, transport };
+  if (Math.abs(player.currentTime - expected) > SEEK_TOLERANCE_SEC) return { mustSeek: true, transport };
   // Told to play, a player at its end would begin again while the others finish.
   const isInStep = player.state === PLAYER_STATE.ended || player.state === PLAYER_STATE[playing ? 'playing' : 'paused'];
   return isInStep ? {} : { transport };

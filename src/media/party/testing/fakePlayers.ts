@@ -1,35 +1,47 @@
 import { createStore } from 'zustand/vanilla';
 import { EMPTY_QUEUE, INITIAL_STATE } from '../../engine/playerState';
-import { receiveRemoteState } from '../../engine/remoteSync';
+import { receiveRemoteState, toPendingSync } from '../../engine/remoteSync';
+import { createModelPlayer } from '../../engine/testing/modelPlayer';
 import { type CreateYouTubeDriver, PLAYER_STATE, type YouTubeDriverOptions } from '../../youtube/driver';
 import type { PartyEngine } from '../partyContext';
 
-/** An engine whose time stands still: its position is where it was last put. */
-export function createFakeEngine() {
+const DURATION = 600;
+
+/** An engine without a page. Its time moves with the clock. */
+export function createFakeEngine(now: () => number) {
   const store = createStore(() => INITIAL_STATE);
+  const player = createModelPlayer(now, { seekMs: 0, speed: 2 }, DURATION);
   let onEnded: (() => void) | undefined;
   const engine: PartyEngine = {
     getState: store.getState,
     subscribe: store.subscribe,
-    getCurrentTime: () => store.getState().currentTime,
-    getMediaElement: () => ({ readyState: 4, currentTime: store.getState().currentTime, duration: 600 }),
+    getCurrentTime: player.getTime,
+    getMediaElement: () => ({ readyState: 4, currentTime: player.getTime(), duration: DURATION }),
     syncRemoteState(queue, index, remote) {
-      const { change } = receiveRemoteState(store.getState(), queue, index, remote);
-      store.setState({ ...change, playing: remote.playing, currentTime: remote.targetTime });
+      const { change, isNewTrack } = receiveRemoteState(store.getState(), queue, index, remote);
+      store.setState({ ...change, playing: remote.playing });
+      if (isNewTrack) player.open();
+      player.follow(toPendingSync(remote, now()));
     },
+    checkRemotePosition: () => player.catchUp('check'),
     setExternalSyncMode(_isOn, events) {
       onEnded = events?.onEnded;
     },
     setExternalTransportHandler() {},
-    play: async () => store.setState({ playing: true }),
-    pause: () => store.setState({ playing: false }),
-    seek: (currentTime) => store.setState({ currentTime }),
+    async play() {
+      player.setPaused(false);
+      store.setState({ playing: true });
+    },
+    pause() {
+      player.setPaused(true);
+      store.setState({ playing: false });
+    },
     clearQueue: () => store.setState(EMPTY_QUEUE),
   };
-  return { engine, state: store.getState, end: () => onEnded?.() };
+  return { engine, state: store.getState, seek: player.seek, jumps: player.jumps, end: () => onEnded?.() };
 }
 
-/** YouTube's player, likewise without time. It reports the changes that commands cause like any other. */
+/** YouTube's player. Its time stands still. It reports the changes that commands cause like any other. */
 export function createFakeYouTube() {
   let options: YouTubeDriverOptions | null = null;
   const status = {
