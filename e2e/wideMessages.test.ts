@@ -114,6 +114,36 @@ describe.each([
   });
 });
 
+test('the actions cover no text, and a screen reader hears who wrote', async () => {
+  const { id } = await writer.findsRoom('Поход');
+  const plan = 'Выходим с первой электричкой, встречаемся у касс. Тёплые вещи и термос берёт каждый';
+  const texts = [`${plan}, Анна.`, 'Так и быть', `${plan}, Борис.`, 'Договорились'];
+  await openChat(anna, 'Поход');
+  for (const text of texts.slice(0, 2)) await writer.session.sendText(id, text);
+  for (const text of texts.slice(2)) await send(anna, text);
+
+  const paragraphs = messages(anna).getByRole('paragraph');
+  for (const text of texts) {
+    await message(anna, text).hover();
+    const bar = await message(anna, text).getByRole('toolbar').boundingBox();
+    const covered = await paragraphs.evaluateAll(
+      (all, { x, y, width, height }) => {
+        const boxes = all.map((paragraph) => [paragraph.textContent, paragraph.getBoundingClientRect()] as const);
+        const isUnderBar = (box: DOMRect) =>
+          box.left < x + width && box.right > x && box.top < y + height && box.bottom > y;
+        return boxes.filter(([, box]) => isUnderBar(box)).map(([words]) => words);
+      },
+      bar as NonNullable<typeof bar>,
+    );
+    expect(covered, `under the actions of "${text}"`).toEqual([]);
+  }
+
+  expect(await message(anna, 'Так и быть').ariaSnapshot()).toContain('Борис:');
+  const own = await message(anna, 'Договорились').ariaSnapshot();
+  expect(own).toContain('Вы:');
+  expect(own).toMatch(/Прочитано|Отправлено/);
+});
+
 describe('a chat of 120 messages', () => {
   const line = (number: number) => message(anna, `Запись ${number}.`);
   const topOf = async (row: Locator) => (await row.boundingBox())?.y ?? Number.NaN;

@@ -129,8 +129,8 @@ export function createRoomActions({ session }: ChatContext, roomId: string): Roo
     inviteFriendToRoom: (user) => changeMembers(session.inviteToRoom(roomId, user)),
     submitRoomRename: (name) => session.renameRoom(roomId, name.trim()),
     uploadRoomAvatar: async (picture) => {
-      const { withoutCameraMetadata } = await import('../../widgets/photo/withoutMetadata');
-      await session.uploadRoomAvatar(roomId, await withoutCameraMetadata(picture));
+      const { fitForUpload } = await import('../../widgets/photo/fitForUpload');
+      await session.uploadRoomAvatar(roomId, await fitForUpload(picture));
     },
     kickRoomMember: (memberId) => changeMembers(session.kickMember(roomId, memberId)),
     leaveGroupRoom: () => exitRoom(() => session.leaveRoom(roomId)),

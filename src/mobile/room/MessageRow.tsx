@@ -5,7 +5,7 @@ import { senderOf } from '../../chat/sender';
 import type { RowProps } from '../../chat/ui/MessageRows';
 import { bubbleShape, MessageBody, needsMetaLine } from '../../chat/ui/message/MessageBody';
 import { MessageMetaLine } from '../../chat/ui/message/MessageMeta';
-import { ForwardedLine, ReplyQuote } from '../../chat/ui/message/MessageOrigin';
+import { ForwardedLine, ReplyQuote, UnseenSender } from '../../chat/ui/message/MessageOrigin';
 import { MessageReactions } from '../../chat/ui/message/MessageReactions';
 import { useMessagePolicy } from '../../chat/ui/useChat';
 import { haptic } from '../../core/native/haptic';
@@ -25,7 +25,8 @@ export function MessageRow({ row, conversation }: RowProps) {
   const { ring, query } = useRowMark(conversation, message.id);
   const policy = useMessagePolicy();
   const { replyTo, forwardedFrom } = message;
-  const showsSender = !isOwn && !isDirect;
+  const hasSide = !isOwn && !isDirect;
+  const showsSender = hasSide && !isGrouped && !forwardedFrom;
   const showMenu = () => openMenu(message.id);
   const remove = () => {
     haptic();
@@ -40,11 +41,12 @@ export function MessageRow({ row, conversation }: RowProps) {
         className={classes(css.row, isOwn && css.own, isGrouped && css.grouped)}
         data-ring={ring === 'hit' ? undefined : (ring ?? undefined)}
       >
-        {showsSender && <span className={css.side}>{!isGrouped && <SenderAvatar message={message} />}</span>}
+        {hasSide && <span className={css.side}>{!isGrouped && <SenderAvatar message={message} />}</span>}
         <div className={classes(css.bubble, isOwn ? colors.outgoing : colors.incoming, css[bubbleShape(message)])}>
+          {!showsSender && <UnseenSender message={message} isOwn={isOwn} />}
           {forwardedFrom && <ForwardedLine name={forwardedFrom} query={query} />}
           {replyTo && <ReplyQuote replyTo={replyTo} conversation={conversation} />}
-          {showsSender && !isGrouped && !forwardedFrom && (
+          {showsSender && (
             <span className={css.sender}>
               <OneLine text={nameOf(message)} />
               {message.senderIsBot && <Tag>BOT</Tag>}

@@ -1,6 +1,6 @@
 import { Failure, ServerRefusal } from '../../core/failure';
+import { fitForUpload } from '../../widgets/photo/fitForUpload';
 import { detectImageFormatFromBlob } from '../../widgets/photo/imageFormat';
-import { withoutCameraMetadata } from '../../widgets/photo/withoutMetadata';
 import { ensureCanonicalImageFile, isImageFileLike } from '../crop/canonicalFile';
 import { applyGalleryTileDeletionStyle } from '../gallery/blockEdits';
 import { findEmptySlots } from '../gallery/freeSlots';
@@ -63,7 +63,7 @@ export function createGalleryActions(context: EditorContext) {
     if (isGif && file.size > maxGifMegabytes * 1024 * 1024) {
       throw new Failure(`GIF файл слишком большой (максимум ${maxGifMegabytes} МБ)`);
     }
-    const picture = await withoutCameraMetadata(file);
+    const picture = await fitForUpload(file);
     await clearEmptySlots();
     const { profileMedia } = requireUser();
     context.targetSlot = slot;

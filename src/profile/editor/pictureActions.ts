@@ -1,4 +1,4 @@
-import { redrawWithoutMetadata, withoutCameraMetadata } from '../../widgets/photo/withoutMetadata';
+import { fitForUpload } from '../../widgets/photo/fitForUpload';
 import { ensureCanonicalImageFile } from '../crop/canonicalFile';
 import type { EditorContext } from './editorContext';
 
@@ -21,8 +21,7 @@ export function createPictureActions({ profile, run, requireUser }: EditorContex
       }
       return run('uploadAvatar', async () => {
         // Without an uncropped picture the server shows the cropped one in its place.
-        const uncropped =
-          original && extension === 'png' ? await redrawWithoutMetadata(original).catch(() => undefined) : original;
+        const uncropped = original && (await fitForUpload(original).catch(() => undefined));
         requireUser();
         await profile.uploadAvatar(file, uncropped);
         return isGif ? 'GIF-аватар обновлён' : 'Аватар обновлён';
@@ -38,7 +37,7 @@ export function createPictureActions({ profile, run, requireUser }: EditorContex
     uploadCustomProfileBackground: (picked: File) =>
       run('uploadBg', async () => {
         const { file } = await ensureCanonicalImageFile(picked, 'bg');
-        const picture = await withoutCameraMetadata(file);
+        const picture = await fitForUpload(file);
         requireUser();
         await profile.uploadCustomBg(picture);
         return 'Фон профиля обновлён';

@@ -12,6 +12,9 @@ import { blockOf, styleOf } from '../style/testing/samples';
 import { compactEditorPolicy as compact, type ProfileEditorPolicy, wideEditorPolicy as wide } from './editorPolicy';
 import { createProfileEditor, type ProfileEditor } from './profileEditor';
 
+// Node has no pictures.
+vi.mock('../../widgets/photo/fitForUpload', () => ({ fitForUpload: async (file: File) => file }));
+
 const picture = (name: string) => new File(['picture'], name, { type: 'image/png' });
 const gif = (size: number) => new File(['GIF89a', new Uint8Array(size - 6)], 'film.jpg', { type: 'image/jpeg' });
 const fullGallery = (count: number) => Array.from({ length: count }, (_, slot) => `old${slot}`);

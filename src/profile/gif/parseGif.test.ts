@@ -34,7 +34,7 @@ it.each<[string, GifSample]>([
   ['a huge frame on a small screen', { ...small, frames: [{ pixels: [0], rect: [0, 0, 20000, 20000] }] }],
   [
     'many dots on a large screen',
-    { width: 2000, height: 2000, frames: Array(200).fill({ pixels: 0, rect: [0, 0, 1, 1] }) },
+    { width: 2000, height: 2000, frames: Array(600).fill({ pixels: 0, rect: [0, 0, 1, 1] }) },
   ],
   ['countless frames', { ...small, frames: Array(5001).fill({ pixels: 0 }) }],
 ])('refuses %s', (_, sample) => {

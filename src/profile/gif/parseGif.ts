@@ -49,8 +49,8 @@ export interface GifBudget {
   frames: number;
 }
 
-/** For one file that the user picked. */
-const PICKED_GIF_BUDGET: GifBudget = { screenPixels: 4096 * 2160, totalPixels: 2 ** 29, frames: 5000 };
+/** For one file that the user picked: a thousand frames of full HD. */
+export const PICKED_GIF_BUDGET: GifBudget = { screenPixels: 4096 * 2160, totalPixels: 2 ** 31, frames: 5000 };
 
 export const MIN_GIF_BYTES = 14;
 const SCREEN_END = 13;

@@ -1,7 +1,7 @@
 import { Failure } from '../../core/failure';
 import type { Size } from '../../widgets/photo/crop';
 import { ensureCanonicalImageFile } from '../crop/canonicalFile';
-import { parseGif } from '../gif/parseGif';
+import { PICKED_GIF_BUDGET, parseGif } from '../gif/parseGif';
 import { sliceAnimatedGifToPanoramaFiles } from './animatedTiles';
 import { createTileCanvas } from './tileCanvas';
 import { type CutShape, computeTileRects, type TileRect } from './tileRects';
@@ -14,15 +14,24 @@ export interface CutPicture {
 
 const STILL_SIDE = 900;
 
-/** Blocks for seconds, so it runs in a worker. A GIF that we can't play, or that is too large, is cut as a still. */
+/** Blocks for seconds, so it runs in a worker. A GIF that we can't play is cut as a still. */
 export async function cutPicture(picked: File, shape: CutShape): Promise<CutPicture> {
   const { file, isGif } = await ensureCanonicalImageFile(picked, 'panorama');
-  const gif = isGif ? parseGif(new Uint8Array(await file.arrayBuffer().catch(failToLoad))) : null;
+  const bytes = isGif ? new Uint8Array(await file.arrayBuffer().catch(failToLoad)) : null;
+  const gif = bytes && parseGif(bytes);
+  if (bytes && !gif && isOnlyTooLong(bytes)) {
+    throw new Failure('Эта GIF слишком длинная для панорамы. Выберите покороче или меньшего размера');
+  }
   if (!gif || gif.frames.length < 2) return cutStill(file, shape);
 
   const size = { width: gif.width, height: gif.height };
   const rects = computeTileRects(size, shape);
   return { size, rects, files: sliceAnimatedGifToPanoramaFiles(gif, rects) };
+}
+
+function isOnlyTooLong(gif: Uint8Array): boolean {
+  const anyLength = { ...PICKED_GIF_BUDGET, totalPixels: Number.POSITIVE_INFINITY, frames: Number.POSITIVE_INFINITY };
+  return parseGif(gif, anyLength) !== null;
 }
 
 async function cutStill(file: File, shape: CutShape): Promise<CutPicture> {

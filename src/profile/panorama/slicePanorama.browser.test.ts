@@ -9,6 +9,9 @@ import { sliceImageToPanoramaFiles } from './slicePanorama';
 const ROW = { id: '3x1', cols: 3, rows: 1, recommendedLayout: 'grid-3', recommendedGap: 'none' };
 const STRIP = { ...ROW, id: 'steam-1plus3', rows: 2, recommendedSpans: ['3x1', '1x1'] };
 
+const UNREADABLE = 'Не удалось загрузить изображение для нарезки';
+const DOT = { pixels: [0], rect: [0, 0, 1, 1] };
+
 const bytesOf = async (file: File) => new Uint8Array(await file.arrayBuffer());
 const gifFile = (sample: GifSample) => new File([buildGif(sample)], 'cat.jpg', { type: 'image/jpeg' });
 
@@ -66,6 +69,12 @@ it('the tiles of a GIF, whatever its name, add up to each of its frames and keep
   }
 });
 
+it('a drawing is cut like a picture', async () => {
+  const svg = '<svg xmlns="http://www.w3.org/2000/svg" width="60" height="20"><rect width="60" height="20"/></svg>';
+  const { files, totalAspectRatio } = await sliceImageToPanoramaFiles(new File([svg], 'a.svg'), ROW);
+  expect([files.map(({ type }) => type), totalAspectRatio]).toEqual([Array(3).fill('image/png'), 2.9985]);
+});
+
 it('a GIF of one frame is cut as a still picture', async () => {
   const { files } = await sliceImageToPanoramaFiles(gifFile({ width: 6, height: 2, frames: [{ pixels: 1 }] }), ROW);
   expect(files.map(({ type }) => type)).toEqual(Array(3).fill('image/png'));
@@ -84,12 +93,17 @@ it.each([
 });
 
 it.each([
-  ['a text', new File(['hello'], 'note.gif', { type: 'image/gif' })],
-  ['a GIF that asks for gigabytes', gifFile({ width: 65535, height: 65535, frames: Array(2).fill({ pixels: [0] }) })],
-])('%s is refused with a sentence', async (_, file) => {
+  ['a text', new File(['hello'], 'note.gif', { type: 'image/gif' }), UNREADABLE],
+  ['a GIF that asks for gigabytes', gifFile({ width: 65535, height: 65535, frames: Array(2).fill(DOT) }), UNREADABLE],
+  [
+    'a GIF that would take an hour',
+    gifFile({ width: 4096, height: 2160, frames: Array(300).fill(DOT) }),
+    'Эта GIF слишком длинная для панорамы. Выберите покороче или меньшего размера',
+  ],
+])('%s is refused with a sentence', async (_, file, sentence) => {
   const error = await sliceImageToPanoramaFiles(file, ROW).catch((thrown) => thrown);
   expect(error).toBeInstanceOf(Failure);
-  expect(error.message).toBe('Не удалось загрузить изображение для нарезки');
+  expect(error.message).toBe(sentence);
 });
 
 it('a finished cut ends its worker', async () => {

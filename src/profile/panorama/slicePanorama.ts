@@ -1,4 +1,5 @@
 import { Failure } from '../../core/failure';
+import { fitForUpload, isSvgFile } from '../../widgets/photo/fitForUpload';
 import type { CutPicture } from './cutPicture';
 import type { CutReply, CutRequest } from './panorama.worker';
 import type { CutShape } from './tileRects';
@@ -32,7 +33,9 @@ export async function sliceImageToPanoramaFiles<Cut extends PanoramaCut>(
   cut: Cut,
 ): Promise<PanoramaSliceResult<Cut>> {
   const { id, cols, rows } = cut;
-  const { size, rects, files } = await cutInWorker({ file, shape: { id, cols, rows } });
+  // A worker can't decode a drawing.
+  const picture = isSvgFile(file) ? await fitForUpload(file) : file;
+  const { size, rects, files } = await cutInWorker({ file: picture, shape: { id, cols, rows } });
   return {
     files,
     presetId: id,

@@ -59,8 +59,10 @@ export async function uploadChatBackground(file: File): Promise<{ chatBgUrl: str
   await inOrder(async (isLatest) => {
     const { blob, name } = await readPictureFile(file);
     await requireDecodable(blob);
-    await storePicture({ blob, mime: blob.type, name, updatedAt: Date.now() });
-    if (isLatest()) show(blob);
+    const { fitForUpload } = await import('../../widgets/photo/fitForUpload');
+    const picture = await fitForUpload(new File([blob], name, { type: blob.type }));
+    await storePicture({ blob: picture, mime: picture.type, name, updatedAt: Date.now() });
+    if (isLatest()) show(picture);
   });
   return { chatBgUrl: memoryState.chatBgUrl, chatBgSettings: memoryState.settings };
 }

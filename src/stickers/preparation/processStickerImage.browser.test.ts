@@ -76,6 +76,11 @@ test('an SVG, which a worker cannot decode, is drawn by the page', async () => {
   expect(sticker).toMatchObject({ hasTransparency: false, size: [40, 30] });
 });
 
+test.each([true, false])('an invisible picture is refused (removeBg: %s)', async (removeBg) => {
+  const preparing = processStickerImage(await drawnFile(50, 50, () => undefined), { removeBg });
+  await expect(preparing).rejects.toThrow('Картинка полностью прозрачная');
+});
+
 test('an animated file is passed on as it is', async () => {
   const gif = new File(['GIF89a'], 'cat.gif');
   const { file, hasTransparency } = await processStickerImage(gif, { removeBg: true });

@@ -1,4 +1,5 @@
-import { isAlreadyCutOut, keptShare } from '../pixels/transparency';
+import { Failure } from '../../core/failure';
+import { findTrimBounds, isAlreadyCutOut, keptShare } from '../pixels/transparency';
 import { isAnimatedStickerFile } from './animatedFiles';
 import { type AutoCutOptions, runAutoBackgroundRemoval } from './autoCut';
 import { canvasOf, canvasToStickerFile, trimTransparentMargins } from './canvas';
@@ -29,5 +30,8 @@ export async function processStickerImage(file: File, options: StickerProcessOpt
 
 /** Trimmed and encoded. */
 export async function exportSticker(picture: ImageData, hasTransparency: boolean): Promise<ProcessedSticker> {
+  if (!findTrimBounds(picture.data, picture.width, picture.height)) {
+    throw new Failure('Картинка полностью прозрачная: такого стикера никто не увидит');
+  }
   return { file: await canvasToStickerFile(trimTransparentMargins(canvasOf(picture))), hasTransparency };
 }

@@ -21,6 +21,7 @@ export function BoundedImage({
   fallback,
   onTooLarge,
   onLoad,
+  onError,
   style,
   alt,
   ...image
@@ -36,7 +37,12 @@ export function BoundedImage({
     if (isTooLarge) onTooLarge?.();
     else onLoad?.(event);
   };
+  // A broken one shows its alternative text.
+  const reveal = (event: SyntheticEvent<HTMLImageElement>) => {
+    setMeasured({ src: image.src, fits: true });
+    onError?.(event);
+  };
   // Without `transition`, or the next picture would be painted while the element fades out.
   const look = fits ? style : { ...style, opacity: 0, transition: 'none' };
-  return <img {...image} alt={alt} style={look} onLoad={measure} />;
+  return <img {...image} alt={alt} style={look} onLoad={measure} onError={reveal} />;
 }

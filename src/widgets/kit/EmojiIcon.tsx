@@ -8,12 +8,17 @@ interface EmojiIconProps {
   text: string;
   icon: LucideIcon;
   tone?: 'text' | 'accent';
+  /** Read aloud instead of a character that says nothing by itself. */
+  label?: string;
 }
 
 /** A sign that belongs to a text: kept for copying and reading aloud, drawn as a line icon for the eye. */
-export function EmojiIcon({ text, icon, tone = 'text' }: EmojiIconProps) {
+export function EmojiIcon({ text, icon, tone = 'text', label }: EmojiIconProps) {
   return (
-    <span className={classes(css.sign, tone === 'accent' && css.accent)}>
+    <span
+      className={classes(css.sign, tone === 'accent' && css.accent)}
+      {...(label && { role: 'img', 'aria-label': label })}
+    >
       {text}
       <Icon of={icon} size={16} />
     </span>

@@ -1,4 +1,6 @@
 import { type DOMAttributes, type DragEvent, useRef, useState } from 'react';
+import { excerpt } from '../../core/tools/excerpt';
+import { showNotice } from '../notices/notices';
 
 interface FileDrop {
   /** Files are being dragged over the element. */
@@ -8,6 +10,15 @@ interface FileDrop {
 
 export function carriesFiles({ dataTransfer }: { dataTransfer: DataTransfer | null }): boolean {
   return dataTransfer?.types.includes('Files') ?? false;
+}
+
+/** The files that were dropped or pasted. A folder comes as a file, too, but nobody can read it. */
+export function takeFiles({ items, files }: DataTransfer): File[] {
+  const entries = [...items].filter(({ kind }) => kind === 'file').map((item) => item.webkitGetAsEntry?.());
+  const folders = [...files].filter((_, index) => entries[index]?.isDirectory);
+  const [folder] = folders;
+  if (folder) showNotice(`«${excerpt(folder.name)}» — это папка. Выберите файлы в ней`, 'error');
+  return [...files].filter((file) => !folders.includes(file));
 }
 
 /** Makes an element take dropped files. Dragged text is left to the browser, which drops it into a field. */
@@ -37,7 +48,7 @@ export function useFileDrop(isActive: boolean, onFiles: (files: File[]) => void)
       }),
       onDrop: forFiles(({ dataTransfer }) => {
         entered.current.clear();
-        if (isActive) onFiles([...dataTransfer.files]);
+        if (isActive) onFiles(takeFiles(dataTransfer));
       }),
     },
   };

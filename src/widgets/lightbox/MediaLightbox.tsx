@@ -120,7 +120,7 @@ function OpenLightbox({ item, position, count, onIndexChange, onClose, closeLabe
                 src={picture.address}
                 alt={excerpt(item.caption || item.fileName || 'Изображение')}
                 draggable={false}
-                className={classes(css.picture, state)}
+                className={classes(css.picture, picture.outcome && 'qel-picture-ground', state)}
                 style={{ transform: `translate(${pan.x + swipe}px, ${pan.y}px) scale(${zoom})` }}
                 onLoad={() => picture.finish('shown')}
                 onError={() => picture.finish('failed')}

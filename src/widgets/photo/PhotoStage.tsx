@@ -39,7 +39,7 @@ export function PhotoStage({ picture, snapshot, tab, brush, onChange, onRelease 
   return (
     <div className={classes(css.stage, css[tab])} {...handlers}>
       <div className={css.picture} style={place}>
-        <canvas ref={canvas} role="img" aria-label="Фото" />
+        <canvas ref={canvas} className="qel-picture-ground" role="img" aria-label="Фото" />
         {tab === 'crop' && (
           <CropBox crop={snapshot.crop} onChange={(crop) => onChange({ ...snapshot, crop })} onRelease={onRelease} />
         )}

@@ -91,7 +91,7 @@ function resize(canvas: Picture, { width, height }: Size): CanvasRenderingContex
   return context;
 }
 
-export function shrinkSmoothly(from: ImageBitmap | Picture, to: Picture, size: Size): void {
+export function shrinkSmoothly(from: ImageBitmap | HTMLImageElement | Picture, to: Picture, size: Size): void {
   const context = resize(to, size);
   // To half its size and no further, the quick way looks the same.
   context.imageSmoothingQuality = from.width > 2 * size.width ? 'high' : 'low';

@@ -113,7 +113,7 @@ function StagedFile({ entry: { file, isImage, previewUrl }, look, onEdit, onRemo
   return (
     <li className={css.file}>
       <span className={css.view}>
-        {previewUrl ? <img src={previewUrl} alt="" /> : <Icon of={FileText} size={20} />}
+        {previewUrl ? <img src={previewUrl} alt="" className="qel-picture-ground" /> : <Icon of={FileText} size={20} />}
       </span>
       <b dir="auto" title={file.name}>
         {file.name}

@@ -9,6 +9,7 @@ import {
 } from 'react';
 import { useStore } from 'zustand';
 import { fontFor } from '../../../widgets/format/fold';
+import { takeFiles } from '../../../widgets/kit/useFileDrop';
 import { focusWhenReachable } from '../../../widgets/panels/focusTrap';
 import type { Conversation } from '../../conversation';
 import { useChat } from '../useChat';
@@ -40,10 +41,9 @@ export function useComposerField({ composer, transfers }: Conversation) {
     else composer.submitComposer();
   };
   const onComposerPaste = (event: ClipboardEvent) => {
-    const { files } = event.clipboardData;
-    if (files.length === 0) return;
+    if (event.clipboardData.files.length === 0) return;
     if (!hasOwnText(event.clipboardData)) event.preventDefault();
-    transfers.stageAttachments(files);
+    transfers.stageAttachments(takeFiles(event.clipboardData));
   };
 
   return {

@@ -1,4 +1,5 @@
-import { Download, Image } from 'lucide-react';
+import { Download, Image, ImageOff } from 'lucide-react';
+import { useState } from 'react';
 import { haptic } from '../../../core/native/haptic';
 import { excerpt } from '../../../core/tools/excerpt';
 import { BoundedImage } from '../../../widgets/kit/BoundedImage';
@@ -20,7 +21,17 @@ function Photo({ message, conversation, wording }: SharedItemProps) {
   const file = useAttachment(conversation, message);
   const fileSize = file.phase === 'offered' ? file.size : message.fileSize;
   const fileName = excerpt(message.fileName);
+  const [brokenUrl, setBrokenUrl] = useState<string>();
 
+  if (file.phase === 'ready' && file.url === brokenUrl) {
+    const save = () => void conversation.attachments.downloadAttachment(message);
+    return (
+      <button type="button" className={css.load} aria-label={`Скачать фото ${fileName}`} onClick={save}>
+        <Icon of={ImageOff} size={20} />
+        Не открывается
+      </button>
+    );
+  }
   if (file.phase === 'ready') {
     const open = () => {
       haptic();
@@ -31,8 +42,10 @@ function Photo({ message, conversation, wording }: SharedItemProps) {
         <BoundedImage
           src={file.url}
           alt={fileName || 'Фото'}
+          className="qel-picture-ground"
           decoding="async"
           draggable={false}
+          onError={() => setBrokenUrl(file.url)}
           fallback={
             <span className={css.load}>
               <Icon of={Image} size={20} />

@@ -48,7 +48,7 @@ export function ChatVideo({ message, file, sizes, fillsParent, onDownload }: Cha
     );
   }
   return (
-    <div className={css.frame} style={fillsParent ? { width: '100%', height: '100%' } : frame.style}>
+    <div className={css.frame} style={fillsParent ? { width: '100%', height: '100%' } : frame.style} data-media-frame>
       {url ? (
         // biome-ignore lint/a11y/useMediaCaption: a user's video has no captions
         <video

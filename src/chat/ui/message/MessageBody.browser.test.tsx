@@ -57,6 +57,20 @@ describe.each([
   });
 });
 
+test.each([
+  ['upright', 1500, 2000, [210, 280]],
+  ['square', 1000, 1000, [280, 280]],
+  ['wide', 1600, 800, [400, 200]],
+  ['small', 150, 130, [150, 130]],
+])('a photo that is %s keeps its shape', async (_, width, height, size) => {
+  const url = PICTURE.replace('width="300" height="200"', `width="${width}" height="${height}"`);
+  const { container } = await showBody(wide, file('a.png'), cached(url));
+  Object.assign(container.style, { width: '400px' });
+  container.style.setProperty('--qel-media-max-height', '280px');
+  const frame = () => container.querySelector('[data-media-frame]')?.getBoundingClientRect();
+  await vi.waitFor(() => expect([frame()?.width, frame()?.height]).toEqual(size));
+});
+
 test('a picture that the server cannot reach says the server’s reason', async () => {
   const openFile = () => Promise.reject(new FileUnavailable('Хранилище не отвечает'));
   await showBody(wide, file('a.png'), { openFile });

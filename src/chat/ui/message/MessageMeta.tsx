@@ -1,9 +1,8 @@
-import { Check, CheckCheck } from 'lucide-react';
 import type { Message } from '../../../../protocol/records';
 import { isStickerMessage } from '../../../core/session/stickerMessage';
 import { formatListTime } from '../../../widgets/format/times';
 import { classes } from '../../../widgets/kit/classes';
-import { EmojiIcon } from '../../../widgets/kit/EmojiIcon';
+import { ReadMark } from '../../../widgets/kit/ReadMark';
 import { useMessagePolicy } from '../useChat';
 import css from './MessageMeta.module.css';
 
@@ -24,7 +23,7 @@ export function MessageMeta({ message: { editedAt, createdAt, isRead }, isOwn, c
         </span>
       )}
       <time>{formatTime(createdAt)}</time>
-      {isOwn && (isRead ? <EmojiIcon text="✓✓" icon={CheckCheck} /> : <EmojiIcon text="✓" icon={Check} />)}
+      {isOwn && <ReadMark isRead={isRead} />}
     </span>
   );
 }

@@ -1,10 +1,17 @@
 import { Forward, type LucideIcon } from 'lucide-react';
-import type { ReplyRef } from '../../../../protocol/records';
+import type { Message, ReplyRef } from '../../../../protocol/records';
+import { excerpt } from '../../../core/tools/excerpt';
 import { OneLine } from '../../../widgets/format/OneLine';
 import { Icon } from '../../../widgets/kit/Icon';
 import type { Conversation } from '../../conversation';
 import css from './MessageOrigin.module.css';
 import { HighlightedName } from './MessageText';
+
+/** Who wrote, for screen readers: the eye tells it by the bubble's side and colour, and by the messages above. */
+export function UnseenSender({ message, isOwn }: { message: Message; isOwn: boolean }) {
+  const name = isOwn ? 'Вы' : excerpt(message.senderDisplayName || message.senderUsername);
+  return name && <span className="qel-unseen">{name}: </span>;
+}
 
 /** Names the person whose message was forwarded. */
 export function ForwardedLine({ name, query }: { name: string; query: string }) {

@@ -35,7 +35,7 @@ export function PictureBody({ message, isOwn, file, sizes, showsMeta, fallback, 
   const measure = ({ currentTarget: picture }: SyntheticEvent<HTMLImageElement>) =>
     frame.setSize({ width: picture.naturalWidth, height: picture.naturalHeight });
   return (
-    <div className={css.frame} style={frame.style}>
+    <div className={classes(css.frame, message.text && css.captioned)} style={frame.style} data-media-frame>
       {file.phase !== 'ready' ? (
         <FileState message={message} file={file} />
       ) : (
@@ -44,7 +44,7 @@ export function PictureBody({ message, isOwn, file, sizes, showsMeta, fallback, 
             <BoundedImage
               src={file.url}
               alt={excerpt(message.fileName) || 'Фото'}
-              className={frame.isMeasured ? css.shown : undefined}
+              className={classes('qel-picture-ground', frame.isMeasured && css.shown)}
               draggable={false}
               onLoad={frame.isMeasured ? undefined : measure}
               onError={() => setUnsupported(true)}

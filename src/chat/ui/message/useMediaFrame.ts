@@ -16,7 +16,11 @@ export function useMediaFrame(sizes: Attachments['sizes'], messageId: string): M
   const { width, height } = size ?? DEFAULT_SIZE;
   return {
     isMeasured: size !== undefined,
-    style: { width, aspectRatio: `${width} / ${height}` },
+    // Narrower where its height is limited, so that it keeps its shape.
+    style: {
+      width: `min(${width}px, var(--qel-media-max-height) * ${width / height})`,
+      aspectRatio: `${width} / ${height}`,
+    },
     setSize: (measured) => {
       sizes.set(messageId, measured);
       setSize(measured);

@@ -19,7 +19,7 @@ interface ActionBarProps {
   onDelete: () => void;
 }
 
-/** Floats over the top edge of its row while that is pointed at or has the focus. */
+/** Floats beside its bubble while the row is pointed at or has the focus. */
 export function ActionBar({ message, isOwn, conversation, onDelete }: ActionBarProps) {
   const { actions, attachments, composer, roomId } = conversation;
   const { id, reactions } = message;

@@ -8,7 +8,7 @@ import { senderOf } from '../../../chat/sender';
 import type { RowProps } from '../../../chat/ui/MessageRows';
 import { bubbleShape, MessageBody, needsMetaLine } from '../../../chat/ui/message/MessageBody';
 import { MessageMetaLine } from '../../../chat/ui/message/MessageMeta';
-import { ForwardedLine, ReplyQuote } from '../../../chat/ui/message/MessageOrigin';
+import { ForwardedLine, ReplyQuote, UnseenSender } from '../../../chat/ui/message/MessageOrigin';
 import { MessageReactions } from '../../../chat/ui/message/MessageReactions';
 import { useMessagePolicy } from '../../../chat/ui/useChat';
 import { isStickerMessage } from '../../../core/session/stickerMessage';
@@ -67,7 +67,11 @@ export function MessageRow({ row, conversation }: RowProps) {
       >
         {!isOwn && <span className={css.side}>{!isGrouped && <SenderAvatar message={message} />}</span>}
         <div className={classes(css.bubble, isOwn ? colors.outgoing : colors.incoming, css[bubbleShape(message)])}>
-          {!isOwn && !isDirect && !isGrouped && <SenderLine message={message} />}
+          {isOwn || isDirect || isGrouped ? (
+            <UnseenSender message={message} isOwn={isOwn} />
+          ) : (
+            <SenderLine message={message} />
+          )}
           {forwardedFrom && !isSticker && <ForwardedLine name={forwardedFrom} query={query} />}
           {replyTo && !isSticker && <ReplyQuote replyTo={replyTo} icon={Reply} conversation={conversation} />}
           <MessageBody

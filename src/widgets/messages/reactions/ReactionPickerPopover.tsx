@@ -10,6 +10,9 @@ import { EXTENDED_REACTION_EMOJIS, QUICK_REACTION_EMOJIS } from './reactionEmoji
 /** The buttons that open the picker also close it: a press on them is not one beside it. */
 const OPENERS = '[data-qel-react-btn], [data-qel-reaction-add-more]';
 
+/** Kept free beside the card. */
+const EDGE = 6;
+
 interface ReactionPickerPopoverProps {
   open: boolean;
   onSelect: (emoji: string) => void;
@@ -33,6 +36,7 @@ function OpenPicker({
   const card = useRef<HTMLDivElement>(null);
   const [isExpanded, setExpanded] = useState(false);
   const [isBelow, setBelow] = useState(false);
+  const [shift, setShift] = useState(0);
   const close = useEffectEvent(onClose);
   useEscapeHandler(true, onClose);
   useFocusReturn(card);
@@ -50,10 +54,13 @@ function OpenPicker({
     };
   }, []);
 
-  // Under the first messages of a list there is no room above.
+  // Under the first messages of a list there is no room above, and at its edges none beside the opener.
   // biome-ignore lint/correctness/useExhaustiveDependencies: the card grows when it is expanded
   useLayoutEffect(() => {
-    if (card.current && isCutOff(card.current)) setBelow(true);
+    if (!card.current) return;
+    const { top, left, right } = measureOverflow(card.current);
+    if (top > 0) setBelow(true);
+    setShift((latest) => latest + Math.max(0, left + EDGE) - Math.max(0, right + EDGE));
   }, [isExpanded]);
 
   const choose = (emoji: string) => {
@@ -69,6 +76,7 @@ function OpenPicker({
       aria-label="Реакции"
       tabIndex={-1}
       className={classes(css.card, css[align], isBelow && css.below)}
+      style={{ marginInline: `${shift}px ${-shift}px` }}
       data-qel-reaction-picker="true"
       onClick={(event) => event.stopPropagation()}
     >
@@ -97,8 +105,15 @@ function OpenPicker({
   );
 }
 
-function isCutOff(card: HTMLElement): boolean {
+/** How far the card reaches beyond each edge of the list or the window. */
+function measureOverflow(card: HTMLElement) {
   let frame = card.parentElement;
   while (frame && getComputedStyle(frame).overflowY === 'visible') frame = frame.parentElement;
-  return card.getBoundingClientRect().top < Math.max(0, frame?.getBoundingClientRect().top ?? 0);
+  const place = card.getBoundingClientRect();
+  const view = frame?.getBoundingClientRect();
+  return {
+    top: Math.max(0, view?.top ?? 0) - place.top,
+    left: Math.max(0, view?.left ?? 0) - place.left,
+    right: place.right - Math.min(innerWidth, view?.right ?? innerWidth),
+  };
 }

@@ -25,7 +25,7 @@ export function NotePreview({ note, mode }: NotePreviewProps) {
 
 function VoicePreview({ url, note: { recording, duration } }: { url: string; note: RecordedNote }) {
   const [playback, { place, time, length, failed }] = usePlayback({ length: duration, isPreview: true });
-  const { bars } = useWaveform(url, '', true);
+  const { bars } = useWaveform({ url, length: duration, seed: '' }, true);
   return (
     <>
       <div className={css.voice}>

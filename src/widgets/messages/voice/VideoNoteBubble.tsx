@@ -1,6 +1,7 @@
-import { Check, CheckCheck, Play, Volume2 } from 'lucide-react';
-import { EmojiIcon } from '../../kit/EmojiIcon';
+import { Play, Video, Volume2 } from 'lucide-react';
+import { useState } from 'react';
 import { Icon } from '../../kit/Icon';
+import { ReadMark } from '../../kit/ReadMark';
 import { describeProgress } from './mediaTime';
 import { ProgressRing } from './ProgressRing';
 import { CANNOT_PLAY_TEXT } from './playback';
@@ -34,6 +35,7 @@ export function VideoNoteBubble({
   const [playback, { place, time, length, failed }] = usePlayback({ length: duration, sinkId, onHeard: onPlay });
   const playing = place !== 'paused';
   const isNew = !isOwn && !isListened;
+  const [shownUrl, setShownUrl] = useState('');
 
   return (
     <div className={css.note}>
@@ -47,8 +49,16 @@ export function VideoNoteBubble({
           playback.toggle();
         }}
       >
+        <span className={css.ground}>{!failed && <Icon of={Video} size={36} />}</span>
         {/* biome-ignore lint/a11y/useMediaCaption: people talk to each other */}
-        <video ref={playback.attach} src={fileUrl || undefined} preload="metadata" playsInline />
+        <video
+          ref={playback.attach}
+          src={fileUrl || undefined}
+          className={shownUrl === fileUrl ? css.shown : undefined}
+          preload="metadata"
+          playsInline
+          onLoadedData={() => setShownUrl(fileUrl)}
+        />
         <ProgressRing size={224} radius={106} width={3.5} part={length > 0 ? time / length : 0} />
         <span className={css.time}>
           <Icon of={playing ? Volume2 : Play} size={12} solid={!playing} />
@@ -65,7 +75,7 @@ export function VideoNoteBubble({
         <SpeedButton />
         <span className={css.sent}>
           {timeStr}
-          {isOwn && <EmojiIcon text={isRead ? '✓✓' : '✓'} icon={isRead ? CheckCheck : Check} />}
+          {isOwn && <ReadMark isRead={isRead} />}
         </span>
       </div>
     </div>

@@ -60,7 +60,7 @@ export function VoiceNotePlayer({
   const session = useSession();
   const root = useRef<HTMLDivElement>(null);
   const [wasStarted, setStarted] = useState(false);
-  const { bars, duration } = useWaveform(fileUrl, message.fileUrl, wasStarted);
+  const { bars, duration } = useWaveform({ url: fileUrl, length: message.duration, seed: message.fileUrl }, wasStarted);
   const [playback, { place, time, length, failed }] = usePlayback({
     length: duration || message.duration,
     sinkId,

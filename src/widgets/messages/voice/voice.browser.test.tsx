@@ -312,6 +312,18 @@ test('the bar says when a note of its queue cannot play, and that one is not hea
   expect(heard()).toEqual(['note-1']);
 });
 
+test('a long note is not decoded for its bars', async () => {
+  const decode = vi.spyOn(OfflineAudioContext.prototype, 'decodeAudioData');
+  const sound = URL.createObjectURL(sampleVoice(8));
+  await openChat([{ duration: 301 }, { duration: 8 }], { 'note-1': sound, 'note-2': sound });
+  await play(note('note-1')).click();
+  await see(pause(note('note-1'))).toBeVisible();
+  expect(decode).not.toHaveBeenCalled();
+  await play(note('note-2')).click();
+  await soon(() => expect(decode).toHaveBeenCalledOnce());
+  decode.mockRestore();
+});
+
 test('a recorded note that nobody knows the length of tells it once it is heard', async () => {
   const length = vi.spyOn(HTMLMediaElement.prototype, 'duration', 'get').mockReturnValue(Number.POSITIVE_INFINITY);
   await openChat([{ duration: 0 }]);
