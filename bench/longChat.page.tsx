@@ -4,13 +4,43 @@ import '../src/settings/themes/themes.css';
 import '../src/widgets/look/ground.css';
 import '../src/widgets/look/scale.css';
 import { openConversation, write } from '../src/chat/testing/testConversation';
+import { wait } from '../src/core/tools/wait';
 import { type Frame, FrameProvider } from '../src/mobile/frame';
 import { Composer } from '../src/mobile/room/Composer';
 import { MessageList } from '../src/mobile/room/MessageList';
+import { cleanAnimation } from '../src/stickers/element/cleanAnimation';
+import { animation, fixed, layer, movingSquare, shapeLayer } from '../src/stickers/element/testing/animations';
 import { SessionProvider } from '../src/widgets/session/SessionProvider';
 
 const MINUTE_MS = 60_000;
 const ROUNDS = 15;
+
+const times = <Item,>(count: number, make: (index: number) => Item) => Array.from({ length: count }, (_, i) => make(i));
+const moving = JSON.parse(movingSquare()).layers[0].ks;
+const solid = (fields: object) => layer({ ty: 1, sw: 100, sh: 100, sc: '#ff0000', ...fields });
+const scribble = {
+  i: times(5000, () => [0, 0]),
+  o: times(5000, () => [0, 0]),
+  v: times(5000, (i) => [(i * 61) % 100, (i * 37) % 100]),
+  c: true,
+};
+
+/** Just within the limits, each in another way. */
+const WORST_STICKERS = {
+  'moving squares': () => animation(times(1900, () => solid({ ks: moving }))),
+  'inverted mattes': () => animation(times(28, () => [solid({ ks: moving, td: 1 }), solid({ tt: 2 })]).flat()),
+  scribbles: () =>
+    animation([
+      {
+        ...shapeLayer(
+          { ty: 'sh', ks: fixed(scribble) },
+          { ty: 'st', c: fixed([1, 0, 0, 1]), o: fixed(100), w: fixed(1) },
+        ),
+        ks: moving,
+      },
+    ]),
+};
+export const worstStickers = () => Object.keys(WORST_STICKERS);
 
 const messageAt = (index: number) =>
   write(`m${index}`, {
@@ -19,13 +49,20 @@ const messageAt = (index: number) =>
     text: 'Увидимся в семь у метро, карта и палатка у меня. '.repeat(1 + (index % 4)),
   });
 
-/** Milliseconds that one frame takes: scrolling a step, typing a letter, receiving a message. */
-export async function working(count: number): Promise<Record<'scroll' | 'letter' | 'message', number>> {
-  const { session, conversation, show, leave } = openConversation();
+/** A chat on the page, and in its last message the sticker, if there is one. */
+async function openChat(count: number, sticker?: string) {
+  const url = sticker ? URL.createObjectURL(new Blob([sticker])) : '';
+  const { session, conversation, show, leave } = openConversation({
+    openCachedFile: () => ({ url, release: () => undefined }),
+  });
   const place = document.createElement('div');
   place.style.cssText = 'display: flex; flex-direction: column; width: 390px; height: 844px; overflow: hidden';
   document.body.append(place);
-  let messages = Array.from({ length: count }, (_, index) => messageAt(index));
+  const messages = Array.from({ length: count }, (_, index) => messageAt(index));
+  if (sticker) {
+    const fields = { type: 'file', fileUrl: '/uploads/sticker', fileName: 'qel_sticker_a.tgs', text: '' } as const;
+    messages.push({ ...messageAt(count), ...fields });
+  }
   show(messages);
 
   const root = createRoot(place);
@@ -47,13 +84,31 @@ export async function working(count: number): Promise<Record<'scroll' | 'letter'
   };
   const list = await find<HTMLElement>('[role=log]');
   const field = await find<HTMLTextAreaElement>('textarea');
+  if (sticker) await find('[data-qel-sticker-kind=tgs] > svg');
   for (let frame = 0; frame < 30; frame += 1) await timeFrame(() => undefined);
 
-  const steps = {
-    letter: () => {
+  return {
+    messages,
+    show,
+    list,
+    typeLetter: () => {
       field.setRangeText('а', field.value.length, field.value.length, 'end');
       field.dispatchEvent(new InputEvent('input', { bubbles: true }));
     },
+    close: () => {
+      root.unmount();
+      place.remove();
+      leave();
+    },
+  };
+}
+
+/** Milliseconds that one frame takes: scrolling a step, typing a letter, receiving a message. */
+export async function working(count: number): Promise<Record<'scroll' | 'letter' | 'message', number>> {
+  const { show, list, typeLetter, close, ...opened } = await openChat(count);
+  let { messages } = opened;
+  const steps = {
+    letter: typeLetter,
     message: () => {
       messages = [...messages, messageAt(messages.length)];
       show(messages);
@@ -72,10 +127,26 @@ export async function working(count: number): Promise<Record<'scroll' | 'letter'
     message: await best(steps.message),
     scroll: await best(steps.scroll),
   };
-  root.unmount();
-  place.remove();
-  leave();
+  close();
   return result;
+}
+
+const LETTERS = 40;
+const LETTER_EVERY_MS = 80;
+
+/** Milliseconds from a key until its letter is painted, for the letter in the middle, beside a sticker or without one. */
+export async function typing(sticker?: keyof typeof WORST_STICKERS): Promise<number> {
+  const { typeLetter, close } = await openChat(50, sticker && cleanAnimation(WORST_STICKERS[sticker]()));
+  const letters: number[] = [];
+  for (let letter = 0; letter < LETTERS; letter += 1) {
+    await wait(LETTER_EVERY_MS);
+    const pressed = performance.now();
+    typeLetter();
+    await timeFrame(() => undefined);
+    letters.push(performance.now() - pressed);
+  }
+  close();
+  return letters.sort((one, other) => one - other)[LETTERS / 2] ?? 0;
 }
 
 /** From the step to the end of the frame that shows it, without the wait for the screen. */

@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { normalizeMessage } from './message';
 import { normalizePoll } from './poll';
+import { normalizeRoom } from './room';
 
 describe('polls from outside', () => {
   it('are repaired', () => {
@@ -89,5 +90,21 @@ describe('messages from outside', () => {
     ['data:text/html,x', ''],
   ])('a file at %j', (fileUrl, expected) => {
     expect(normalizeMessage({ fileUrl }).fileUrl).toBe(expected);
+  });
+});
+
+describe('names from outside', () => {
+  it.each([
+    ['a program posing as a document', 'отчёт\u202efdp.exe', 'отчётfdp.exe'],
+    ['the same with marks that look harmless', '\u200fpdf\u200f.\u200fexe', 'pdf.exe'],
+    ['isolated letters', '\u2067fdp.exe\u2069', 'fdp.exe'],
+    ['Hebrew', 'דוח שנתי (2).pdf', 'דוח שנתי (2).pdf'],
+    ['Arabic', 'تقرير ٢٠٢٦.docx', 'تقرير ٢٠٢٦.docx'],
+    ['joined emoji and letters', '👨‍👩‍👧 می‌خواهم', '👨‍👩‍👧 می‌خواهم'],
+  ])('read as they are: %s', (_, name, expected) => {
+    const message = normalizeMessage({ fileName: name, senderDisplayName: name, replyTo: { senderName: name } });
+    expect([message.fileName, message.senderDisplayName, message.replyTo?.senderName]).toEqual(Array(3).fill(expected));
+    expect(normalizeRoom({ name }).displayName).toBe(expected);
+    expect(normalizeRoom({ dmPeer: { id: 'anna', displayName: name } }).displayName).toBe(expected);
   });
 });

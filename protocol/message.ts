@@ -1,6 +1,6 @@
 import { normalizePoll } from './poll';
 import type { Message, MessageType, Reaction, ReplyRef } from './records';
-import { readCount, readList, readNumber, readRecord, readText, readTexts, readTime } from './untrusted';
+import { readCount, readList, readName, readNumber, readRecord, readText, readTexts, readTime } from './untrusted';
 
 const TYPES = ['text', 'file', 'voice', 'video_note', 'poll', 'system'] satisfies MessageType[];
 const MAX_DURATION_SECONDS = 24 * 3600;
@@ -16,8 +16,8 @@ export function normalizeMessage(input: unknown): Message {
     id: readText(message.id),
     roomId: readText(message.roomId),
     senderId: readText(message.senderId),
-    senderUsername: readText(message.senderUsername),
-    senderDisplayName: readText(message.senderDisplayName),
+    senderUsername: readName(message.senderUsername),
+    senderDisplayName: readName(message.senderDisplayName),
     senderAvatar: readText(message.senderAvatar),
     senderAvatarOriginal: readText(message.senderAvatarOriginal),
     senderIsDev: message.senderIsDev === true,
@@ -26,7 +26,7 @@ export function normalizeMessage(input: unknown): Message {
     type: TYPES.find((type) => type === message.type) ?? 'text',
     text: readText(message.text),
     fileUrl: readFileUrl(message.fileUrl),
-    fileName: readText(message.fileName),
+    fileName: readName(message.fileName),
     fileSize: readCount(message.fileSize) ?? 0,
     fileMime: readText(message.fileMime),
     duration: readDuration(message.duration),
@@ -38,7 +38,7 @@ export function normalizeMessage(input: unknown): Message {
     listenedAt: readNumber(message.listenedAt) ?? null,
     reactions: normalizeReactions(message.reactions),
     replyTo: normalizeReply(message.replyTo),
-    forwardedFrom: readText(message.forwardedFrom) || null,
+    forwardedFrom: readName(message.forwardedFrom) || null,
     pollData: normalizePoll(message.pollData),
     ...(keyEpoch ? { keyEpoch } : {}),
   };
@@ -62,7 +62,7 @@ function readFileUrl(input: unknown): string {
 
 function normalizeReply(input: unknown): ReplyRef | null {
   const reply = readRecord(input);
-  return reply && { id: readText(reply.id), senderName: readText(reply.senderName), text: readText(reply.text) };
+  return reply && { id: readText(reply.id), senderName: readName(reply.senderName), text: readText(reply.text) };
 }
 
 /** Also for the lists that arrive without their message. */

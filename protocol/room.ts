@@ -1,11 +1,12 @@
 import { normalizeMessage } from './message';
 import type { EarlierCode, Room, RoomType, VoiceParticipant, WireMessage, WireRoom } from './records';
-import { readCount, readFields, readList, readNumber, readRecord, readText } from './untrusted';
+import { readCount, readFields, readList, readName, readNumber, readRecord, readText } from './untrusted';
 import { normalizeUser } from './user';
 
 const TYPES = ['dm', 'text', 'voice', 'saved'] satisfies RoomType[];
 
 const readOptionalText = (input: unknown) => (typeof input === 'string' ? input : undefined);
+const readOptionalName = (input: unknown) => (typeof input === 'string' ? readName(input) : undefined);
 
 const CODE_READERS = {
   encryptedCode: readOptionalText,
@@ -21,8 +22,8 @@ type RoomDetails = Pick<
 /** The details that a partial record carries. A missing field is unknown, so it stays missing. */
 export function readRoomDetails(input: unknown): Partial<RoomDetails> {
   return readFields<RoomDetails>(input, {
-    name: readOptionalText,
-    displayName: readOptionalText,
+    name: readOptionalName,
+    displayName: readOptionalName,
     displayAvatar: readOptionalText,
     createdBy: readOptionalText,
     memberCount: readCount,
@@ -84,8 +85,8 @@ export function normalizeParticipants(input: unknown): VoiceParticipant[] {
     return {
       socketId: readText(participant.socketId),
       userId: readText(participant.userId),
-      username: readText(participant.username),
-      displayName: readText(participant.displayName),
+      username: readName(participant.username),
+      displayName: readName(participant.displayName),
       avatarUrl: readText(participant.avatarUrl),
       avatarOriginalUrl: readText(participant.avatarOriginalUrl),
       frameId: readText(participant.frameId),

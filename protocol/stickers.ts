@@ -1,4 +1,4 @@
-import { readCount, readList, readRecord, readText, readTexts } from './untrusted';
+import { readCount, readList, readName, readRecord, readText, readTexts } from './untrusted';
 
 export interface Sticker {
   id: string;
@@ -112,13 +112,13 @@ export function normalizeStickerPack(input: unknown): StickerPack | null {
   if (!id) return null;
   return {
     id,
-    name: readText(pack.name),
+    name: readName(pack.name),
     isPublic: pack.isPublic === true,
     // Servers that know no subscriptions leave the flag out.
     isOwned: pack.isOwned !== false,
     isSubscribed: pack.isSubscribed === true,
-    ownerUsername: readText(pack.ownerUsername),
-    ownerDisplayName: readText(pack.ownerDisplayName),
+    ownerUsername: readName(pack.ownerUsername),
+    ownerDisplayName: readName(pack.ownerDisplayName),
     stickers: readList(pack.stickers).flatMap((sticker) => normalizeSticker(sticker, id) ?? []),
   };
 }

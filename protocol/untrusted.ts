@@ -23,6 +23,20 @@ export function readText(input: unknown): string {
   return typeof input === 'string' ? input : '';
 }
 
+/**
+ * For whatever has to read as it is: names, file names, addresses. These marks move the letters around them, so that
+ * a program could pose as a document: "отчёт\u202Efdp.exe" looks like "отчётexe.pdf". Hebrew and Arabic letters need
+ * none of them to stand right.
+ */
+export function dropDirectionMarks(text: string): string {
+  return text.replace(/\p{Bidi_Control}/gu, '');
+}
+
+/** The name of a person, a room, a file and the like. */
+export function readName(input: unknown): string {
+  return dropDirectionMarks(readText(input));
+}
+
 export function readTexts(input: unknown): string[] {
   return readList(input).filter((entry) => typeof entry === 'string');
 }

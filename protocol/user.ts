@@ -1,5 +1,5 @@
 import type { Friendship, OwnUser, ProfileStyle, User } from './records';
-import { readCount, readFields, readList, readNumber, readRecord, readText } from './untrusted';
+import { readCount, readFields, readList, readName, readNumber, readRecord, readText } from './untrusted';
 
 const UNKNOWN_USER: User = {
   id: '',
@@ -21,13 +21,14 @@ const UNKNOWN_USER: User = {
 
 /** For fields that can change but never become empty. */
 const readFilledText = (input: unknown) => readText(input) || undefined;
+const readFilledName = (input: unknown) => readName(input) || undefined;
 
 /** The public fields that a partial record carries. A missing field is unknown, so it stays missing. */
 export function readUserFields(input: unknown): Partial<User> {
   return readFields<User>(input, {
     id: readFilledText,
-    username: readFilledText,
-    displayName: readFilledText,
+    username: readFilledName,
+    displayName: readFilledName,
     avatarUrl: readText,
     avatarOriginalUrl: readText,
     bannerUrl: readText,

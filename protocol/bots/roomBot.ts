@@ -1,4 +1,4 @@
-import { readCount, readList, readRecord, readText } from '../untrusted';
+import { readCount, readList, readName, readRecord, readText } from '../untrusted';
 
 export const ROOM_BOT_LIMITS = {
   shortestName: 2,
@@ -63,7 +63,7 @@ export function normalizeRoomBot(input: unknown): RoomBot | null {
   return {
     id,
     name: readLimited('name'),
-    username: readText(bot.username),
+    username: readName(bot.username),
     // In doubt it reads the room, and the members are warned.
     enabled: bot.enabled !== false,
     hasRoomKey: bot.hasRoomKey === true,

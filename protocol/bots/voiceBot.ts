@@ -1,4 +1,4 @@
-import { readList, readRecord, readText, readTime } from '../untrusted';
+import { readList, readName, readRecord, readText, readTime } from '../untrusted';
 
 export const VOICE_BOT_LIMITS = { name: 32, traits: 400, transcript: 24 } as const;
 
@@ -139,7 +139,7 @@ export function normalizeTranscriptEntry(input: unknown): VoiceBotTranscriptEntr
   return {
     id,
     ts: readTime(entry.ts) ?? 0,
-    senderName: readText(entry.senderName),
+    senderName: readName(entry.senderName),
     text: readText(entry.text),
     isBot: Boolean(entry.isBot),
   };
@@ -163,7 +163,7 @@ function normalizeConfig(input: unknown): VoiceBotConfig | undefined {
   const config = readRecord(input);
   if (!config) return undefined;
   return {
-    name: readText(config.name),
+    name: readName(config.name),
     traits: readText(config.traits),
     voiceId: readText(config.voiceId),
     responseMode: config.responseMode === 'mention' ? 'mention' : 'free',

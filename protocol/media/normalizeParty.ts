@@ -1,5 +1,14 @@
 import { normalizeParticipants } from '../room';
-import { readCount, readList, readNumber, readRecord, readText, readTexts, type UntrustedRecord } from '../untrusted';
+import {
+  readCount,
+  readList,
+  readNumber,
+  readRecord,
+  readText,
+  readTexts,
+  readName as readWholeName,
+  type UntrustedRecord,
+} from '../untrusted';
 import { embedFields, findServiceVideo, type ServiceVideo, YOUTUBE_FULL_ID_RE } from './links';
 import {
   type ControlMode,
@@ -24,7 +33,7 @@ import { MAX_TITLE_LENGTH } from './titles';
 /** Another server may allow longer links than ours. */
 const MAX_RECEIVED_LINK_LENGTH = 4 * MAX_MEDIA_LINK_LENGTH;
 
-const readName = (input: unknown) => readText(input).slice(0, MAX_TITLE_LENGTH);
+const readName = (input: unknown) => readWholeName(input).slice(0, MAX_TITLE_LENGTH);
 const readMode = (input: unknown): ControlMode => (input === 'host_only' ? 'host_only' : 'all');
 
 /** "wp:state", and the answers to creating, joining and "wp:join-socket". Null without a party. */
@@ -179,7 +188,7 @@ export function normalizePartyUpload(input: unknown): WatchPartyUpload | null {
   const upload = readRecord(input) ?? {};
   const url = readSource(upload.url);
   const kind = upload.kind === 'audio' ? 'audio' : 'video';
-  return url ? { url, title: readName(upload.title), kind, fileName: readText(upload.fileName) } : null;
+  return url ? { url, title: readName(upload.title), kind, fileName: readWholeName(upload.fileName) } : null;
 }
 
 function recordsWith(idField: string, list: unknown): UntrustedRecord[] {

@@ -1,3 +1,4 @@
+import { dropDirectionMarks } from '../../../protocol/untrusted';
 import { PICTURE_NAME } from '../../core/transfer/mediaTypes';
 
 /** A file that waits above the composer. */
@@ -22,9 +23,10 @@ export function isEditablePhoto({ type, name }: File): boolean {
   return EDITABLE_TYPE.test(type) || EDITABLE_NAME.test(name);
 }
 
-/** Pictures from the clipboard may have no name. */
+/** Pictures from the clipboard may have no name, and a file that came from elsewhere a deceptive one. */
 export function nameFile(file: File, now: number): File {
-  if (file.name.trim()) return file;
+  const name = dropDirectionMarks(file.name);
+  if (name.trim()) return name === file.name ? file : new File([file], name, { type: file.type });
   const extension = /\/([^;]+)/.exec(file.type)?.[1] ?? 'png';
   const type = file.type || 'application/octet-stream';
   return new File([file], `pasted_${now}_${randomLetters(4)}.${extension}`, { type });

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { createSvgAddress, isSvgPicture, sanitizeDecryptedMime } from './fileTypes';
+import { createSvgAddress, sanitizeDecryptedMime } from './fileTypes';
 
 const UNKNOWN = 'application/octet-stream';
 
@@ -24,10 +24,23 @@ it.each([
 });
 
 it('SVG pictures can still be seen', async () => {
-  expect(isSvgPicture('image/SVG+xml; charset=utf-8')).toBe(true);
   const picture = '<svg xmlns="http://www.w3.org/2000/svg" width="7" height="9"></svg>';
   const image = new Image();
-  image.src = await createSvgAddress(new Blob([picture], { type: UNKNOWN }));
+  image.src = (await createSvgAddress(new Blob([picture], { type: UNKNOWN }), 'image/SVG+xml; charset=utf-8')) ?? '';
   await image.decode();
   expect([image.naturalWidth, image.naturalHeight]).toEqual([7, 9]);
+});
+
+const PLAIN = '<svg xmlns="http://www.w3.org/2000/svg"/>';
+const inUtf16 = (text: string) => new Uint16Array([0xfeff, ...Array.from(text, (letter) => letter.charCodeAt(0))]);
+const compressed = () => new Response(new Blob([PLAIN]).stream().pipeThrough(new CompressionStream('gzip'))).blob();
+
+it.each<[string, () => BlobPart | Promise<BlobPart>]>([
+  ['compressed', compressed],
+  ['in another encoding', () => inUtf16(PLAIN)],
+  ['in another encoding, without saying so', () => inUtf16(PLAIN).slice(1)],
+  ['huge', () => PLAIN + ' '.repeat(1024 * 1024)],
+  ['empty', () => ''],
+])('a drawing that is %s stays a file', async (_, make) => {
+  expect(await createSvgAddress(new Blob([await make()]), 'image/svg+xml')).toBeNull();
 });

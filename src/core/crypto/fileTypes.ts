@@ -1,4 +1,5 @@
 import { toBase64 } from '../../../protocol/crypto/encoding';
+import { isPlainSvg } from './plainSvg';
 
 export const UNKNOWN_TYPE = 'application/octet-stream';
 const SVG_TYPE = 'image/svg+xml';
@@ -15,17 +16,28 @@ export function sanitizeDecryptedMime(named: string): string {
   return PLAIN_TYPE.test(type) && !LIVE_TYPE.test(type) ? type : UNKNOWN_TYPE;
 }
 
-/** Received SVG pictures are shown from `createSvgAddress`: their file bears no type that a picture could use. */
-export function isSvgPicture(named: string): boolean {
-  return typeName(named) === SVG_TYPE;
+/** More than plain drawings need, and little enough to check and to show at once. */
+const MAX_SVG_BYTES = 256 * 1024;
+
+/**
+ * Where a received SVG picture can be seen, or null for a file that is none or might freeze the page: that one bears
+ * no type that a picture could use, so it stays a file to tap. In a "data:" address scripts belong to nobody, and
+ * browsers refuse to open it as a page.
+ */
+export async function createSvgAddress(file: Blob, named: string): Promise<string | null> {
+  if (typeName(named) !== SVG_TYPE || file.size > MAX_SVG_BYTES) return null;
+  const bytes = new Uint8Array(await file.arrayBuffer());
+  const text = readUtf8(bytes);
+  return text && isPlainSvg(text) ? `data:${SVG_TYPE};base64,${toBase64(bytes)}` : null;
 }
 
-/** The page makes and parses a "data:" address in one go, so a large one would freeze it. */
-export const MAX_SVG_ADDRESS_BYTES = 2 * 1024 * 1024;
-
-/** A "data:" address: scripts in it belong to nobody, and browsers refuse to open it as a page. */
-export async function createSvgAddress(picture: Blob): Promise<string> {
-  return `data:${SVG_TYPE};base64,${toBase64(new Uint8Array(await picture.arrayBuffer()))}`;
+/** Null for anything else, such as compressed drawings. */
+function readUtf8(bytes: Uint8Array): string | null {
+  try {
+    return new TextDecoder('utf-8', { fatal: true }).decode(bytes);
+  } catch {
+    return null;
+  }
 }
 
 /** Without parameters such as the codecs of a recording. */

@@ -54,9 +54,9 @@ describe('messages', () => {
     closed: false,
   };
 
-  async function seal(): Promise<WireMessage> {
+  async function seal(sealedName = 'отчёт.pdf'): Promise<WireMessage> {
     const [text, fileName, fileMime, forwardedFrom] = await Promise.all(
-      ['Подпись', 'отчёт.pdf', 'application/pdf', 'Борис'].map((field) => encryptString(key, field)),
+      ['Подпись', sealedName, 'application/pdf', 'Борис'].map((field) => encryptString(key, field)),
     );
     return {
       id: 'm1',
@@ -70,6 +70,11 @@ describe('messages', () => {
       pollData: JSON.stringify(JSON.stringify(await encryptPollData(key, poll))),
     } as WireMessage;
   }
+
+  it('have file names that read as they are', async () => {
+    const message = await decryptMessageRecord(key, await seal('отчёт\u202efdp.exe'));
+    expect(message.fileName).toBe('отчётfdp.exe');
+  });
 
   it('open with their key', async () => {
     const message = await decryptMessageRecord(key, await seal());

@@ -2,15 +2,16 @@ import { decryptString, encryptString, isSealed, isUnreadable, PLACEHOLDERS } fr
 import { normalizeMessage } from '../../../protocol/message';
 import { normalizePoll } from '../../../protocol/poll';
 import type { Message, PollData, ReplyRef, WireMessage } from '../../../protocol/records';
+import { dropDirectionMarks } from '../../../protocol/untrusted';
 
 /** A message as screens may show it, whatever arrived and whether or not there is a key. */
 export async function decryptMessageRecord(key: CryptoKey | null, wire: WireMessage): Promise<Message> {
   const sealed = normalizeMessage(wire);
   const [text, fileName, fileMime, forwardedFrom, replyTo, pollData] = await Promise.all([
     readField(key, sealed.text, PLACEHOLDERS.text),
-    readField(key, sealed.fileName, PLACEHOLDERS.fileName),
+    readName(key, sealed.fileName, PLACEHOLDERS.fileName),
     readField(key, sealed.fileMime, PLACEHOLDERS.fileMime),
-    sealed.forwardedFrom && readField(key, sealed.forwardedFrom, PLACEHOLDERS.forwardedFrom),
+    sealed.forwardedFrom && readName(key, sealed.forwardedFrom, PLACEHOLDERS.forwardedFrom),
     sealed.replyTo && decryptReply(key, sealed.replyTo),
     sealed.pollData && decryptPollTexts(key, sealed.pollData),
   ]);
@@ -59,10 +60,14 @@ async function mapPollTexts(
 
 async function decryptReply(key: CryptoKey | null, reply: ReplyRef): Promise<ReplyRef> {
   const [senderName, text] = await Promise.all([
-    readField(key, reply.senderName, PLACEHOLDERS.replySender),
+    readName(key, reply.senderName, PLACEHOLDERS.replySender),
     readField(key, reply.text, PLACEHOLDERS.replyText),
   ]);
   return { id: reply.id, senderName, text };
+}
+
+async function readName(key: CryptoKey | null, stored: string, placeholder: string): Promise<string> {
+  return dropDirectionMarks(await readField(key, stored, placeholder));
 }
 
 async function readField(key: CryptoKey | null, stored: string, placeholder: string): Promise<string> {

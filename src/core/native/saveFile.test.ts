@@ -25,7 +25,11 @@ function mediaSaver() {
 it('hands a file to the shell piece by piece, byte for byte', async () => {
   const bytes = new Uint8Array(1024 * 1024 + 5).map((_, index) => index * 7);
   const saver = mediaSaver();
-  const said = await saveInShell({ QelCall: saver }, new Blob([bytes], { type: 'image/png' }), '12/05 10:30?.png');
+  const said = await saveInShell(
+    { QelCall: saver },
+    new Blob([bytes], { type: 'image/png' }),
+    '12/05 \u202e10:30?.png',
+  );
 
   expect(said).toBe('Сохранено: Загрузки/begun');
   expect(saver.beginMediaSave).toHaveBeenCalledWith({ fileName: '12_05 10_30_.png', mimeType: 'image/png' });

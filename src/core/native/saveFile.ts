@@ -1,4 +1,5 @@
 import { toBase64 } from '../../../protocol/crypto/encoding';
+import { dropDirectionMarks } from '../../../protocol/untrusted';
 import { Failure } from '../failure';
 import { fetchFile } from '../transfer/fetchFile';
 import { callShell, getCallPlugin, isNative, type ShellPlugin, shellPlugin } from './shell';
@@ -22,7 +23,7 @@ interface Filesystem {
 
 /** Puts a file on the device and says where it went. It never opens: a received file must not run as a page. */
 export async function saveFile(url: string, fileName: string): Promise<string> {
-  const name = (fileName || 'file').replace(/[\\/:*?"<>|]/g, '_');
+  const name = (dropDirectionMarks(fileName) || 'file').replace(/[\\/:*?"<>|]/g, '_');
   if (isNative) return saveInShell(await fetchFile(fetch, url, { fileName }), name);
 
   if (/^(blob|data):/.test(url)) {

@@ -51,11 +51,11 @@ const message = (fields: Partial<Message> = {}) =>
 /** Until this many downloads have begun. */
 const begun = (count: number) => expect.poll(() => downloads, { interval: 1 }).toHaveLength(count);
 
-async function open(fields: Partial<Message> = {}) {
+async function open(fields: Partial<Message> = {}, content = 'content') {
   const before = downloads.length;
   const opening = session.openFile(message(fields));
   await begun(before + 1);
-  downloads.at(-1)?.finish('content');
+  downloads.at(-1)?.finish(content);
   return opening;
 }
 
@@ -95,14 +95,17 @@ describe('a file of a message', () => {
     expect(downloads[0]?.mimeType).toBe(mimeType);
   });
 
+  const drawing = { fileName: 'a.svg', fileMime: 'image/svg+xml' };
+  const showing = (content: string) => `<svg xmlns="http://www.w3.org/2000/svg">${content}</svg>`;
+
   it('has no address that could run as this app when it is a drawing', async () => {
-    const { url } = await open({ fileName: 'a.svg', fileMime: 'image/svg+xml' });
-    expect(url).toMatch(/^data:image\/svg\+xml[;,]/);
+    expect((await open(drawing, showing('<path d="M0 0h9"/>'))).url).toMatch(/^data:image\/svg\+xml[;,]/);
   });
 
-  it('is no picture when the drawing is large enough to freeze the page', async () => {
+  it('is no picture when the drawing is large enough to freeze the page, or could unfold', async () => {
+    expect((await open(drawing, showing('<use href="#a"/>'))).url).toBe('blob:1');
     sizeOfFiles = 20 * 1024 * 1024;
-    expect((await open({ fileName: 'a.svg', fileMime: 'image/svg+xml' })).url).toBe('blob:1');
+    expect((await open({ ...drawing, fileUrl: '/uploads/b' }, showing('<path/>'))).url).toBe('blob:2');
   });
 
   it('loads within its limit until somebody asks for it', async () => {

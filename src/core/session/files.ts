@@ -1,5 +1,5 @@
 import type { Message } from '../../../protocol/records';
-import { createSvgAddress, isSvgPicture, MAX_SVG_ADDRESS_BYTES } from '../crypto/fileTypes';
+import { createSvgAddress } from '../crypto/fileTypes';
 import { releaseDecryptedFile } from '../crypto/openedFile';
 import { createAbortError } from '../failure';
 import { BoundedCache } from '../tools/boundedCache';
@@ -10,7 +10,7 @@ import { findRoom } from './sessionState';
 
 /** A readable file of a message. Its address is good until `release`, whatever else is opened meanwhile. */
 export interface FileLease {
-  /** An object URL, a "data:" address for small SVG pictures, or the plain address of unencrypted media. */
+  /** An object URL, a "data:" address for plain SVG pictures, or the plain address of unencrypted media. */
   readonly url: string;
   /** Absent for unencrypted media. */
   readonly blob?: Blob;
@@ -100,13 +100,13 @@ export function createFileStore(context: SessionContext): FileStore {
       },
       getMaxBytes: () => Math.max(...callers.map(({ maxBytes = Number.POSITIVE_INFINITY }) => maxBytes)),
     });
-    const picture = isSvgPicture(mimeType) && blob.size <= MAX_SVG_ADDRESS_BYTES && (await createSvgAddress(blob));
+    const svgAddress = await createSvgAddress(blob, mimeType);
     if (signal.aborted) {
       releaseDecryptedFile(blob);
       throw createAbortError();
     }
     // The callers take their leases at once.
-    leased.set(message.fileUrl, { url: picture || objectUrls.create(blob), blob, leases: 0 });
+    leased.set(message.fileUrl, { url: svgAddress ?? objectUrls.create(blob), blob, leases: 0 });
   }
 
   function startDownload(message: Message): Download {

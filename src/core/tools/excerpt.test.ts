@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { excerpt } from './excerpt';
 
-test.each(['Привет', 'за́мок', 'Tiếng Việt'.normalize('NFD'), 'བསྒྲུབས', '👨‍👩‍👧‍👦', '🏴󠁧󠁢󠁳󠁣󠁴󠁿', '1️⃣'])(
+test.each(['Привет', 'за́мок', 'Tiếng Việt'.normalize('NFD'), 'བསྒྲུབས', '👨‍👩‍👧‍👦', '🏴󠁧󠁢󠁳󠁣󠁴󠁿', '1️⃣', 'אני אוהב C++\u200e'])(
   '%s stays as it is',
   (text) => {
     expect(excerpt(text)).toBe(text);
@@ -13,4 +13,5 @@ test.each([
   ['an emoji is not cut in two', `а${'😀'.repeat(20)}`, `а${'😀'.repeat(14)}…`],
   ['a run of marks is capped', `а${'\u0301'.repeat(20)}б`, `а${'\u0301'.repeat(8)}б`],
   ['joiners do not hide a run', `а${'\u0301\u200d'.repeat(10)}`, `а${'\u0301\u200d'.repeat(4)}`],
+  ['a text that runs backwards does so for nobody else', 'а\u202eб\u2067в', 'абв'],
 ])('%s', (_, text, shown) => expect(excerpt(text, 30)).toBe(shown));

@@ -17,7 +17,11 @@ export function characterBoundary(text: string, index: number): number {
   return (text.codePointAt(index - 1) ?? 0) > 0xffff ? index - 1 : index;
 }
 
+/** Each turns the text around until another mark ends it, which the start of a text may lack. */
+const OPEN_DIRECTIONS = /[\u202a-\u202e\u2066-\u2069]/g;
+
 /** The start of a text, for previews. An ellipsis in CSS is not enough: the browser lays out what it hides, too. */
 export function excerpt(text: string, length = LINE_LENGTH): string {
-  return capMarks(text.length > length ? `${text.slice(0, characterBoundary(text, length))}…` : text);
+  const start = text.length > length ? `${text.slice(0, characterBoundary(text, length))}…` : text;
+  return capMarks(start.replace(OPEN_DIRECTIONS, ''));
 }

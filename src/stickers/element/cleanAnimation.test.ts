@@ -33,13 +33,17 @@ function moving(from: number, to: number, easing = { x: [0.5], y: [0.5] }) {
   };
 }
 
-/** Compositions that each show the next one several times. */
-function nested(levels: number, copies: number) {
+const solid = layer({ ty: 1, sw: 9, sh: 9, sc: '#ff0000' });
+const movingSquares = { ...square, p: moving(0, 60) };
+const movingTrim = { ty: 'tm', s: moving(0, 50), e: fixed(100), o: fixed(0) };
+
+/** Compositions that each show the next one several times, and the last one a layer. */
+function nested(levels: number, copies: number, last: object = layer({ ty: 3 })) {
   const assets = Array.from({ length: levels }, (_, level) => ({
     id: `c${level}`,
     layers: times(copies, compositionLayer(`c${level + 1}`)),
   }));
-  return animation([compositionLayer('c0')], { assets });
+  return animation([compositionLayer('c0')], { assets: [...assets, { id: `c${levels}`, layers: [last] }] });
 }
 
 test('a rich but honest animation passes unchanged', () => {
@@ -102,6 +106,25 @@ test.each([
     animation([compositionLayer('a')], { assets: [{ id: 'a', layers: [compositionLayer('a')] }] }),
   ],
   ['a layer that is its own parent', animation([layer({ ty: 3, ind: 1, parent: '1' })])],
+  ['ten thousand still solids', animation(times(10_000, solid))],
+  ['thousands of moving solids', animation(times(3000, { ...solid, ks: { p: moving(0, 60) } }))],
+  ['thousands that their parent moves', animation(times(3000, { ...solid, parent: 1 }))],
+  ['one moving layer in compositions that multiply', nested(7, 3, { ...solid, ks: { p: moving(0, 60) } })],
+  ['a moving shape copied thousands of times', shapes(square, fill, repeater(moving(1, 2500)))],
+  ['outlines that change under many fills', shapes(...times(200, movingSquares), ...times(9, fill))],
+  ['a moving trim after all that it cuts', shapes(...times(400, group(square, fill)), ...times(5, movingTrim))],
+  [
+    'mattes that turn into filters',
+    animation(
+      times(40, [
+        { ...solid, td: 1 },
+        { ...solid, tt: 2 },
+      ]).flat(),
+    ),
+  ],
+  ['a long chain of mattes', animation(times(200, 0).map((_, ind) => ({ ...solid, ind, td: 1, tt: 1, tp: ind - 1 })))],
+  ['a matte that cuts out itself', animation([{ ...solid, ind: 1, tt: 1, tp: 1 }])],
+  ['hundreds of masks', animation(times(40, { ...solid, masksProperties: times(10, { mode: 'a' }) }))],
   ['a picture of 16,384 px', withPictures(png('\x40'))],
   ['many pictures that add up', withPictures(...times(40, PICTURE))],
   ['a drawing, whose cost is unknown', withPictures('data:image/svg+xml,<svg/>')],

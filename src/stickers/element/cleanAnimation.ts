@@ -1,4 +1,4 @@
-import { animationCost, MAX_ANIMATION_COST } from './animationCost';
+import { animationCost, MAX_BUILDING_COST, MAX_FRAME_COST } from './animationCost';
 import { isObject, type JsonObject, objectsIn } from './animationJson';
 import { embeddedPixels } from './embeddedPicture';
 
@@ -40,7 +40,8 @@ export function cleanAnimation(text: string): string {
   const layers = cleanLayers(parsed.layers);
   const assets = objectsIn(parsed.assets).flatMap(cleanAsset);
   // Written so that a cost that is no number is refused too.
-  if (!(animationCost(layers, assets) <= MAX_ANIMATION_COST)) throw new Error(ANIMATION_TOO_LARGE);
+  const { building, frame } = animationCost(layers, assets);
+  if (!(building <= MAX_BUILDING_COST && frame <= MAX_FRAME_COST)) throw new Error(ANIMATION_TOO_LARGE);
   const pixels = assets.reduce((sum, { p }) => sum + (typeof p === 'string' ? embeddedPixels(p) : 0), 0);
   if (pixels > MAX_EMBEDDED_PIXELS) throw new Error(ANIMATION_TOO_LARGE);
   return JSON.stringify({ v, fr, ip, op, w, h, layers, assets });
@@ -49,7 +50,7 @@ export function cleanAnimation(text: string): string {
 function dropUnsafeFields(animation: JsonObject): void {
   let values = 0;
   function visit(value: unknown, depth: number): void {
-    if (++values > MAX_ANIMATION_COST || depth > MAX_JSON_DEPTH) throw new Error(ANIMATION_TOO_LARGE);
+    if (++values > MAX_BUILDING_COST || depth > MAX_JSON_DEPTH) throw new Error(ANIMATION_TOO_LARGE);
     if (Array.isArray(value)) for (const item of value) visit(item, depth + 1);
     if (!isObject(value)) return;
     for (const name of Object.keys(value)) {

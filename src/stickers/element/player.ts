@@ -1,7 +1,8 @@
-import lottie from 'lottie-web/build/player/lottie_light';
+import lottie, { type AnimationItem } from 'lottie-web/build/player/lottie_light';
+import { type PlayedAnimation, play } from './playing';
 
 export interface StickerAnimation {
-  /** A stopped animation shows its first frame. */
+  /** An animation that doesn't play shows its first frame, unless it was stopped for being slow. */
   setPlaying(isPlaying: boolean): void;
   destroy(): void;
 }
@@ -25,9 +26,16 @@ export function createAnimation(box: Element, data: object, onError: () => void)
     onError();
   }
 
+  const played = createPlayed(animation);
+  let pause: (() => void) | undefined;
   return {
-    setPlaying: (isPlaying) => (isPlaying ? animation.play() : animation.goToAndStop(0, true)),
+    setPlaying(isPlaying) {
+      pause?.();
+      pause = isPlaying ? play(played) : undefined;
+      if (!isPlaying && !played.isStopped) played.rewind();
+    },
     destroy() {
+      pause?.();
       try {
         animation.destroy();
       } catch {
@@ -35,6 +43,30 @@ export function createAnimation(box: Element, data: object, onError: () => void)
         animation.pause();
       }
       box.replaceChildren();
+    },
+  };
+}
+
+/** The player's own clock would draw every animation in every frame, whatever that costs the page. */
+function createPlayed(animation: AnimationItem): PlayedAnimation & { rewind(): void } {
+  let start: number | undefined;
+  let [frame, frameBefore] = [0, 0];
+  const show = (next: number) => {
+    [frame, frameBefore] = [next, frame];
+    animation.goToAndStop(frame, true);
+  };
+  return {
+    isStopped: false,
+    draw() {
+      const now = performance.now();
+      start ??= now;
+      const next = Math.floor(((now - start) / 1000) * animation.frameRate) % animation.totalFrames;
+      if (next !== frame) show(next);
+    },
+    repeatChange: () => show(frameBefore),
+    rewind() {
+      start = undefined;
+      show(0);
     },
   };
 }

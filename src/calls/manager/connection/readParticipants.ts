@@ -1,5 +1,5 @@
 import type { VoiceParticipant } from '../../../../protocol/calls';
-import { readList, readRecord, readText } from '../../../../protocol/untrusted';
+import { readList, readName, readRecord, readText } from '../../../../protocol/untrusted';
 
 /** Those without a connection to call them by are left out. */
 export function readParticipants(list: unknown): VoiceParticipant[] {
@@ -10,8 +10,8 @@ export function readParticipants(list: unknown): VoiceParticipant[] {
     const participant: VoiceParticipant = {
       socketId: text('socketId'),
       userId: text('userId'),
-      username: text('username'),
-      displayName: text('displayName'),
+      username: readName(record.username),
+      displayName: readName(record.displayName),
       avatarUrl: text('avatarUrl'),
       avatarOriginalUrl: text('avatarOriginalUrl'),
       frameId: text('frameId'),

@@ -1,4 +1,5 @@
 import { Fragment, type MouseEvent, type ReactNode } from 'react';
+import { dropDirectionMarks } from '../../../../protocol/untrusted';
 import type { TextRange } from '../../format/fold';
 import { splitLinks, type TextPart } from './links';
 import css from './links.module.css';
@@ -16,22 +17,24 @@ export function renderTextWithLinks(
   const parts = splitLinks(text, end).filter((part) => part.start < end && part.start + part.text.length > start);
   if (!parts.some((part) => part.isLink)) return decorate(text.slice(start, end));
 
-  const draw = (part: TextPart) => decorate(part.text.slice(Math.max(0, start - part.start), end - part.start));
+  const shownOf = (part: TextPart) => part.text.slice(Math.max(0, start - part.start), end - part.start);
   const className = isOutgoing ? css.outgoing : css.incoming;
   return parts.map((part) =>
     part.isLink ? (
       <a
         key={part.start}
+        // Apart from the text around it, which may run backwards: a link has to open what it reads.
+        dir="ltr"
         className={className}
-        href={part.text}
+        href={dropDirectionMarks(part.text)}
         target="_blank"
         rel="noopener noreferrer"
         onClick={keepClick}
       >
-        {draw(part)}
+        {decorate(dropDirectionMarks(shownOf(part)))}
       </a>
     ) : (
-      <Fragment key={part.start}>{draw(part)}</Fragment>
+      <Fragment key={part.start}>{decorate(shownOf(part))}</Fragment>
     ),
   );
 }

@@ -1,0 +1,77 @@
+import { expect, test } from 'vitest';
+import { type PlayedAnimation, play } from './playing';
+
+function work(milliseconds: number) {
+  const end = performance.now() + milliseconds;
+  while (performance.now() < end);
+}
+
+/** An animation each of whose changes takes so long. */
+function animationOf(milliseconds: number) {
+  const animation = {
+    isStopped: false,
+    frames: 0,
+    draw: () => {
+      animation.frames += 1;
+      work(milliseconds);
+    },
+    repeatChange: () => work(milliseconds),
+  } satisfies PlayedAnimation & { frames: number };
+  return animation;
+}
+
+test('what makes the page slow is stopped at its frame, and the others play on', async () => {
+  const [light, heavy] = [animationOf(0), animationOf(200)];
+  const pauses = [heavy, light].map(play);
+  await expect.poll(() => heavy.isStopped).toBe(true);
+  const { frames } = heavy;
+  const before = light.frames;
+  await expect.poll(() => light.frames).toBeGreaterThan(before + 5);
+  expect([heavy.frames, light.isStopped]).toEqual([frames, false]);
+
+  const playAgain = play(heavy);
+  await expect.poll(() => light.frames).toBeGreaterThan(before + 10);
+  expect(heavy.frames).toBe(frames);
+  for (const pause of [...pauses, playAgain]) pause();
+});
+
+test('several that are slow only together are stopped down to what the page can bear', async () => {
+  const animations = Array.from({ length: 6 }, () => animationOf(30));
+  const pauses = animations.map(play);
+  const stopped = () => animations.filter(({ isStopped }) => isStopped).length;
+  await expect.poll(stopped).toBeGreaterThan(2);
+  expect(stopped()).toBeLessThan(6);
+  for (const pause of pauses) pause();
+});
+
+test('an animation does not pay for a page that is busy with something else', async () => {
+  const light = animationOf(0);
+  let isBusy = true;
+  const keepBusy = () => {
+    work(120);
+    if (isBusy) requestAnimationFrame(keepBusy);
+  };
+  keepBusy();
+  const pause = play(light);
+  await expect.poll(() => light.frames).toBeGreaterThan(3);
+  isBusy = false;
+  expect(light.isStopped).toBe(false);
+  pause();
+});
+
+test('a slow animation rests as long as somebody types', async () => {
+  const heavy = animationOf(150);
+  let letters = 0;
+  const typing = setInterval(() => {
+    letters += 1;
+    document.body.dispatchEvent(new InputEvent('input', { bubbles: true }));
+  }, 50);
+  const pause = play(heavy);
+  await expect.poll(() => letters).toBeGreaterThan(5);
+  const { frames } = heavy;
+  await expect.poll(() => letters).toBeGreaterThan(30);
+  expect(heavy.frames).toBe(frames);
+  clearInterval(typing);
+  await expect.poll(() => heavy.frames).toBeGreaterThan(frames);
+  pause();
+});
