@@ -1,6 +1,8 @@
+import { createBgEditor } from '../src/stickers/editor/bgEditor';
 import { runAutoBackgroundRemoval } from '../src/stickers/preparation/autoCut';
 import { loadStickerPixels } from '../src/stickers/preparation/pixelWorker';
 import { exportSticker } from '../src/stickers/preparation/processStickerImage';
+import { longestTask } from './longestTask';
 
 /** The longest time in which the page ran no timer while a camera's photo became a sticker, in milliseconds. */
 export async function longestPause(byModel: boolean): Promise<number> {
@@ -18,6 +20,19 @@ export async function longestPause(byModel: boolean): Promise<number> {
   clearInterval(timer);
   if (usedAi !== byModel) throw new Error('The model did not make the cut, so there is nothing to measure');
   return longest;
+}
+
+/** The longest task of the page in milliseconds while the magic wand erases the ground of the same photo. */
+export async function wandPause(contiguous: boolean): Promise<number> {
+  const editor = createBgEditor();
+  await editor.open(await cameraPhoto(), false);
+  const { picture } = editor.store.getState();
+  const pause = await longestTask(async () => {
+    editor.eraseWithWand({ x: 5, y: 5 }, { tolerance: 30, contiguous });
+    while (editor.store.getState().picture === picture) await new Promise(requestAnimationFrame);
+  });
+  editor.close();
+  return pause;
 }
 
 /** 12 megapixels: a red ball on a pale ground. */

@@ -9,6 +9,7 @@ import { StickerPickerGrid } from '../src/stickers/picker/StickerPickerGrid';
 import { samplePack, sessionWithPacks } from '../src/stickers/testing/standInPacks';
 import { SessionProvider } from '../src/widgets/session/SessionProvider';
 import { compareSpeed } from './compareSpeed';
+import { longestTask } from './longestTask';
 
 /** Moving layers in each animation: about as many as a drawn figure has. */
 const LAYERS = 60;
@@ -30,7 +31,15 @@ export async function opening(frames: number): Promise<number> {
   return speed;
 }
 
-async function preparePack(hasAnimations: boolean): Promise<{ session: Session }> {
+/** The longest task of the page in milliseconds while a picker with so many packs opens, in the quietest of some rounds. */
+export async function openingPause(packs: number): Promise<number> {
+  const { session } = await preparePack(true, packs, 30);
+  const rounds: number[] = [];
+  while (rounds.length < 5) rounds.push(await longestTask(() => open(session, 30)));
+  return Math.min(...rounds);
+}
+
+async function preparePack(hasAnimations: boolean, packs = 1, stickers = 120): Promise<{ session: Session }> {
   const square = JSON.parse(movingSquare());
   const figure = JSON.stringify({ ...square, layers: Array(LAYERS).fill(square.layers[0]) });
   const animation = new Blob([figure], { type: 'application/x-tgsticker' });
@@ -38,12 +47,15 @@ async function preparePack(hasAnimations: boolean): Promise<{ session: Session }
   canvas.getContext('2d')?.fillRect(64, 64, 384, 384);
   const picture = await canvas.convertToBlob();
 
-  const pack = samplePack('bench', 120);
+  const pack = samplePack('bench', stickers);
   pack.stickers = pack.stickers.map((sticker, index) => {
     const file = hasAnimations && index % 4 === 0 ? animation : picture;
     return { ...sticker, imageUrl: URL.createObjectURL(file), mimeType: file.type };
   });
-  const session = sessionWithPacks({ 'GET /packs': () => Response.json({ packs: [pack] }) });
+  const all = Array.from({ length: packs }, (_, index) => ({ ...pack, id: `${index}` }));
+  // Written once: the page would otherwise be measured at the server's work.
+  const answer = JSON.stringify({ packs: all });
+  const session = sessionWithPacks({ 'GET /packs': () => new Response(answer) });
   await stickersOf(session).fetchStickerPacks();
   return { session };
 }

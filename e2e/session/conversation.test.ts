@@ -46,8 +46,8 @@ test('what is sent goes on when the chat is left, in its order', async () => {
   const { conversation, leave } = await openChat();
   const { transfers, composer, list } = conversation;
   transfers.stageAttachments([new File(['озеро'], 'озеро.txt'), new File(['лес'], 'лес.txt')]);
-  transfers.setCaption('Наш поход');
-  transfers.sendStagedAttachments();
+  composer.setText('Наш поход');
+  composer.submitComposer();
   composer.setText('Смотри');
   composer.submitComposer();
   leave();

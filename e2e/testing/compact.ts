@@ -9,7 +9,7 @@ export const room = (page: Page, text: string | RegExp) =>
   page.locator('[data-qel-room-row]').filter({ hasText: text });
 export const messages = (page: Page) => page.getByRole('log');
 export const message = (page: Page, text: string) => messages(page).locator('[id^=msg-]').filter({ hasText: text });
-export const messageField = (page: Page) => page.getByRole('textbox', { name: 'Сообщение', exact: true });
+export const messageField = (page: Page) => page.getByRole('textbox', { name: /^(Сообщение|Подпись)$/ });
 export const messageMenu = (page: Page) => page.getByRole('dialog', { name: 'Действия с сообщением' });
 
 // These three click instead of tapping, so that they also work in a window without a touch screen.

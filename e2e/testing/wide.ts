@@ -10,7 +10,7 @@ export const room = (page: Page, text: string | RegExp) =>
   page.locator('[data-qel-room-row]').filter({ hasText: text });
 export const messages = (page: Page) => page.getByRole('log');
 export const message = (page: Page, text: string) => messages(page).locator('[id^=msg-]').filter({ hasText: text });
-export const messageField = (page: Page) => page.getByPlaceholder(/^(Сообщение|Редактировать)\.\.\.$/);
+export const messageField = (page: Page) => page.getByPlaceholder(/^(Сообщение|Подпись|Редактировать)\.\.\.$/);
 
 export async function signOut(page: Page): Promise<void> {
   await button(page, 'Выйти из профиля').click();

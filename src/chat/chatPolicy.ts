@@ -24,8 +24,6 @@ export interface ChatPolicy {
   fieldPx: { min: number; max: number };
   /** Enter sends in windows wider than this, and breaks the line in others. */
   enterSendsAbovePx: number;
-  /** A text typed beside staged files is a message of its own, or the caption of the first file. */
-  textWithFiles: 'alone' | 'as caption';
   /** A quotation of a poll or note names its kind first, or shows its text where it has one. */
   quotes: 'kind first' | 'text first';
   notesCarryReply: boolean;
@@ -111,7 +109,6 @@ export const compactChat: ChatPolicy = {
   nearBottomPx: 120,
   fieldPx: { min: 26, max: 120 },
   enterSendsAbovePx: 768,
-  textWithFiles: 'alone',
   quotes: 'kind first',
   notesCarryReply: false,
   stickerSending: 'at once',
@@ -174,7 +171,6 @@ export const wideChat: ChatPolicy = {
   nearBottomPx: 100,
   fieldPx: { min: 28, max: 130 },
   enterSendsAbovePx: 0,
-  textWithFiles: 'as caption',
   quotes: 'text first',
   notesCarryReply: true,
   stickerSending: 'as upload',

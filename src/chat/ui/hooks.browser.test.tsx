@@ -110,7 +110,7 @@ test('a file that is larger than its sender declared stops loading and waits for
 });
 
 const Field = ({ conversation }: { conversation: Conversation }) => (
-  <textarea aria-label="Сообщение" {...useComposerField(conversation)} />
+  <textarea {...useComposerField(conversation, 'Сообщение...')} />
 );
 
 test('the field sends by Enter, takes pasted files and gets the focus when somebody is answered', async () => {

@@ -4,7 +4,6 @@ import { compact, wide } from '../../core/session/layoutPolicy';
 import type { MessageChange, Session } from '../../core/session/session';
 import { openConversation, write } from '../testing/testConversation';
 
-const sendText = vi.fn<Session['sendText']>();
 const file = new File(['x'], 'план.pdf');
 
 test('a text that could not be sent stands before what was typed meanwhile, also in a room that was left', async () => {
@@ -256,32 +255,31 @@ describe('an edit', () => {
   });
 });
 
-describe('a text typed beside staged files', () => {
-  const start = (policy?: typeof wide) => {
-    const sendMedia = vi.fn<Session['sendMedia']>(async () => undefined);
-    sendText.mockReset().mockResolvedValue();
-    const { conversation, settle } = openConversation({ sendMedia, sendText }, { policy });
-    conversation.transfers.stageAttachments([file, file]);
-    conversation.composer.setText('Смотри');
-    conversation.composer.submitComposer();
-    return { conversation, sendMedia, settle };
-  };
+test.each([
+  ['compact', undefined],
+  ['wide', wide],
+])('what is written beside staged files is the caption of the first in the %s layout', async (_, policy) => {
+  const sendMedia = vi.fn<Session['sendMedia']>(async () => undefined);
+  const { conversation, settle } = openConversation({ sendMedia }, { policy });
+  const { composer, transfers } = conversation;
+  composer.setText('Смотри');
+  transfers.stageAttachments([file, file]);
+  expect(composer.store.getState()).toMatchObject({ text: 'Смотри', filesToSend: 2 });
+  composer.submitComposer();
+  await settle();
+  expect(sendMedia.mock.calls.map(([, { caption }]) => caption)).toEqual(['Смотри', undefined]);
+  expect(composer.store.getState()).toMatchObject({ text: '', filesToSend: 0, canSubmit: false });
+});
 
-  test('goes alone in the compact layout', async () => {
-    const { conversation, sendMedia, settle } = start();
-    await settle();
-    expect(sendText).toHaveBeenCalledWith('room', 'Смотри', {});
-    expect(sendMedia).not.toHaveBeenCalled();
-    expect(conversation.transfers.store.getState().staged).toHaveLength(2);
-  });
-
-  test('is the first file’s caption in the wide one', async () => {
-    const { conversation, sendMedia, settle } = start(wide);
-    await settle();
-    expect(sendText).not.toHaveBeenCalled();
-    expect(sendMedia.mock.calls.map(([, { caption }]) => caption)).toEqual(['Смотри', undefined]);
-    expect(conversation.composer.store.getState().text).toBe('');
-  });
+test('files that are put away leave the text, and a photo edited during an edit leaves the draft', () => {
+  const { composer, transfers } = openConversation().conversation;
+  composer.setText('Смотри');
+  transfers.stageAttachments([file]);
+  composer.startEdit(write('Привет'));
+  transfers.replaceStagedPhoto(transfers.store.getState().staged[0]?.id ?? '', file, 'Озеро');
+  composer.cancelEdit();
+  transfers.clearStagedAttachments();
+  expect(composer.store.getState().text).toBe('Озеро\nСмотри');
 });
 
 test('a reply is kept with its draft only where the layout says so', async () => {

@@ -13,6 +13,8 @@ export interface ComposerState {
   replyTo: DraftReply | null;
   edited: Message | null;
   isSaving: boolean;
+  /** How many staged files the text goes with, as the caption of the first. */
+  filesToSend: number;
   /** There is something to send or to save. */
   canSubmit: boolean;
   /** A counter: the field takes the focus whenever it goes up. */
@@ -31,7 +33,7 @@ export interface Composer {
   setReply(message: Message | null, options?: { keepsEdit?: boolean }): void;
   startEdit(message: Message): void;
   cancelEdit(): void;
-  /** Saves the edit if one is running, else sends the text or the staged files. */
+  /** Saves the edit if one is running, else sends the staged files with the text, or the text alone. */
   submitComposer(): void;
 }
 
@@ -73,10 +75,12 @@ export function createComposer(
       const { message: edited, text: newText, showsReply } = edit;
       const isSaving = edit.saving !== null;
       const canSubmit = !isSaving && (newText.trim() !== '' || edited.type === 'file');
-      return { text: newText, replyTo: showsReply ? replyTo : null, edited, isSaving, canSubmit, focusRequests };
+      const shownReply = showsReply ? replyTo : null;
+      return { text: newText, replyTo: shownReply, edited, isSaving, filesToSend: 0, canSubmit, focusRequests };
     }
-    const sendsFiles = getPolicy().textWithFiles === 'as caption' && transfers.store.getState().staged.length > 0;
-    return { text, replyTo, edited: null, isSaving: false, canSubmit: text.trim() !== '' || sendsFiles, focusRequests };
+    const filesToSend = transfers.store.getState().staged.length;
+    const canSubmit = text.trim() !== '' || filesToSend > 0;
+    return { text, replyTo, edited: null, isSaving: false, filesToSend, canSubmit, focusRequests };
   };
   const store = createStore<ComposerState>(read);
   const publish = () => store.setState(read());
@@ -173,10 +177,8 @@ export function createComposer(
     submitComposer: () => {
       typing.stop();
       if (edit) return void saveEdit(edit);
+      if (store.getState().filesToSend > 0) return transfers.sendStagedAttachments();
       const { text, replyTo } = draft.get();
-      const hasFiles = transfers.store.getState().staged.length > 0;
-      if (hasFiles && (getPolicy().textWithFiles === 'as caption' || !text.trim()))
-        return transfers.sendStagedAttachments();
       if (text.trim()) void sendText(text.trim(), replyTo);
     },
 

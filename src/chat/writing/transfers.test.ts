@@ -71,9 +71,9 @@ describe('a sticker', () => {
 describe('staged files', () => {
   test('go one after the other, also when the chat was left and more were sent', async () => {
     const { conversation, leave, end, names, notices, addresses, settle } = startUploads();
-    const { transfers, uploads } = conversation;
+    const { composer, transfers, uploads } = conversation;
     transfers.stageAttachments([photo('1.jpg'), photo('2.jpg')]);
-    transfers.setCaption('Озеро');
+    composer.setText('Озеро');
     transfers.sendStagedAttachments();
     transfers.stageAttachments([photo('3.jpg')]);
     transfers.sendStagedAttachments();
@@ -93,16 +93,16 @@ describe('staged files', () => {
     const { transfers, composer } = conversation;
     composer.setReply(write('вопрос'));
     transfers.stageAttachments(['1.jpg', '2.jpg', '3.jpg'].map(photo));
-    transfers.setCaption('Озеро');
+    composer.setText('Озеро');
     transfers.sendStagedAttachments();
     await settle();
     transfers.stageAttachments([photo('4.jpg')]);
     expect(asked[0]).toMatchObject({ caption: 'Озеро', replyTo: { id: 'вопрос' } });
 
     await end(new Failure('Нет связи'));
-    const { staged, caption } = transfers.store.getState();
+    const { staged } = transfers.store.getState();
     expect(staged.map(({ file }) => file.name)).toEqual(['1.jpg', '2.jpg', '3.jpg', '4.jpg']);
-    expect([caption, composer.store.getState().replyTo?.id]).toEqual(['Озеро', 'вопрос']);
+    expect(composer.store.getState()).toMatchObject({ text: 'Озеро', replyTo: { id: 'вопрос' } });
 
     transfers.sendStagedAttachments();
     await settle();
@@ -110,7 +110,7 @@ describe('staged files', () => {
     expect(asked[2]?.caption).toBeUndefined();
     await end(new Failure('Нет связи'));
     expect(transfers.store.getState().staged.map(({ file }) => file.name)).toEqual(['2.jpg', '3.jpg', '4.jpg']);
-    expect(transfers.store.getState().caption).toBe('');
+    expect(composer.store.getState().text).toBe('');
     expect(notices).toEqual(['Нет связи', 'Нет связи']);
   });
 
@@ -135,42 +135,36 @@ describe('staged files', () => {
     expect([transfers.store.getState().staged, addresses.size]).toEqual([[], 0]);
   });
 
-  test.each([
-    { layout: 'compact', policy: undefined, caption: 'Озеро', text: '' },
-    { layout: 'wide', policy: wide, caption: 'Озеро', text: '' },
-    { layout: 'wide', policy: wide, caption: '', text: 'Озеро' },
-  ])('that are cancelled in the $layout layout leave what was written in the field', async (written) => {
-    const { policy, caption, text } = written;
-    const { conversation, settle } = startUploads(policy);
+  test('that are cancelled leave what was written in the field', async () => {
+    const { conversation, settle } = startUploads();
     const { transfers, composer, uploads } = conversation;
     composer.setReply(write('вопрос'));
     transfers.stageAttachments([photo('1.jpg')]);
-    transfers.setCaption(caption);
-    composer.setText(text);
+    composer.setText('Озеро');
     transfers.sendStagedAttachments();
     await settle();
     composer.setText('ещё');
     uploads.cancel(uploads.store.getState()[0]?.id ?? '');
     await settle();
     expect(composer.store.getState()).toMatchObject({ text: 'Озеро\nещё', replyTo: { id: 'вопрос' } });
-    expect(transfers.store.getState()).toMatchObject({ staged: [], caption: '' });
+    expect(transfers.store.getState().staged).toEqual([]);
   });
 
   test('of several uploads come back in their order, and so do the captions', async () => {
     const { conversation, end, settle } = startUploads();
-    const { transfers } = conversation;
+    const { composer, transfers } = conversation;
     for (const name of ['1.jpg', '2.jpg']) {
       transfers.stageAttachments([photo(name)]);
-      transfers.setCaption(name);
+      composer.setText(name);
       transfers.sendStagedAttachments();
     }
     transfers.stageAttachments([photo('3.jpg')]);
     await settle();
     await end(new Failure('Нет связи'));
     await end(new Failure('Нет связи'));
-    const { staged, caption } = transfers.store.getState();
+    const { staged } = transfers.store.getState();
     expect(staged.map(({ file }) => file.name)).toEqual(['1.jpg', '2.jpg', '3.jpg']);
-    expect(caption).toBe('1.jpg\n2.jpg');
+    expect(composer.store.getState().text).toBe('1.jpg\n2.jpg');
   });
 
   test('are refused when empty or too large, each by its name', () => {

@@ -3,7 +3,6 @@ import { MAX_NON_DEV_FILE_BYTES } from '../../../protocol/limits';
 import { isAbortError } from '../../core/failure';
 import type { DraftReply } from '../../core/session/drafts';
 import type { SendMediaRequest } from '../../core/session/session';
-import { createReturnedTexts } from '../../core/tools/returnedTexts';
 import type { NoteMode } from '../../widgets/messages/recorder/recordedNote';
 import type { ChatContext } from '../chatContext';
 import { buildReplyRef } from '../quote';
@@ -23,21 +22,20 @@ export interface UnsentNote {
 
 export interface TransfersState {
   staged: readonly StagedAttachment[];
-  caption: string;
   unsentNotes: readonly UnsentNote[];
 }
 
 /**
- * The staged files and recorded notes of one room. Uploads continue after the room is left; what fails is restored.
- * A cancelled upload gives back what can't be chosen again: the caption, the reply and recordings, but no files.
+ * The staged files and recorded notes of one room. What is written in the composer is the caption of the first file.
+ * Uploads continue after the room is left; what fails is restored. A cancelled upload gives back what can't be chosen
+ * again: the caption, the reply and recordings, but no files.
  */
 export interface Transfers {
   readonly store: StoreApi<TransfersState>;
   stageAttachments(files: Iterable<File>): void;
   removeStagedAttachment(id: string): void;
   clearStagedAttachments(): void;
-  setCaption(caption: string): void;
-  /** Takes the photo editor's result. An empty caption keeps the current one. */
+  /** Takes the photo editor's result. An empty caption keeps what is written in the composer. */
   replaceStagedPhoto(id: string, file: File, caption: string): void;
   sendStagedAttachments(): void;
   /** `duration` is in seconds. */
@@ -52,7 +50,7 @@ export interface OwnedTransfers extends Transfers {
   end(): void;
 }
 
-const EMPTY: TransfersState = { staged: [], caption: '', unsentNotes: [] };
+const EMPTY: TransfersState = { staged: [], unsentNotes: [] };
 
 export function createTransfers(
   context: ChatContext,
@@ -64,7 +62,6 @@ export function createTransfers(
   const { session, getPolicy } = context;
   const { clock, objectUrls } = session.environment;
   const store = createStore<TransfersState>(() => EMPTY);
-  const returnedCaptions = createReturnedTexts();
   const returnedFiles = new Set<string>();
   let hasEnded = false;
 
@@ -102,13 +99,13 @@ export function createTransfers(
   };
 
   const sendStaged = async () => {
-    const { staged, caption } = store.getState();
+    const { staged } = store.getState();
     if (staged.length === 0) return;
+    const writtenAt = clock.now();
     const { text, replyTo } = readDraft();
-    const isTextCaption = getPolicy().textWithFiles === 'as caption' && !caption.trim() && text.trim() !== '';
-    const firstCaption = isTextCaption ? text.trim() : caption.trim();
-    store.setState({ staged: [], caption: '' });
-    if (!isEditing()) draft.set({ text: isTextCaption ? '' : text, replyTo: null });
+    const caption = text.trim();
+    store.setState({ staged: [] });
+    if (!isEditing()) draft.set({ text: '', replyTo: null });
 
     const { name: fileName = '', size: fileSize = 0 } = staged[0]?.file ?? {};
     const subject = { kind: 'file', fileName, fileSize, place: 1, count: staged.length } as const;
@@ -124,7 +121,7 @@ export function createTransfers(
             type: 'file',
             signal,
             onProgress: (progress) => report({ progress }),
-            ...(sent === 0 && { caption: firstCaption, replyTo: quote(replyTo) }),
+            ...(sent === 0 && { caption, replyTo: quote(replyTo) }),
           });
           release([entry]);
           sent += 1;
@@ -133,15 +130,9 @@ export function createTransfers(
       context.showNotice(getPolicy().texts.filesSent?.(staged.length, isDev()), 'success');
     } catch (error) {
       const unsent = staged.slice(sent);
-      const isDropped = hasEnded || isAbortError(error);
-      if (isDropped) release(unsent);
+      if (hasEnded || isAbortError(error)) release(unsent);
       else stageAgain(unsent);
-      if (sent === 0 && !hasEnded) {
-        // Without its files, a caption has no place but the message field.
-        const isForField = isTextCaption || isDropped;
-        if (!isForField) store.setState((now) => ({ caption: returnedCaptions.putBack(firstCaption, now.caption) }));
-        draft.giveBack(isForField ? firstCaption : '', replyTo);
-      }
+      if (sent === 0 && !hasEnded) draft.giveBack(caption, replyTo, writtenAt);
       reportFailure(error, getPolicy().texts.filesNotSent);
     }
   };
@@ -216,18 +207,21 @@ export function createTransfers(
     },
     clearStagedAttachments: () => {
       release(store.getState().staged);
-      store.setState({ staged: [], caption: '' });
+      store.setState({ staged: [] });
     },
-    setCaption: (caption) => store.setState({ caption }),
-    replaceStagedPhoto: (id, file, caption) =>
-      store.setState(({ staged, caption: before }) => ({
-        caption: caption.trim() || before,
+    replaceStagedPhoto: (id, file, caption) => {
+      store.setState(({ staged }) => ({
         staged: staged.map((entry) => {
           if (entry.id !== id) return entry;
           release([entry]);
           return { id, file, isImage: true, previewUrl: objectUrls.create(file) };
         }),
-      })),
+      }));
+      const text = caption.trim();
+      // During an edit the editor didn't show the draft, which must not go.
+      if (isEditing()) draft.giveBack(text, null);
+      else if (text) draft.set({ text });
+    },
     sendStagedAttachments: () => void sendStaged(),
     sendRecordedNote: (recording, duration, mode) => {
       const replyTo = getPolicy().notesCarryReply ? readDraft().replyTo : null;

@@ -52,7 +52,6 @@ export function PlayerMiniBanner({ compact, onOpen }: PlayerMiniBannerProps) {
     <div className={css.wide} data-qel-global-player-mini="true">
       <IconButton
         solid
-        size="small"
         icon={playing ? Pause : Play}
         label={playing ? 'Пауза' : 'Воспроизвести'}
         {...mark('toggle')}

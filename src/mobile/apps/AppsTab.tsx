@@ -42,7 +42,13 @@ function MiniAppScreen({ app }: { app: MiniAppId }) {
     <Screen
       title={
         <div className={css.title}>
-          <IconButton icon={ArrowLeft} label="Назад" data-qel-apps-back="true" onClick={backFromMiniApp} />
+          <IconButton
+            icon={ArrowLeft}
+            label="Назад"
+            data-qel-apps-back="true"
+            data-qel-back-to-chat="true"
+            onClick={backFromMiniApp}
+          />
           <h1>{title}</h1>
         </div>
       }

@@ -1,4 +1,4 @@
-import { AtSign, Search, UserPlus, Users, X } from 'lucide-react';
+import { ArrowRight, AtSign, Search, Users, X } from 'lucide-react';
 import { type FormEvent, useState } from 'react';
 import type { Friendship } from '../../../protocol/records';
 import { haptic } from '../../core/native/haptic';
@@ -128,7 +128,7 @@ function RequestForm() {
           <IconButton
             type="submit"
             look="main"
-            icon={UserPlus}
+            icon={ArrowRight}
             label="Отправить заявку в друзья"
             disabled={!canSubmit}
           />

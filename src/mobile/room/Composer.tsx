@@ -24,8 +24,6 @@ const TRAY = {
   direction: 'column',
   buttonSize: 'regular',
   formatSize,
-  sendLabel: (count) => `Отправить (${count})`,
-  sendMarker: 'data-qel-stage-send',
   editPhotoMarker: 'data-qel-stage-edit-photo',
 } satisfies StagedFilesLook;
 
@@ -38,6 +36,7 @@ export const Composer = memo(function Composer({ conversation, isDirect }: Compo
   const { composer, transfers, dialogs, follow } = conversation;
   const edited = useStore(composer.store, (state) => state.edited);
   const isSaving = useStore(composer.store, (state) => state.isSaving);
+  const filesToSend = useStore(composer.store, (state) => state.filesToSend);
   const canSubmit = useStore(composer.store, (state) => state.canSubmit);
   const [hasEmojis, setEmojis] = useState(false);
   const [pickerTab, setPickerTab] = useState<PickerTab>('emoji');
@@ -62,6 +61,9 @@ export const Composer = memo(function Composer({ conversation, isDirect }: Compo
     'aria-disabled': isSubmitJustGone,
     onClick: () => isSubmitJustGone || dialogs.openRecorder(mode),
   });
+
+  const sendLabel = filesToSend > 0 ? `Отправить (${filesToSend})` : 'Отправить сообщение';
+  const submitLabel = edited ? 'Сохранить изменения' : sendLabel;
 
   return (
     <form className={css.composer} onSubmit={submit}>
@@ -105,9 +107,10 @@ export const Composer = memo(function Composer({ conversation, isDirect }: Compo
               type="submit"
               look="main"
               icon={edited ? Check : ArrowUp}
-              label={edited ? 'Сохранить изменения' : 'Отправить сообщение'}
+              label={submitLabel}
               title={edited ? 'Сохранить' : 'Отправить'}
               disabled={!canSubmit || isSaving}
+              data-qel-stage-send={filesToSend > 0 || undefined}
               onPointerDown={keepFocus}
             />
           ) : (

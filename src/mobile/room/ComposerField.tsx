@@ -15,11 +15,11 @@ interface ComposerFieldProps {
 
 /** A component of its own, so that typing doesn't render the buttons beside it. */
 export function ComposerField({ conversation, hasKeyboard, onWantKeyboard }: ComposerFieldProps) {
-  const field = useComposerField(conversation);
   const placeholder = useStore(conversation.composer.store, ({ edited, replyTo }) => {
     if (edited) return 'Изменить сообщение...';
     return replyTo ? 'Ваш ответ...' : 'Сообщение...';
   });
+  const field = useComposerField(conversation, placeholder);
   const bringKeyboard = ({ currentTarget }: MouseEvent<HTMLTextAreaElement>) => {
     if (hasKeyboard) return;
     flushSync(onWantKeyboard);
@@ -32,13 +32,11 @@ export function ComposerField({ conversation, hasKeyboard, onWantKeyboard }: Com
     <textarea
       {...field}
       className={css.field}
-      placeholder={placeholder}
-      aria-label="Сообщение"
       autoComplete="off"
       autoCorrect="on"
       autoCapitalize="sentences"
       spellCheck
-      enterKeyHint="enter"
+      enterKeyHint={field.enterKeyHint ?? 'enter'}
       inputMode={hasKeyboard ? undefined : 'none'}
       onClick={bringKeyboard}
     />

@@ -45,6 +45,7 @@ export function StillPictureDialog({ pending: { src, file, aspect }, onCancel, o
       confirmLabel="Применить"
       isBroken={isBroken}
       isReady={naturalSize !== null && !busy}
+      hasChoice={chosen.zoom !== CENTRED.zoom || chosen.x !== CENTRED.x || chosen.y !== CENTRED.y}
       error={error}
       onCancel={onCancel}
       onConfirm={apply}

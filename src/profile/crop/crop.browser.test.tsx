@@ -105,6 +105,17 @@ it('buttons, wheel and keys change the framing, and the result follows the zoom'
   expect([at(284, 256), at(296, 256)]).toEqual([GREEN, BLUE]);
 });
 
+it('asks before a chosen part is given up', async () => {
+  const { onCancel } = await openStripes('1:1');
+  await button('Увеличить').click();
+  await button('Отмена').click();
+  await button('Продолжить').click();
+  await userEvent.keyboard('{Escape}');
+  expect(onCancel).not.toHaveBeenCalled();
+  await button('Сбросить').click();
+  expect(onCancel).toHaveBeenCalledOnce();
+});
+
 it('a GIF named ".jpg" is passed on whole, as a GIF', async () => {
   const bytes = buildGif({ width: 2, height: 2, frames: [{ pixels: 0 }, { pixels: 1 }] });
   const { onConfirm } = await open(new File([bytes], 'cat.jpg', { type: 'image/jpeg' }), '16:9');

@@ -8,15 +8,17 @@ import { ErrorLine } from '../../widgets/kit/ErrorLine';
 import { Icon } from '../../widgets/kit/Icon';
 import { IconButton } from '../../widgets/kit/IconButton';
 import { Tag } from '../../widgets/kit/Tag';
+import { useMediaQuery } from '../../widgets/kit/useMediaQuery';
 import { useLayoutLock } from '../../widgets/overlays/useLayoutLock';
 import { Overlay } from '../../widgets/panels/Overlay';
 import { SheetItem } from '../../widgets/panels/SheetItem';
-import { type BgEditor, createBgEditor, type SaveSticker } from './bgEditor';
+import { useDiscardQuestion } from '../../widgets/panels/useDiscardQuestion';
+import { useUndoKeys } from '../../widgets/photo/useUndoKeys';
+import { type BgEditor, createBgEditor, hasEdits, type SaveSticker } from './bgEditor';
 import { Stage } from './Stage';
 import css from './StickerBgEditorModal.module.css';
 import { ToolPanel } from './ToolPanel';
-import { DEFAULT_SETTINGS } from './tools';
-import { useUndoKeys } from './useUndoKeys';
+import { DEFAULT_SETTINGS, TOOL_HINTS } from './tools';
 
 export interface StickerBgEditorModalProps {
   file: File;
@@ -51,11 +53,15 @@ export function StickerBgEditorModal({
   const titleId = useId();
   const [editor] = useState(createBgEditor);
   const [settings, setSettings] = useState(DEFAULT_SETTINGS);
+  // The hints speak of the picture above them. Beside wide pictures stand only the tools.
+  const hasHintBelow = useMediaQuery('(min-width: 900px)');
   const history = useStore(editor.store, (state) => state.picture?.history);
   const task = useStore(editor.store, (state) => state.task);
   const isSaving = saving || task === 'save';
   const mustStay = isSaving || task === 'model';
-  const blocked = saving || task !== null || !history;
+  // The wand is quick enough for people to go on: what they do meanwhile waits for its turn.
+  const blocked = saving || !history || (task !== null && task !== 'wand');
+  const { leaveBy, isAsking, question } = useDiscardQuestion(useStore(editor.store, hasEdits));
 
   useEffect(() => {
     void editor.open(file, autoCutOnOpen);
@@ -63,10 +69,10 @@ export function StickerBgEditorModal({
   }, [editor, file, autoCutOnOpen]);
 
   const close = () => {
-    if (!mustStay) onClose();
+    if (!mustStay) leaveBy(onClose);
   };
   useLayoutLock(true);
-  useUndoKeys(editor, blocked);
+  useUndoKeys(editor, blocked || isAsking);
   const rememberFocus = useFocusAfter(blocked);
 
   return (
@@ -116,25 +122,30 @@ export function StickerBgEditorModal({
             >
               <span>Сброс</span>
             </Button>
-            <IconButton icon={X} label="Закрыть редактор" disabled={mustStay} onClick={onClose} />
+            <IconButton icon={X} label="Закрыть редактор" disabled={mustStay} onClick={close} />
           </div>
         </header>
 
         <Stage editor={editor} settings={settings} blocked={blocked} />
 
+        {hasHintBelow && <p className={css.hint}>{TOOL_HINTS[settings.tool]}</p>}
         <div className={css.side}>
-          <ToolPanel settings={settings} onChange={(change) => setSettings({ ...settings, ...change })} />
+          <ToolPanel
+            settings={settings}
+            hasHint={!hasHintBelow}
+            onChange={(change) => setSettings({ ...settings, ...change })}
+          />
           <AutomaticCuts editor={editor} tolerance={settings.tolerance} disabled={blocked} />
         </div>
 
         <footer className={css.foot}>
           {error && <ErrorLine>{error}</ErrorLine>}
           <div className={css.choices}>
-            <Button look="plain" disabled={mustStay} onClick={onClose}>
+            <Button look="plain" disabled={mustStay} onClick={close}>
               Отмена
             </Button>
             {onSkip && queueTotal > 1 && (
-              <Button look="plain" disabled={mustStay} onClick={onSkip}>
+              <Button look="plain" disabled={mustStay} onClick={() => leaveBy(onSkip)}>
                 Пропустить
               </Button>
             )}
@@ -151,6 +162,7 @@ export function StickerBgEditorModal({
           </div>
         </footer>
       </div>
+      {question}
     </Overlay>
   );
 }

@@ -15,13 +15,17 @@ const BRUSH_PRESETS = [
   { value: 46, label: 'Крупный' },
 ];
 
-interface ToolPanelProps {
+interface SettingsProps {
   settings: ToolSettings;
   onChange(change: Partial<ToolSettings>): void;
 }
 
+interface ToolPanelProps extends SettingsProps {
+  hasHint: boolean;
+}
+
 /** The choice of a tool, and the settings of the chosen one. */
-export function ToolPanel({ settings, onChange }: ToolPanelProps) {
+export function ToolPanel({ settings, hasHint, onChange }: ToolPanelProps) {
   const { tool } = settings;
   return (
     <>
@@ -36,13 +40,13 @@ export function ToolPanel({ settings, onChange }: ToolPanelProps) {
       <div className={css.settings}>
         {tool === 'wand' && <WandSettings settings={settings} onChange={onChange} />}
         {isBrush(tool) && <BrushSettings settings={settings} onChange={onChange} />}
-        <p className={css.hint}>{TOOL_HINTS[tool]}</p>
+        {hasHint && <p className={css.hint}>{TOOL_HINTS[tool]}</p>}
       </div>
     </>
   );
 }
 
-function WandSettings({ settings, onChange }: ToolPanelProps) {
+function WandSettings({ settings, onChange }: SettingsProps) {
   return (
     <>
       <p className={css.value}>
@@ -66,7 +70,7 @@ function WandSettings({ settings, onChange }: ToolPanelProps) {
   );
 }
 
-function BrushSettings({ settings, onChange }: ToolPanelProps) {
+function BrushSettings({ settings, onChange }: SettingsProps) {
   const setSize = (brushSize: number) => onChange({ brushSize });
   return (
     <>

@@ -1,11 +1,12 @@
 import { createStore } from 'zustand/vanilla';
 import { failureText } from '../../core/failure';
 import { createLatest } from '../../core/tools/latest';
+import { createMutex } from '../../core/tools/mutex';
 import { canRedo, canUndo, pushStep, redo, startHistory, type UndoHistory, undo } from '../../core/tools/undoHistory';
 import { applyBrushSegment, type BrushOptions } from '../pixels/brush';
-import type { Pixels } from '../pixels/grid';
+import { isSamePicture, type Pixels } from '../pixels/grid';
 import { hasTransparentPixel, isAlreadyCutOut, keptShare } from '../pixels/transparency';
-import { magicWandEraseAtPoint, type WandOptions } from '../pixels/wand';
+import type { WandOptions } from '../pixels/wand';
 import { runAutoBackgroundRemoval } from '../preparation/autoCut';
 import { loadStickerPixels, runPixelJob } from '../preparation/pixelWorker';
 import { exportSticker } from '../preparation/processStickerImage';
@@ -23,10 +24,12 @@ export interface Point {
 export interface BgEditorState {
   /** Null until the picture is loaded. The source never changes. */
   picture: { source: ImageData; history: UndoHistory<Pixels> } | null;
+  /** What the editor showed before anybody touched it. */
+  untouched: Pixels | null;
   /** The stroke being painted; it enters the history when it ends. */
   stroke: { pixels: Pixels; last: Point; brush: BrushOptions } | null;
   /** While a task runs, nothing else may change the picture. Only the model takes long enough to be shown. */
-  task: 'load' | 'job' | 'model' | 'save' | null;
+  task: 'load' | 'wand' | 'job' | 'model' | 'save' | null;
   status: string;
   /** The status tells of a failure. */
   failed: boolean;
@@ -37,7 +40,18 @@ type Step = { pixels: Pixels; status: string };
 export type SaveSticker = (file: File, hasTransparency: boolean) => unknown;
 export type BgEditor = ReturnType<typeof createBgEditor>;
 
-const INITIAL: BgEditorState = { picture: null, stroke: null, task: null, status: STATUS.first, failed: false };
+const INITIAL: BgEditorState = {
+  picture: null,
+  untouched: null,
+  stroke: null,
+  task: null,
+  status: STATUS.first,
+  failed: false,
+};
+
+/** Somebody's work is in the picture. */
+export const hasEdits = ({ picture, untouched }: BgEditorState) =>
+  picture !== null && picture.history.current !== untouched;
 
 /** Wraps the pixels without copying them. */
 export const toImageData = (pixels: Pixels, { width, height }: ImageData) =>
@@ -48,9 +62,16 @@ export function createBgEditor() {
   const store = createStore(() => INITIAL);
   /** The late results of a picture that was closed are dropped. */
   const pictures = createLatest();
+  const takeTurn = createMutex();
 
   const report = (status: string) => store.setState({ status, failed: false });
   const currentOf = ({ source, history }: Picture) => toImageData(history.current, source);
+
+  /** After the wand's clicks so far. Only what returns a promise makes the next one wait. */
+  function inTurn(work: () => void | Promise<void>): void {
+    const { isLatest: isOpen } = pictures.join();
+    void takeTurn(() => (isOpen() ? work() : undefined));
+  }
 
   function editablePicture(): Picture | null {
     const { picture, task, stroke } = store.getState();
@@ -79,14 +100,14 @@ export function createBgEditor() {
   }
 
   async function addStep(
-    task: 'job' | 'model',
-    make: (picture: Picture, onStatus: (text: string) => void) => Promise<Step>,
+    task: 'wand' | 'job' | 'model',
+    make: (picture: Picture, onStatus: (text: string) => void) => Promise<Step | null>,
   ): Promise<void> {
     const picture = editablePicture();
     if (!picture) return;
     await runTask(task, task === 'model' ? FAILURES.autoCut : FAILURES.job, async (isOpen) => {
       const step = await make(picture, (text) => isOpen() && report(text));
-      if (isOpen()) push(picture, step);
+      if (step && isOpen()) push(picture, step);
     });
   }
 
@@ -113,15 +134,15 @@ export function createBgEditor() {
         const source = await loadStickerPixels(file);
         if (!isOpen()) return;
         const picture = { source, history: startHistory(source.data) };
-        store.setState({ picture });
+        store.setState({ picture, untouched: source.data });
         if (!autoCut || isAlreadyCutOut(source.data)) return report(STATUS.opened);
 
         const cut = await runPixelJob({ kind: 'classicCut', picture: source, tolerance: OPENING_TOLERANCE });
         if (!isOpen()) return;
         const kept = keptShare(cut.data);
-        if (kept > MIN_CUT_SHARE && kept < 1 - MIN_CUT_SHARE)
-          push(picture, { pixels: cut.data, status: STATUS.openedCut });
-        else report(STATUS.openedUncut);
+        if (kept <= MIN_CUT_SHARE || kept >= 1 - MIN_CUT_SHARE) return report(STATUS.openedUncut);
+        push(picture, { pixels: cut.data, status: STATUS.openedCut });
+        store.setState({ untouched: cut.data });
       }),
 
     close(): void {
@@ -129,23 +150,27 @@ export function createBgEditor() {
       store.setState(INITIAL);
     },
 
-    undo: () => travel(canUndo, undo, STATUS.undone),
-    redo: () => travel(canRedo, redo, STATUS.redone),
+    undo: () => inTurn(() => travel(canUndo, undo, STATUS.undone)),
+    redo: () => inTurn(() => travel(canRedo, redo, STATUS.redone)),
 
-    reset(): void {
-      const picture = editablePicture();
-      if (picture) push(picture, { pixels: picture.source.data, status: STATUS.reset });
-    },
+    reset: () =>
+      inTurn(() => {
+        const picture = editablePicture();
+        if (picture) push(picture, { pixels: picture.source.data, status: STATUS.reset });
+      }),
 
-    eraseWithWand({ x, y }: Point, options: WandOptions): void {
-      const picture = editablePicture();
-      if (!picture) return;
-      const { data, width, height } = picture.source;
-      const pixels = picture.history.current.slice();
-      const changed = magicWandEraseAtPoint(pixels, data, width, height, x, y, options);
-      if (changed > 0) push(picture, { pixels, status: options.contiguous ? STATUS.regionErased : STATUS.colorErased });
-      else report(STATUS.nothingErased);
-    },
+    eraseWithWand: ({ x, y }: Point, options: WandOptions) =>
+      inTurn(() =>
+        addStep('wand', async (picture, onStatus) => {
+          const before = currentOf(picture);
+          const job = { kind: 'wand', picture: before, source: picture.source.data, x, y, options } as const;
+          const { data: pixels } = await runPixelJob(job);
+          if (!isSamePicture(pixels, before.data))
+            return { pixels, status: options.contiguous ? STATUS.regionErased : STATUS.colorErased };
+          onStatus(STATUS.nothingErased);
+          return null;
+        }),
+      ),
 
     startStroke(point: Point, brush: BrushOptions): void {
       const picture = editablePicture();
@@ -164,32 +189,39 @@ export function createBgEditor() {
     },
 
     cutFromEdges: (tolerance: number) =>
-      addStep('job', async (picture) => {
-        const cut = await runPixelJob({ kind: 'classicCut', picture: currentOf(picture), tolerance });
-        return { pixels: cut.data, status: STATUS.edgesCut };
+      inTurn(() => {
+        void addStep('job', async (picture) => {
+          const cut = await runPixelJob({ kind: 'classicCut', picture: currentOf(picture), tolerance });
+          return { pixels: cut.data, status: STATUS.edgesCut };
+        });
       }),
 
     removeHalo: () =>
-      addStep('job', async (picture) => {
-        const cleaned = await runPixelJob({ kind: 'removeHalo', picture: currentOf(picture) });
-        return { pixels: cleaned.data, status: STATUS.haloRemoved };
+      inTurn(() => {
+        void addStep('job', async (picture) => {
+          const cleaned = await runPixelJob({ kind: 'removeHalo', picture: currentOf(picture) });
+          return { pixels: cleaned.data, status: STATUS.haloRemoved };
+        });
       }),
 
     /** Starts from the source: the model has to see the whole scene. */
     autoCut: (tolerance: number) =>
-      addStep('model', async ({ source }, onStatus) => {
-        onStatus(STATUS.modelStarting);
-        const { picture, usedAi } = await runAutoBackgroundRemoval(source, { tolerance, onStatus });
-        return { pixels: picture.data, status: usedAi ? STATUS.modelCut : STATUS.classicCut };
+      inTurn(() => {
+        void addStep('model', async ({ source }, onStatus) => {
+          onStatus(STATUS.modelStarting);
+          const { picture, usedAi } = await runAutoBackgroundRemoval(source, { tolerance, onStatus });
+          return { pixels: picture.data, status: usedAi ? STATUS.modelCut : STATUS.classicCut };
+        });
       }),
 
-    async save(onSave: SaveSticker): Promise<void> {
-      const picture = editablePicture();
-      if (!picture) return;
-      await runTask('save', FAILURES.save, async (isOpen) => {
-        const sticker = await exportSticker(currentOf(picture), hasTransparentPixel(picture.history.current));
-        if (isOpen()) await onSave(sticker.file, sticker.hasTransparency);
-      });
-    },
+    save: (onSave: SaveSticker) =>
+      inTurn(() => {
+        const picture = editablePicture();
+        if (!picture) return;
+        void runTask('save', FAILURES.save, async (isOpen) => {
+          const sticker = await exportSticker(currentOf(picture), hasTransparentPixel(picture.history.current));
+          if (isOpen()) await onSave(sticker.file, sticker.hasTransparency);
+        });
+      }),
   };
 }

@@ -3,6 +3,7 @@ import '../../widgets/look/ground.css';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { invokeTopBackHandler } from '../../widgets/overlays/backHandlers';
 import { layoutLocks } from '../../widgets/overlays/useLayoutLock';
 import { alphaAt } from '../pixels/grid';
 import { CLEAR, PAPER, paint, RED, type Rgba, within } from '../pixels/testing/pictures';
@@ -90,6 +91,32 @@ it('the wand hits the pixel under the pointer when zoomed and panned, and a miss
   await says(STATUS.nothingErased);
   await button('Отменить').click();
   await expect.element(button('Отменить')).toBeDisabled();
+});
+
+it('clicks and keys that overtake the wand act in their order', async () => {
+  await open();
+  point('down', 100, 100);
+  point('down', 30, 30);
+  await userEvent.keyboard('{Control>}z{/Control}');
+  await says(STATUS.undone);
+  expect([alpha(100, 100), alpha(30, 30)]).toEqual([0, 255]);
+});
+
+it.each([
+  ['the keyboard', () => userEvent.keyboard('{Escape}')],
+  ['the back button', async () => void invokeTopBackHandler()],
+  ['its own button', () => button('Отмена').first().click()],
+])('asks before %s discards edits', async (_, leave) => {
+  const onClose = vi.fn();
+  await open({ autoCutOnOpen: true, onClose }, STATUS.openedCut);
+  point('down', 100, 100);
+  await says(STATUS.regionErased);
+  await leave();
+  await button('Продолжить').click();
+  expect([onClose.mock.calls.length, alpha(100, 100)]).toEqual([0, 0]);
+  await leave();
+  await button('Сбросить').click();
+  expect(onClose).toHaveBeenCalledOnce();
 });
 
 it('a stroke is one step, and a second finger takes no part in it', async () => {

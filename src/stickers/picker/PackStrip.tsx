@@ -1,5 +1,5 @@
 import { ChevronLeft, ChevronRight, Plus, Sticker } from 'lucide-react';
-import { useEffect, useRef, useState, type WheelEvent } from 'react';
+import { memo, useEffect, useRef, useState, type WheelEvent } from 'react';
 import type { StickerPack } from '../../../protocol/stickers';
 import { excerpt } from '../../core/tools/excerpt';
 import { OneLine } from '../../widgets/format/OneLine';
@@ -25,6 +25,9 @@ export function PackStrip({ packs, activeId, onChoose, onAdd }: PackStripProps) 
   const strip = useRef<HTMLDivElement>(null);
   const [hasLeft, setHasLeft] = useState(false);
   const [hasRight, setHasRight] = useState(false);
+  /** Places of the tabs that the scrolling has come near: only they are drawn. */
+  const [reached, setReached] = useState<ReadonlySet<number>>(new Set());
+  const hasOpened = useRef(false);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: another number of packs changes the content's width
   useEffect(() => {
@@ -33,6 +36,7 @@ export function PackStrip({ packs, activeId, onChoose, onAdd }: PackStripProps) 
     const measure = () => {
       setHasLeft(element.scrollLeft > END_TOLERANCE_PX);
       setHasRight(element.scrollLeft + element.clientWidth < element.scrollWidth - END_TOLERANCE_PX);
+      setReached((before) => addReached(before, element));
     };
     const sizes = new ResizeObserver(measure);
     sizes.observe(element);
@@ -47,8 +51,12 @@ export function PackStrip({ packs, activeId, onChoose, onAdd }: PackStripProps) 
   useEffect(() => {
     const element = strip.current;
     const tab = element?.querySelector<HTMLElement>('[data-active=true]');
+    if (!element || !tab) return;
     // `scrollIntoView` would also move the chat around the picker.
-    if (element && tab) element.scrollTo({ left: tab.offsetLeft - (element.clientWidth - tab.offsetWidth) / 2 });
+    const left = tab.offsetLeft - (element.clientWidth - tab.offsetWidth) / 2;
+    // The strip opens at its tab: gliding there would draw all others on the way.
+    element.scrollTo({ left, behavior: hasOpened.current ? 'auto' : 'instant' });
+    hasOpened.current = true;
   }, [activeId]);
 
   const scrollSideways = ({ currentTarget, deltaX, deltaY }: WheelEvent) => {
@@ -80,8 +88,14 @@ export function PackStrip({ packs, activeId, onChoose, onAdd }: PackStripProps) 
         onWheel={scrollSideways}
         onKeyDown={(event) => walkButtons(event, 1)}
       >
-        {packs.map((pack) => (
-          <StickerPackTab key={pack.id} pack={pack} isActive={pack.id === activeId} onChoose={onChoose} />
+        {packs.map((pack, index) => (
+          <StickerPackTab
+            key={pack.id}
+            pack={pack}
+            isActive={pack.id === activeId}
+            isReached={reached.has(index)}
+            onChoose={onChoose}
+          />
         ))}
         {onAdd && (
           <button type="button" className={css.tab} title={ADD_PACK} aria-label={ADD_PACK} onClick={onAdd}>
@@ -105,12 +119,24 @@ export function PackStrip({ packs, activeId, onChoose, onAdd }: PackStripProps) 
   );
 }
 
+/** With half a width of the strip on both sides. */
+function addReached(before: ReadonlySet<number>, strip: HTMLElement): ReadonlySet<number> {
+  const tabWidth = strip.scrollWidth / strip.childElementCount;
+  const first = Math.max(0, Math.floor((strip.scrollLeft - strip.clientWidth / 2) / tabWidth));
+  const last = Math.ceil((strip.scrollLeft + strip.clientWidth * 1.5) / tabWidth);
+  const near = Array.from({ length: last - first }, (_, index) => first + index);
+  return near.every((index) => before.has(index)) ? before : new Set([...before, ...near]);
+}
+
 interface StickerPackTabProps extends Pick<PackStripProps, 'onChoose'> {
   pack: StickerPack;
   isActive: boolean;
+  isReached: boolean;
 }
 
-function StickerPackTab({ pack: { id, name, stickers }, isActive, onChoose }: StickerPackTabProps) {
+/** Without its picture and name until the scrolling comes near: each picture costs requests, and many names time. */
+const StickerPackTab = memo(function StickerPackTab({ pack, isActive, isReached, onChoose }: StickerPackTabProps) {
+  const { id, name, stickers } = pack;
   const [first] = stickers;
   const title = excerpt(name);
   return (
@@ -125,10 +151,18 @@ function StickerPackTab({ pack: { id, name, stickers }, isActive, onChoose }: St
       data-active={isActive}
       onClick={() => onChoose(id)}
     >
-      <span className={css.icon}>
-        {first ? <PackSticker sticker={first} alt={title} autoPlay={isActive} playOnHover /> : <Icon of={Sticker} />}
-      </span>
-      <OneLine text={name} />
+      {(isActive || isReached) && (
+        <>
+          <span className={css.icon}>
+            {first ? (
+              <PackSticker sticker={first} alt={title} autoPlay={isActive} playOnHover />
+            ) : (
+              <Icon of={Sticker} />
+            )}
+          </span>
+          <OneLine text={name} />
+        </>
+      )}
     </button>
   );
-}
+});

@@ -72,6 +72,21 @@ test('the shown pack stays through changes, until it is deleted', async () => {
   await expect.poll(shownPack).toBe('new');
 });
 
+test('icons of 150 packs are drawn as the strip comes to them', async () => {
+  const packs = Array.from({ length: 150 }, (_, index) => samplePack(`${index}`, 1));
+  await showPicker(packs, '75');
+  const drawn = () =>
+    [...document.querySelectorAll<HTMLElement>('[data-qel-sticker-pack-tab]:has(img)')].map(({ dataset }) =>
+      Number(dataset.qelStickerPackTab),
+    );
+  await expect.poll(drawn).toContain(75);
+  await expect.poll(drawn).toContain(78);
+  expect(drawn().length).toBeLessThan(15);
+  document.querySelector('[data-qel-sticker-pack-strip]')?.scrollTo({ left: 0, behavior: 'instant' });
+  await expect.poll(drawn).toContain(0);
+  expect(drawn().length).toBeLessThan(30);
+});
+
 test('the remembered pack is scrolled into view, and so is the last of its 120 stickers', async () => {
   const packs = [...'abcdefghij'].map((id) => samplePack(id, 120));
   const { onSelect } = await showPicker(packs, 'j');

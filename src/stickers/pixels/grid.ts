@@ -47,6 +47,12 @@ export function meanColor(pixels: Pixels, indices: Int32Array | readonly number[
 
 export const roundColor = ({ r, g, b }: Rgb): Rgb => ({ r: Math.round(r), g: Math.round(g), b: Math.round(b) });
 
+export function isSamePicture(one: Pixels, other: Pixels): boolean {
+  const wholePixels = ({ buffer, byteOffset, length }: Pixels) => new Uint32Array(buffer, byteOffset, length / 4);
+  const expected = wholePixels(other);
+  return wholePixels(one).every((pixel, index) => pixel === expected[index]);
+}
+
 /** The neighbourhoods of a picture's pixels. */
 export class Grid {
   readonly area: number;

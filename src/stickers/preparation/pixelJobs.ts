@@ -4,6 +4,7 @@ import { refineAndDecontaminateAlpha } from '../pixels/edgeRefinement';
 import type { Pixels } from '../pixels/grid';
 import { removeSmallForegroundIslands } from '../pixels/islands';
 import { postProcessAiCutout } from '../pixels/modelCutout';
+import { magicWandEraseAtPoint, type WandOptions } from '../pixels/wand';
 
 /** The longest side of a still sticker. */
 export const MAX_STICKER_DIM = 512;
@@ -14,6 +15,7 @@ export type PixelJob = { picture: ImageData } & (
   | { kind: 'finishModelCut'; source: Pixels }
   | { kind: 'refineEdge'; strength: number }
   | { kind: 'removeHalo' }
+  | { kind: 'wand'; source: Pixels; x: number; y: number; options: WandOptions }
 );
 
 /** Changes the job's picture in place, and returns it. */
@@ -32,6 +34,9 @@ export function doPixelJob(job: PixelJob): ImageData {
     case 'removeHalo':
       removeSmallForegroundIslands(data, width, height);
       refineAndDecontaminateAlpha(data, width, height, null, 1);
+      break;
+    case 'wand':
+      magicWandEraseAtPoint(data, job.source, width, height, job.x, job.y, job.options);
       break;
   }
   return job.picture;

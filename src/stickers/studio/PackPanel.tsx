@@ -20,8 +20,10 @@ export function PackPanel({ pack }: { pack: StickerPack }) {
   const deletion = useArmedDeletion();
   const isFilling = useStudioState(({ progress }) => progress?.packId === pack.id);
 
+  const isEmpty = pack.stickers.length === 0;
+
   return (
-    <section className={css.panel} aria-label={pack.name}>
+    <section className={classes(css.panel, isEmpty && css.empty)} aria-label={pack.name}>
       <div className={css.side}>
         {pack.isOwned ? (
           <>
@@ -32,7 +34,7 @@ export function PackPanel({ pack }: { pack: StickerPack }) {
           <Subscription pack={pack} />
         )}
       </div>
-      {pack.stickers.length === 0 ? (
+      {isEmpty ? (
         <StudioNote>
           {isFilling ? 'Стикеры загружаются и скоро появятся здесь.' : 'В этом паке пока нет стикеров.'}
           {pack.isOwned && !isFilling && ' Нажмите кнопку выше, чтобы добавить первый!'}

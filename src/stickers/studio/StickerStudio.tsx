@@ -27,6 +27,8 @@ const TABS: Segment<StudioTab>[] = [
   { value: 'discover', label: 'Чужие паки', icon: Compass },
 ];
 
+const LEAD = 'Создавайте свои паки или добавляйте чужие в свою коллекцию';
+
 interface StickerStudioProps {
   compact?: boolean;
   onBackToChat?: () => void;
@@ -49,21 +51,26 @@ export default function StickerStudio({ compact = false, onBackToChat }: Sticker
   return (
     <StudioContext value={studio}>
       <div className={classes(css.studio, compact && css.compact)}>
-        <header className={css.head}>
-          <span className={css.icon}>
-            <Icon of={Sticker} />
-          </span>
-          <div className={css.title}>
-            <h2>Студия стикеров</h2>
-            <p>Создавайте свои паки или добавляйте чужие в свою коллекцию</p>
-          </div>
-          {onBackToChat && (
-            <Button look="plain" className={css.back} data-qel-back-to-chat="true" onClick={onBackToChat}>
-              <EmojiIcon text="← " icon={ArrowLeft} />
-              Вернуться в чат
-            </Button>
-          )}
-        </header>
+        {compact ? (
+          // The screen around it has the title and the way back.
+          <p className={css.lead}>{LEAD}</p>
+        ) : (
+          <header className={css.head}>
+            <span className={css.icon}>
+              <Icon of={Sticker} />
+            </span>
+            <div className={css.title}>
+              <h2>Студия стикеров</h2>
+              <p>{LEAD}</p>
+            </div>
+            {onBackToChat && (
+              <Button look="plain" className={css.back} data-qel-back-to-chat="true" onClick={onBackToChat}>
+                <EmojiIcon text="← " icon={ArrowLeft} />
+                Вернуться в чат
+              </Button>
+            )}
+          </header>
+        )}
         <div className={css.bar}>
           <Segments
             kind="tabs"

@@ -1,5 +1,5 @@
 import { ImageOff, Redo2, Undo2, X } from 'lucide-react';
-import { type KeyboardEvent, useRef, useState } from 'react';
+import { useRef, useState } from 'react';
 import { Failure } from '../../core/failure';
 import { Segments } from '../fields/Segments';
 import { Button } from '../kit/Button';
@@ -10,6 +10,7 @@ import { Spinner } from '../kit/Spinner';
 import { useAction } from '../notices/useAction';
 import type { Kept } from '../overlays/keptState';
 import { Overlay } from '../panels/Overlay';
+import { useDiscardQuestion } from '../panels/useDiscardQuestion';
 import { CaptionRow } from './CaptionRow';
 import { CropTools } from './CropTools';
 import { DrawTools } from './DrawTools';
@@ -21,6 +22,7 @@ import { PhotoStage } from './PhotoStage';
 import { DEFAULT_SNAPSHOT, isSameEdit } from './snapshot';
 import { usePhotoEditor } from './usePhotoEditor';
 import type { Brush, EditorTab } from './usePhotoGestures';
+import { useUndoKeys } from './useUndoKeys';
 
 const NOT_SAVED = 'Не удалось сохранить изменения. Фото не отправлено, попробуйте ещё раз.';
 
@@ -65,8 +67,9 @@ function OpenEditor({ file, initialCaption, kept, onCancel, onConfirm }: OpenEdi
   const { snapshot, caption, edit, change, release } = editor;
   const picture = editor.picture === 'unreadable' ? null : editor.picture;
   const isUntouched = isSameEdit(snapshot, DEFAULT_SNAPSHOT);
-  // A stray Escape must not discard somebody's work.
-  const closesOnEscape = isUntouched && caption === initialCaption;
+  const { leaveBy, isAsking, question } = useDiscardQuestion(!isUntouched || caption !== initialCaption);
+  const close = () => leaveBy(onCancel);
+  useUndoKeys(editor, isBusy || isAsking);
 
   const confirm = async () => {
     if (!picture) return;
@@ -79,21 +82,8 @@ function OpenEditor({ file, initialCaption, kept, onCancel, onConfirm }: OpenEdi
   };
   const send = () => void attempt(confirm, NOT_SAVED);
 
-  const onKeyDown = (event: KeyboardEvent) => {
-    // By the key's place: on a Russian keyboard it types another letter.
-    const isUndoKey = (event.ctrlKey || event.metaKey) && event.code === 'KeyZ';
-    if (!isUndoKey || event.target instanceof HTMLTextAreaElement) return;
-    event.preventDefault();
-    if (event.shiftKey) editor.redo();
-    else editor.undo();
-  };
-
   return (
-    <Overlay
-      layer="sheet"
-      className={css.ground}
-      onClose={(by) => (by === 'back' || (by === 'escape' && closesOnEscape)) && onCancel()}
-    >
+    <Overlay layer="sheet" className={css.ground} onClose={(by) => by !== 'tap' && close()}>
       <div
         ref={panel}
         role="dialog"
@@ -102,7 +92,6 @@ function OpenEditor({ file, initialCaption, kept, onCancel, onConfirm }: OpenEdi
         tabIndex={-1}
         className={css.editor}
         data-qel-photo-editor="true"
-        onKeyDown={onKeyDown}
       >
         <header className={css.head}>
           <h2>Редактор фото</h2>
@@ -116,7 +105,7 @@ function OpenEditor({ file, initialCaption, kept, onCancel, onConfirm }: OpenEdi
           >
             Сброс
           </Button>
-          <IconButton icon={X} label="Закрыть" onClick={onCancel} />
+          <IconButton icon={X} label="Закрыть" onClick={close} />
         </header>
 
         <div className={css.stage} inert={isBusy}>
@@ -154,6 +143,7 @@ function OpenEditor({ file, initialCaption, kept, onCancel, onConfirm }: OpenEdi
 
         <CaptionRow caption={caption} onChange={editor.setCaption} isBusy={isBusy} canSend={!!picture} onSend={send} />
       </div>
+      {question}
     </Overlay>
   );
 }

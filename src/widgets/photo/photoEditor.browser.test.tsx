@@ -3,6 +3,7 @@ import '../look/ground.css';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { invokeTopBackHandler } from '../overlays/backHandlers';
 import { filterColours } from './colourFilter';
 import { exportEditedPhoto } from './exportPhoto';
 import { openPicture } from './openPicture';
@@ -223,12 +224,32 @@ describe('the photo editor', () => {
     expect(onCancel).toHaveBeenCalledOnce();
   });
 
-  it('stays open on Escape once something was changed', async () => {
+  it.each([
+    ['Escape', () => userEvent.keyboard('{Escape}')],
+    ['the back button', async () => void invokeTopBackHandler()],
+    ['its cross', () => press('Закрыть')],
+  ])('asks before %s discards a change', async (_, leave) => {
     const { onCancel } = await open(await photoWithFace());
-    await expect.element(preview).toBeVisible();
-    (page.getByRole('button', { name: 'Левый верхний угол обрезки' }).element() as HTMLElement).focus();
-    await userEvent.keyboard('{ArrowRight}{Escape}');
+    await press('Повернуть вправо');
+    await leave();
+    await press('Продолжить');
     expect(onCancel).not.toHaveBeenCalled();
+
+    await press('Отменить');
+    await leave();
+    expect(onCancel).toHaveBeenCalledOnce();
+  });
+
+  it('undoes and repeats by keys wherever the focus is', async () => {
+    await open(await photoWithFace());
+    await expect.element(preview).toBeVisible();
+    const { width } = await shown();
+    await press('Повернуть вправо');
+    // The pressed button is disabled now, and the focus is nowhere.
+    await press('Отменить');
+    expect((await shown()).width).toBe(width);
+    await userEvent.keyboard('{Control>}{Shift>}z{/Shift}{/Control}');
+    await expect.poll(async () => (await shown()).height).toBe(width);
   });
 
   it('crops by keyboard, one step for each held key', async () => {

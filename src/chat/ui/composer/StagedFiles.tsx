@@ -1,19 +1,14 @@
 import { FileText, Pencil, X } from 'lucide-react';
-import type { KeyboardEvent } from 'react';
 import { useStore } from 'zustand';
 import { haptic } from '../../../core/native/haptic';
-import { TextField } from '../../../widgets/fields/TextField';
-import { fontFor } from '../../../widgets/format/fold';
 import { Button } from '../../../widgets/kit/Button';
 import { classes } from '../../../widgets/kit/classes';
 import { Icon } from '../../../widgets/kit/Icon';
 import { IconButton } from '../../../widgets/kit/IconButton';
-import { PrimaryBtn } from '../../../widgets/kit/PrimaryBtn';
 import type { Conversation } from '../../conversation';
 import { isEditablePhoto, type StagedAttachment } from '../../writing/staging';
 import { PhotoEditorDialog } from './dialogs';
 import css from './StagedFiles.module.css';
-import { isSubmitKey } from './useComposerField';
 
 const EDIT_PHOTO = 'Редактировать фото';
 
@@ -23,28 +18,15 @@ export interface StagedFilesLook {
   direction: 'column' | 'row';
   buttonSize: 'regular' | 'small';
   formatSize(bytes: number): string;
-  sendLabel(count: number): string;
-  sendMarker?: `data-qel-${string}`;
   editPhotoMarker: `data-qel-${string}`;
 }
 
-/** The tray of files that wait to be sent, with one caption for all. */
+/** The tray of files that wait to be sent. The composer's own field and button caption and send them. */
 export function StagedFiles({ conversation, look }: { conversation: Conversation; look: StagedFilesLook }) {
   const { transfers, dialogs } = conversation;
   const staged = useStore(transfers.store, (state) => state.staged);
-  const caption = useStore(transfers.store, (state) => state.caption);
   if (staged.length === 0) return null;
 
-  const send = () => {
-    haptic();
-    transfers.sendStagedAttachments();
-  };
-  const sendOnEnter = (event: KeyboardEvent) => {
-    if (!isSubmitKey(event)) return;
-    // Otherwise the surrounding form would send the composer's text as well.
-    event.preventDefault();
-    send();
-  };
   const editPhoto = (id: string) => {
     haptic();
     dialogs.openPhoto(id);
@@ -69,24 +51,6 @@ export function StagedFiles({ conversation, look }: { conversation: Conversation
           />
         ))}
       </ul>
-      <div className={css.send}>
-        <TextField
-          className={css.caption}
-          dir="auto"
-          style={{ fontFamily: fontFor(caption) }}
-          placeholder="Подпись..."
-          aria-label="Подпись"
-          autoCapitalize="sentences"
-          autoCorrect="on"
-          enterKeyHint="send"
-          value={caption}
-          onChange={transfers.setCaption}
-          onKeyDown={sendOnEnter}
-        />
-        <PrimaryBtn {...(look.sendMarker && { [look.sendMarker]: 'true' })} onClick={send}>
-          {look.sendLabel(staged.length)}
-        </PrimaryBtn>
-      </div>
       <PhotoEditorDialog conversation={conversation} />
     </section>
   );

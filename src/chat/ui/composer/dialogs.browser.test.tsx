@@ -19,7 +19,6 @@ const LOOK = {
   direction: 'row',
   buttonSize: 'small',
   formatSize,
-  sendLabel: () => 'Отправить',
   editPhotoMarker: 'data-qel-edit-pending-photo',
 } as const;
 

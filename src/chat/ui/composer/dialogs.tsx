@@ -95,10 +95,10 @@ export function ForwardDialog({ conversation, message, onClose }: ForwardDialogP
 }
 
 /** Edits a staged photo; the result stays staged. */
-export function PhotoEditorDialog({ conversation: { dialogs, transfers } }: DialogProps) {
+export function PhotoEditorDialog({ conversation: { composer, dialogs, transfers } }: DialogProps) {
   const opened = useStore(dialogs.store, (state) => state.photo);
   const photo = useStore(transfers.store, ({ staged }) => staged.find(({ id }) => id === opened?.stagedId));
-  const caption = useStore(transfers.store, (state) => state.caption);
+  const caption = useStore(composer.store, ({ text, edited }) => (edited ? '' : text));
   const close = () => dialogs.close('photo');
   const PhotoEditorModal = useLazyComponent(photoEditor, photo !== undefined, close);
   useLayoutLock(photo !== undefined);

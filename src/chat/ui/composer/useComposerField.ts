@@ -15,10 +15,11 @@ import type { Conversation } from '../../conversation';
 import { useChat } from '../useChat';
 
 /** The properties to spread on the composer's `<textarea>`. */
-export function useComposerField({ composer, transfers }: Conversation) {
+export function useComposerField({ composer, transfers }: Conversation, placeholder: string) {
   const { fieldPx, enterSendsAbovePx } = useChat().getPolicy();
   const ref = useRef<HTMLTextAreaElement>(null);
   const text = useStore(composer.store, (state) => state.text);
+  const isCaption = useStore(composer.store, (state) => state.filesToSend > 0);
   const focusRequests = useStore(composer.store, (state) => state.focusRequests);
   const requestsAtMount = useRef(focusRequests);
 
@@ -33,7 +34,7 @@ export function useComposerField({ composer, transfers }: Conversation) {
 
   const onComposerChange = (event: ChangeEvent<HTMLTextAreaElement>) => composer.setText(event.currentTarget.value);
   const submitOnEnter = (event: KeyboardEvent<HTMLTextAreaElement>) => {
-    if (!isSubmitKey(event) || window.innerWidth <= enterSendsAbovePx) return;
+    if (!isSubmitKey(event) || (window.innerWidth <= enterSendsAbovePx && !isCaption)) return;
     event.preventDefault();
     const { form } = event.currentTarget;
     // Through the form, like the send button: its handler may close a panel too.
@@ -49,6 +50,9 @@ export function useComposerField({ composer, transfers }: Conversation) {
   return {
     ref,
     value: text,
+    placeholder: isCaption ? 'Подпись...' : placeholder,
+    'aria-label': isCaption ? 'Подпись' : 'Сообщение',
+    enterKeyHint: isCaption ? ('send' as const) : undefined,
     rows: 1,
     dir: 'auto',
     style: {

@@ -21,7 +21,6 @@ const TRAY = {
   direction: 'row',
   buttonSize: 'small',
   formatSize: formatFileSize,
-  sendLabel: () => 'Отправить',
   editPhotoMarker: 'data-qel-edit-pending-photo',
 } satisfies StagedFilesLook;
 
@@ -35,6 +34,7 @@ interface ComposerProps {
 export const Composer = memo(function Composer({ conversation, hasPolls }: ComposerProps) {
   const { composer, transfers, dialogs } = conversation;
   const isEditing = useStore(composer.store, (state) => state.edited !== null);
+  const hasFiles = useStore(composer.store, (state) => state.filesToSend > 0);
   const canSubmit = useStore(composer.store, (state) => state.canSubmit);
   const isDev = useSessionState((state) => state.user?.isDev);
   const [hasEmojis, setEmojis] = useState(false);
@@ -58,6 +58,8 @@ export const Composer = memo(function Composer({ conversation, hasPolls }: Compo
     closeEmojis();
     composer.submitComposer();
   };
+
+  const sendLabel = hasFiles ? 'Отправить' : 'Отправить сообщение';
 
   return (
     <div className={css.composer}>
@@ -115,7 +117,7 @@ export const Composer = memo(function Composer({ conversation, hasPolls }: Compo
               look="main"
               className={css.send}
               icon={isEditing ? Check : ArrowUp}
-              label={isEditing ? 'Сохранить изменения' : 'Отправить сообщение'}
+              label={isEditing ? 'Сохранить изменения' : sendLabel}
               title={isEditing ? 'Сохранить изменения (Enter)' : 'Отправить (Enter)'}
               // An emptied edit can be submitted: the notice then says why it is refused.
               disabled={!isEditing && !canSubmit}
@@ -131,6 +133,6 @@ export const Composer = memo(function Composer({ conversation, hasPolls }: Compo
 
 /** A component of its own, so that typing doesn't render the buttons beside it. */
 function Field({ conversation, placeholder }: { conversation: Conversation; placeholder: string }) {
-  const field = useComposerField(conversation);
-  return <textarea {...field} className={css.field} placeholder={placeholder} aria-label="Сообщение" />;
+  const field = useComposerField(conversation, placeholder);
+  return <textarea {...field} className={css.field} />;
 }
