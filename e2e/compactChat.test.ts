@@ -99,6 +99,29 @@ test('whatever a held message offers shows on the other side at once', async () 
   await message(boris, 'Лишнее').waitFor({ state: 'detached' });
 });
 
+test('on a turned phone Enter begins a line, and the open keyboard leaves the field whole', async () => {
+  const upright = anna.viewportSize();
+  await anna.setViewportSize({ width: 844, height: 390 });
+  await anna.locator('[data-qel-m-gesture-hint]').waitFor();
+  await messageField(anna).fill('Раз');
+  await messageField(anna).press('Enter');
+  await messageField(anna).pressSequentially('два\nтри\nчетыре');
+  expect(await messageField(anna).inputValue()).toBe('Раз\nдва\nтри\nчетыре');
+
+  for (const height of [190, 120]) {
+    await anna.setViewportSize({ width: 844, height });
+    const { y = -1, height: fieldHeight = 0 } = (await messageField(anna).boundingBox()) ?? {};
+    expect(fieldHeight).toBeGreaterThan(40);
+    const isOnTop = await messageField(anna).evaluate((field) => {
+      const { left, top, bottom } = field.getBoundingClientRect();
+      return [top + 1, bottom - 1].every((edge) => document.elementFromPoint(left + 20, edge) === field);
+    });
+    expect([y >= 0, isOnTop]).toEqual([true, true]);
+  }
+  await messageField(anna).fill('');
+  if (upright) await anna.setViewportSize(upright);
+});
+
 test('a swipe answers, but only one that goes far enough', async () => {
   await swipe(message(boris, 'Как поход?'), 20, 60, 30);
   await swipe(message(boris, 'Как поход?'), -20, -60);

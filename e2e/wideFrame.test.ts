@@ -2,7 +2,7 @@ import type { Locator, Page } from 'playwright';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import * as compact from './testing/compact';
 import { button, sees, seesToast } from './testing/page';
-import { openTown, type PageOnLine, register, type Town } from './testing/people';
+import { openTown, type PageOnLine, register, signIn, type Town } from './testing/people';
 import { createRoom, message, messageField, openChat, room, send, sidebar, writeTo } from './testing/wide';
 
 const PATIENCE = { timeout: 20_000 };
@@ -101,6 +101,26 @@ it('below 1024 px one pane shows, and a chat behind the list is announced, not r
   await hasFocus(messageField(anna));
   expect(await messageField(anna).inputValue()).toBe('Черновик');
   await resize(1280);
+});
+
+it.each([500, 320])('the wide layout in a window of %d px: what is written and set has room', async (width) => {
+  const narrow = await town.desktop();
+  await signIn(narrow, 'anna');
+  await openChat(narrow, 'Борис');
+  await narrow.setViewportSize({ width, height: 700 });
+  expect((await messageField(narrow).boundingBox())?.width).toBeGreaterThan(150);
+
+  await button(narrow, 'Назад к списку чатов').click();
+  await button(narrow, 'Настройки').click();
+  const settings = narrow.getByRole('dialog', { name: 'Настройки' });
+  await settings.getByRole('tabpanel').waitFor();
+  for (const tab of await settings.getByRole('tab').all()) {
+    await tab.click();
+    const page = await settings.getByRole('tabpanel').boundingBox();
+    expect(page?.width).toBeGreaterThan(250);
+    expect((page?.x ?? 0) + (page?.width ?? 0)).toBeLessThanOrEqual(width);
+  }
+  await narrow.context().close();
 });
 
 it('under the call view the chat stays as it is, unread, and takes no files', async () => {

@@ -83,6 +83,10 @@ test('unread messages count in the row and on the tab until the chat is opened',
   await phone.send(boris, 'А, узнал');
   await room(anna, /А, узнал2 непрочитанных/).waitFor();
   expect(await section(anna, 'chats').textContent()).toBe('Чаты2');
+  expect(await anna.locator('[data-qel-room-row]').allTextContents()).toEqual([
+    expect.stringContaining('А, узнал'),
+    expect.stringContaining('Избранное'),
+  ]);
 
   // Tab enters the list at the open room and passes no other row; the arrows do.
   const focused = anna.locator(':focus');
@@ -90,7 +94,7 @@ test('unread messages count in the row and on the tab until the chat is opened',
   await anna.keyboard.press('Tab');
   expect(await sidebar(anna).locator('footer :focus').count()).toBe(1);
   await anna.keyboard.press('Shift+Tab');
-  await anna.keyboard.press('ArrowDown');
+  await anna.keyboard.press('ArrowUp');
   await room(anna, 'Борис').and(focused).waitFor();
 
   // The row's own button asks its question and leaves the chat unread.
@@ -100,7 +104,7 @@ test('unread messages count in the row and on the tab until the chat is opened',
   expect(await section(anna, 'chats').textContent()).toBe('Чаты2');
 
   await tabTo(room(anna, 'Избранное'));
-  await anna.keyboard.press('ArrowDown');
+  await anna.keyboard.press('ArrowUp');
   await anna.keyboard.press('Space');
   await message(anna, 'А, узнал').waitFor();
   await section(anna, 'chats')
@@ -115,9 +119,13 @@ test('by keyboard alone: a friend is asked for, and invited into a new group', a
   await tabTo(username);
   await anna.keyboard.type('borisx');
   await anna.keyboard.press('Enter');
-  await sidebar(anna)
+  // The answer stands between the tabs and the field, and covers neither.
+  const answer = await sidebar(anna)
     .getByText(/не найден/)
-    .waitFor();
+    .boundingBox();
+  const tabs = await section(anna, 'friends').boundingBox();
+  expect(answer?.y).toBeGreaterThanOrEqual((tabs?.y ?? 0) + (tabs?.height ?? 0));
+  expect((answer?.y ?? 0) + (answer?.height ?? 0)).toBeLessThanOrEqual((await username.boundingBox())?.y ?? 0);
   await anna.keyboard.press('Backspace');
   await pressByKeys(button(anna, 'Запрос'));
   await sees(anna, '@boris • Ожидание');

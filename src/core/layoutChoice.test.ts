@@ -20,6 +20,8 @@ it.each<[string, Partial<LayoutFacts>, Layout]>([
   ['a wide window on a low screen', { screenShortSide: 600 }, 'wide'],
   ['a phone on its side', phoneOnItsSide, 'compact'],
   ['a tablet', { isTouch: true }, 'wide'],
+  ['a small tablet on its side', { isTouch: true, windowWidth: 1133, screenShortSide: 744 }, 'wide'],
+  ['a small tablet upright', { isTouch: true, windowWidth: 744, screenShortSide: 744 }, 'compact'],
   ['half of a tablet', { isTouch: true, windowWidth: 500 }, 'compact'],
   ['the Android shell, whatever the address says', { isNative: true, asked: 'desktop' }, 'compact'],
   ['the desktop shell in a narrow window', { isDesktopShell: true, windowWidth: 500 }, 'wide'],

@@ -18,6 +18,8 @@ export interface LayoutFacts {
 }
 
 const WIDE_FROM_PX = 768;
+/** The shorter side of a tablet's screen has at least this. */
+const TABLET_FROM_PX = 600;
 
 const layouts: Partial<Record<string, Layout>> = { mobile: 'compact', desktop: 'wide' };
 
@@ -32,9 +34,15 @@ export function reconsiderLayout(current: Layout, facts: LayoutFacts): Layout {
   return isFixed || facts.isHeld ? current : fittingLayout(facts);
 }
 
-function fittingLayout({ isDesktopShell, isTouch, windowWidth, screenShortSide }: LayoutFacts): Layout {
-  if (isDesktopShell) return 'wide';
-  // A phone on its side is still a phone. The window's height would not do: the keyboard takes from it.
-  const width = isTouch ? Math.min(windowWidth, screenShortSide) : windowWidth;
+/** How wide the window is while the device is held upright. Its height would not do: the keyboard takes from it. */
+export function uprightWidth({ isTouch, windowWidth, screenShortSide }: LayoutFacts): number {
+  return isTouch ? Math.min(windowWidth, screenShortSide) : windowWidth;
+}
+
+function fittingLayout(facts: LayoutFacts): Layout {
+  if (facts.isDesktopShell) return 'wide';
+  const upright = uprightWidth(facts);
+  // A phone on its side is still a phone.
+  const width = upright < TABLET_FROM_PX ? upright : facts.windowWidth;
   return width < WIDE_FROM_PX ? 'compact' : 'wide';
 }

@@ -10,7 +10,7 @@ import { MobileApp } from './MobileApp';
 
 vi.mock('../auth/AuthScreen', () => ({ AuthScreen: () => <p>Вход</p> }));
 vi.mock('./Messenger', () => ({
-  default: function Messenger() {
+  Messenger() {
     return <p>Открыт: {useNavigation((state) => state.openRoomId)}</p>;
   },
 }));

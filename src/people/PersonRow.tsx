@@ -12,8 +12,10 @@ interface PersonRowProps extends Omit<ComponentProps<'button'>, 'about' | 'child
   isDev?: boolean;
   /** Small words beside the name. */
   beside?: ReactNode;
-  /** The second line. */
+  /** The second line, cut where it is too long. */
   about: ReactNode;
+  /** Follows it, and is never cut. */
+  status?: ReactNode;
   /** Belongs to what is pressed: a tick, a word. */
   mark?: ReactNode;
   /** Controls of their own beside it. */
@@ -27,6 +29,7 @@ export function PersonRow({
   isDev,
   beside,
   about,
+  status,
   mark,
   actions,
   className,
@@ -44,7 +47,10 @@ export function PersonRow({
             {beside}
             {isDev && <Tag>DEV</Tag>}
           </span>
-          <span className={css.about}>{about}</span>
+          <span className={css.about}>
+            <span className="qel-one-line">{about}</span>
+            {status && <span className={css.status}> • {status}</span>}
+          </span>
         </span>
         {mark}
       </button>

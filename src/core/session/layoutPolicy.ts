@@ -25,7 +25,6 @@ export interface LayoutPolicy {
 
   /** How many message ids are remembered, so that a repeated one is ignored. */
   rememberedMessages: number;
-  newMessageMovesRoomUp: boolean;
   /** Which rooms lead the results of a search: those that the server found, or the listed ones. */
   searchOrder: 'server' | 'list';
   /** The quoted message is stored with an unsent text. */
@@ -69,7 +68,6 @@ export const compact: LayoutPolicy = {
   waitsForConnection: false,
   sendsNullFields: true,
   rememberedMessages: 250,
-  newMessageMovesRoomUp: true,
   searchOrder: 'list',
   draftKeepsReply: false,
   readsWhile: 'visible',
@@ -99,7 +97,6 @@ export const wide: LayoutPolicy = {
   waitsForConnection: true,
   sendsNullFields: false,
   rememberedMessages: 0,
-  newMessageMovesRoomUp: false,
   searchOrder: 'server',
   draftKeepsReply: true,
   readsWhile: 'focused',

@@ -27,12 +27,8 @@ export function UserRow({ user, size, online, isDev, status, actions }: UserRowP
       avatar={{ url: avatarUrl, name: displayName, frameId: profileStyle.frameId, size, online }}
       name={displayName}
       isDev={isDev}
-      about={
-        <>
-          @{username}
-          {status && <> • {status}</>}
-        </>
-      }
+      about={`@${username}`}
+      status={status}
       actions={actions}
       onClick={() => openUserProfile(user)}
     />

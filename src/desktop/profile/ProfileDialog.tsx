@@ -41,7 +41,6 @@ export function ProfileDialog({ beside, below, onClose, children, ...card }: Pro
       <Panel aria-label="Профиль пользователя" className={classes(css.dialog, Boolean(beside) && css.pair)}>
         <ProfileShowcaseCard
           scrolls
-          cardClassName={css.card}
           compact={isNarrow}
           tall={!card.editable}
           copiedUsername={isCopied}

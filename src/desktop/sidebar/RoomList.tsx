@@ -1,5 +1,6 @@
 import { Hash, type LucideIcon, MessageCircle, Users, Volume2 } from 'lucide-react';
-import { useEffect, useRef } from 'react';
+import { useRef } from 'react';
+import { useStore } from 'zustand';
 import type { Room } from '../../../protocol/records';
 import { filterRooms, type RoomFilter } from '../../rooms/findRooms';
 import type { GroupType } from '../../rooms/useCreateRoomForm';
@@ -49,43 +50,27 @@ interface RoomListProps {
 /** The chats in the session's order, or the loading, empty or failed state. */
 export function RoomList({ filter, onCreate }: RoomListProps) {
   const { refresh } = useSession();
+  const { search } = useFrame();
   const rooms = useSessionState((state) => state.rooms);
   const phase = useSessionState(({ roomsPhase }) => roomsPhase);
   const meId = useSessionState(({ user }) => user?.id ?? '');
   const openRoomId = useNavigation((state) => state.openRoomId);
+  const isSearching = useStore(search.store, ({ query }) => query.trim() !== '');
   const shown = filterRooms(rooms, filter);
-  const list = useRevealedRow(openRoomId, shown);
+  const list = useRef<HTMLDivElement>(null);
   const renderRow = (room: Room) => <RoomRow key={room.id} room={room} meId={meId} isOpen={room.id === openRoomId} />;
 
   if (shown.length > 0) {
     return (
       <RoomKeys list={list}>
-        <WindowedRooms rooms={shown} rowHeight={ROOM_ROW_HEIGHT} renderRow={renderRow} />
+        <WindowedRooms rooms={shown} rowHeight={ROOM_ROW_HEIGHT} openRoomId={openRoomId} renderRow={renderRow} />
       </RoomKeys>
     );
   }
   if (phase === 'loading') return <LoadingRows />;
-  if (phase === 'ready') return <EmptyList filter={filter} onCreate={onCreate} />;
-  return <ErrorLine onRetry={refresh}>Не удалось загрузить чаты</ErrorLine>;
-}
-
-/** Scrolls to a room once, when it is opened. By its index, because a row far from the viewport isn't rendered. */
-function useRevealedRow(roomId: string | null, rooms: readonly Room[]) {
-  const list = useRef<HTMLDivElement>(null);
-  const revealedId = useRef(roomId);
-  const index = rooms.findIndex(({ id }) => id === roomId);
-
-  useEffect(() => {
-    const scroller = list.current?.parentElement;
-    if (roomId === revealedId.current || !scroller || index < 0) return;
-    revealedId.current = roomId;
-    const top = index * ROOM_ROW_HEIGHT;
-    // A partly visible row stays where it is: it may be under the pointer.
-    const isVisible = top + ROOM_ROW_HEIGHT > scroller.scrollTop && top < scroller.scrollTop + scroller.clientHeight;
-    if (!isVisible) scroller.scrollTop = top - (scroller.clientHeight - ROOM_ROW_HEIGHT) / 2;
-  }, [roomId, index]);
-
-  return list;
+  if (phase === 'failed') return <ErrorLine onRetry={refresh}>Не удалось загрузить чаты</ErrorLine>;
+  // Its advice to look for somebody would stand below whoever was found.
+  return isSearching ? null : <EmptyList filter={filter} onCreate={onCreate} />;
 }
 
 function EmptyList({ filter, onCreate }: RoomListProps) {

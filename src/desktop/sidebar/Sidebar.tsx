@@ -27,6 +27,7 @@ export function Sidebar() {
   return (
     <aside className={css.sidebar} aria-label="Чаты и друзья" tabIndex={-1}>
       <SidebarHeader onCreate={() => creation.open(filter === 'voice' ? 'voice' : 'text')} />
+      <SidebarNotice />
       <SearchResults />
       {/* The key makes each list start at its top. */}
       <div key={`${section} ${filter}`} className={css.content}>
@@ -34,7 +35,6 @@ export function Sidebar() {
         {section === 'friends' && <FriendsSection fields={friendsFields} setFields={setFriendsFields} />}
         {section === 'apps' && <AppsSection />}
       </div>
-      <SidebarNotice />
       <ActiveCallBanner />
       <SidebarFooter />
       <CreateRoomSheet creation={creation} />

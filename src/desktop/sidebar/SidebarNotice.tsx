@@ -6,7 +6,7 @@ import css from './SidebarNotice.module.css';
 
 const NOTICE_MS = 3500;
 
-/** Floats over the end of the list, so that no row moves under the pointer when it comes and goes. */
+/** Floats below the tabs, so that nothing moves under the pointer when it comes and goes. */
 export function SidebarNotice() {
   const { sidebarNotice } = useFrame();
   const notice = useStore(sidebarNotice);

@@ -23,7 +23,7 @@ export function ListedRooms({ filter, onOpen, onMenu }: ListedRoomsProps) {
   const shown = filterRooms(rooms, filter);
 
   if (shown.length > 0)
-    return <RoomList rooms={shown} scrolledPx={scrolled.get('chats')} onOpen={onOpen} onMenu={onMenu} />;
+    return <RoomList key={filter} rooms={shown} scrolledPx={scrolled.get('chats')} onOpen={onOpen} onMenu={onMenu} />;
   if (phase === 'loading') return <Skeletons />;
   if (phase === 'ready') return <EmptyList filter={filter} />;
   return (

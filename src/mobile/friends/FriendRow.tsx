@@ -36,11 +36,8 @@ export const FriendRow = memo(function FriendRow({ friendship, onRemove, onInvit
         }}
         name={user.displayName}
         isDev={user.isDev}
-        about={
-          <>
-            @{user.username} • {user.online ? <b>В сети</b> : 'Не в сети'}
-          </>
-        }
+        about={`@${user.username}`}
+        status={user.online ? <b>В сети</b> : 'Не в сети'}
         onClick={() => openUserProfile(user)}
         actions={
           <IconButton

@@ -66,7 +66,8 @@ export function OutgoingRequestRow({ request }: RequestRowProps) {
       className={css.outgoing}
       avatar={{ url: user.avatarUrl, name: user.displayName, size: 40 }}
       name={user.displayName}
-      about={`@${user.username} • Ожидание`}
+      about={`@${user.username}`}
+      status="Ожидание"
       onClick={() => openUserProfile(user)}
       actions={
         <Button size="small" onClick={() => respond('reject')}>

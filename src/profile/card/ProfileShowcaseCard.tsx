@@ -49,7 +49,13 @@ export function ProfileShowcaseCard({
 
   return (
     <article
-      className={classes(css.card, compact && css.compact, tall && css.tall, scrolls && css.scrolls, cardClassName)}
+      className={classes(
+        css.card,
+        compact && css.compact,
+        tall && user.bgUrl && css.tall,
+        scrolls && css.scrolls,
+        cardClassName,
+      )}
       style={paint as CSSProperties}
       data-qel-profile-editable={editable}
     >

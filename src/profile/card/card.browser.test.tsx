@@ -49,6 +49,14 @@ describe('the card', () => {
     expect(box(one('[data-qel-status]')).height).toBeLessThan(150);
   });
 
+  it('ends after its content, unless a picture lies behind it', async () => {
+    await show({ tall: true });
+    expect(box(one('article')).height).toBeLessThan(500);
+    await cleanup();
+    await show({ tall: true, user: { bgUrl: A } });
+    expect(box(one('article')).height).toBeGreaterThan(600);
+  });
+
   it('shows empty drafts instead of the stored values', async () => {
     const user = { statusText: 'В пути', profileMedia: [A] };
     await show({ user, previewDisplayName: '', previewStatusText: '', previewMedia: [] });

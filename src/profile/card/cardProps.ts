@@ -54,6 +54,7 @@ export interface ProfileShowcaseCardProps extends GalleryActions, BannerActions,
   /** Shows the edit controls. By default, on one's own profile. */
   editable?: boolean;
   compact?: boolean;
+  /** Shows much of the owner's background picture. Without one, the card ends after its content. */
   tall?: boolean;
   /** The content scrolls inside the corners, over a background that stands still. Limit the height by `cardClassName`. */
   scrolls?: boolean;

@@ -80,7 +80,7 @@ export function FramedAvatar({
   );
 
   const box = {
-    className: classes(css.avatar, tier !== 'simple' && css.ornate, className),
+    className: classes(css.avatar, tier !== 'simple' && css.ornate, tier === 'complex' && css.complex, className),
     style: { width: size, height: size },
     title,
   };

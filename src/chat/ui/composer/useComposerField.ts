@@ -8,6 +8,8 @@ import {
   useRef,
 } from 'react';
 import { useStore } from 'zustand';
+import { uprightWidth } from '../../../core/layoutChoice';
+import { readLayoutFacts } from '../../../core/native/layoutFacts';
 import { fontFor } from '../../../widgets/format/fold';
 import { takeFiles } from '../../../widgets/kit/useFileDrop';
 import { focusWhenReachable } from '../../../widgets/panels/focusTrap';
@@ -34,7 +36,8 @@ export function useComposerField({ composer, transfers }: Conversation, placehol
 
   const onComposerChange = (event: ChangeEvent<HTMLTextAreaElement>) => composer.setText(event.currentTarget.value);
   const submitOnEnter = (event: KeyboardEvent<HTMLTextAreaElement>) => {
-    if (!isSubmitKey(event) || (window.innerWidth <= enterSendsAbovePx && !isCaption)) return;
+    const breaksLine = uprightWidth(readLayoutFacts(false)) <= enterSendsAbovePx && !isCaption;
+    if (!isSubmitKey(event) || breaksLine) return;
     event.preventDefault();
     const { form } = event.currentTarget;
     // Through the form, like the send button: its handler may close a panel too.
@@ -58,7 +61,8 @@ export function useComposerField({ composer, transfers }: Conversation, placehol
     style: {
       fieldSizing: 'content',
       minHeight: fieldPx.min,
-      maxHeight: fieldPx.max,
+      // A turned phone with an open keyboard has room for few lines.
+      maxHeight: `min(${fieldPx.max}px, 40dvh)`,
       fontFamily: fontFor(text),
     } as CSSProperties,
     onChange: onComposerChange,

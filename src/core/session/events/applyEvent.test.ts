@@ -52,7 +52,7 @@ const notification = (change: Change) =>
   )[0];
 
 const messageCases: Case[] = [
-  { when: 'a message comes', event: newMessage, see: order, compact: 'group,dm', wide: 'dm,group' },
+  { when: 'a message comes', event: newMessage, see: order, compact: 'group,dm' },
   { when: 'a message comes', event: newMessage, see: unread, compact: 1 },
   { when: 'a message comes', event: newMessage, see: notification, compact: 'group • Борис: Текст m2' },
   {

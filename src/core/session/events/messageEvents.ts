@@ -25,10 +25,9 @@ export function receiveMessage(
     lastMessage: isNewest ? message : room.lastMessage,
     unreadCount: isOwn || isSeen || counted ? room.unreadCount : room.unreadCount + 1,
   };
-  const rooms =
-    policy.newMessageMovesRoomUp && isNewest
-      ? [updated, ...state.rooms.filter(({ id }) => id !== room.id)]
-      : state.rooms.map((other) => (other.id === room.id ? updated : other));
+  const rooms = isNewest
+    ? [updated, ...state.rooms.filter(({ id }) => id !== room.id)]
+    : state.rooms.map((other) => (other.id === room.id ? updated : other));
 
   const effects: Effect[] = [{ kind: 'emitMessageChange', change: event }];
   if (isOwn) return { state: { ...state, rooms }, effects };

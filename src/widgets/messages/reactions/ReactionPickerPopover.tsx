@@ -1,6 +1,7 @@
 import { Plus, X } from 'lucide-react';
 import { type CSSProperties, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import { classes } from '../../kit/classes';
+import { findScroller } from '../../kit/findScroller';
 import { IconButton } from '../../kit/IconButton';
 import { useEscapeHandler } from '../../overlays/useEscapeHandler';
 import { useFocusReturn } from '../../panels/useFocusTrap';
@@ -107,10 +108,8 @@ function OpenPicker({
 
 /** How far the card reaches beyond each edge of the list or the window. */
 function measureOverflow(card: HTMLElement) {
-  let frame = card.parentElement;
-  while (frame && getComputedStyle(frame).overflowY === 'visible') frame = frame.parentElement;
   const place = card.getBoundingClientRect();
-  const view = frame?.getBoundingClientRect();
+  const view = findScroller(card)?.getBoundingClientRect();
   return {
     top: Math.max(0, view?.top ?? 0) - place.top,
     left: Math.max(0, view?.left ?? 0) - place.left,
