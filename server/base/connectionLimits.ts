@@ -1,3 +1,4 @@
+import type { ServerResponse } from 'node:http';
 import type { Socket } from 'socket.io';
 import { WebSocket } from 'ws';
 import { isTooComplex } from './json';
@@ -8,24 +9,50 @@ type Connection = Socket['conn'];
 const MAX_PACKET_VALUES = 10_000;
 /** More than any honest device leaves unread before its silence ends the connection. */
 const MAX_UNSENT = 32 * 1024 * 1024;
+/** Of one answer, beyond what the system has taken already. */
+const MAX_UNREAD_ANSWER = 64 * 1024;
 const MAX_PAUSE_MS = 2000;
 /** They announce binary parts, and keep all that has come until the last of them. No event here has any. */
 const BINARY_PACKET = /^[56]/;
+/** A device says who it is once for each connection. */
+const GREETING = /^0/;
+/** A polling device sends what it has saved up in one request, and nothing else runs until all of it is handled. */
+const MAX_PACKETS_AT_ONCE = 500;
+const PACKET_END = '\x1e';
 
 /** Cuts connections that cost more than they may. For most of it nobody has to sign in. */
 export function limitConnection(connection: Connection, maxUnsent = MAX_UNSENT): void {
   cutOnCostlyPacket(connection);
+  refuseManyPackets(connection);
+  dropUnreadAnswers(connection);
   cutWhenNobodyReads(connection, maxUnsent);
 }
 
 function cutOnCostlyPacket(connection: Connection): void {
+  let hasGreeted = false;
   connection.on('packet', ({ data }: { data?: unknown }) => {
     if (data === undefined) return;
-    if (typeof data === 'string' && !BINARY_PACKET.test(data) && !isTooComplex(data, MAX_PACKET_VALUES)) return;
+    const isText = typeof data === 'string' && !BINARY_PACKET.test(data);
+    const isGreeting = isText && GREETING.test(data);
+    if (isText && !(isGreeting && hasGreeted) && !isTooComplex(data, MAX_PACKET_VALUES)) {
+      hasGreeted ||= isGreeting;
+      return;
+    }
     // The parser listens there, and would still get this packet.
     connection.removeAllListeners('data');
     cut(connection);
   });
+}
+
+/** Counted before they are taken apart, which already takes long for many. */
+function refuseManyPackets({ transport }: Connection): void {
+  const polling = transport as unknown as { parser: { decodePayload(payload: string): object[] } };
+  const { parser } = polling;
+  const decodePayload = (payload: string) => {
+    const isTooMuch = payload.split(PACKET_END, MAX_PACKETS_AT_ONCE + 1).length > MAX_PACKETS_AT_ONCE;
+    return isTooMuch ? [{ type: 'error' }] : parser.decodePayload(payload);
+  };
+  polling.parser = { ...parser, decodePayload };
 }
 
 /** A device may answer pings and read nothing else: whatever it is sent then stays in this process. */
@@ -44,6 +71,25 @@ function cutWhenNobodyReads(connection: Connection, maxUnsent: number): void {
   });
 }
 
+/**
+ * A polling device that asks again, or leaves, has read the answer before or never will. Those that it leaves behind
+ * would stay in this process.
+ */
+function dropUnreadAnswers(connection: Connection): void {
+  const polling = connection.transport as unknown as { res?: ServerResponse };
+  let answer: ServerResponse | undefined;
+  const drop = () => {
+    const socket = answer?.writableEnded ? answer.socket : null;
+    if (socket && socket.writableLength > MAX_UNREAD_ANSWER) socket.destroy();
+  };
+  // Before what waits is sent: the transport forgets the answer with that.
+  connection.transport.prependListener('ready', () => {
+    drop();
+    answer = polling.res;
+  });
+  connection.on('close', drop);
+}
+
 /** What comes meanwhile stays with the sender. Not for so long that its answers to pings are missed. */
 export function stopReading({ transport }: Connection, ms: number): void {
   const { socket } = transport as { socket?: WebSocket };
@@ -54,6 +100,7 @@ export function stopReading({ transport }: Connection, ms: number): void {
 
 /** A goodbye would wait behind all that is unsent, for somebody who doesn't read it. */
 function cut(connection: Connection): void {
-  connection.request.socket.destroy();
+  // By polling, each request may have another line, and a proxy uses one for many people.
+  if (connection.transport.name === 'websocket') connection.request.socket.destroy();
   connection.close(true);
 }

@@ -1,8 +1,9 @@
+import { get, type IncomingMessage } from 'node:http';
 import type { Socket } from 'node:net';
 import { io } from 'socket.io-client';
 import { expect, it, onTestFinished, vi } from 'vitest';
 import { makeGroup, register, signIn } from '../testing/testPerson';
-import { startTestServer } from '../testing/testServer';
+import { startTestServer, type TestServer } from '../testing/testServer';
 
 it('survives listeners that fail when a device comes or goes', async () => {
   const logged = vi.spyOn(console, 'error').mockImplementation(() => {});
@@ -69,6 +70,53 @@ it('cuts a device that stopped reading, before it fills the memory', async () =>
     isCut = (await anna.eventNames()).includes('voice:peer-left');
   }
   expect(isCut).toBe(true);
+});
+
+/** A connection by polling, of which nobody else reads the answers. */
+async function openPolling(server: TestServer) {
+  const address = `${server.url}/socket.io/?EIO=4&transport=polling`;
+  const { sid } = JSON.parse((await (await fetch(address)).text()).slice(1));
+  const url = `${address}&sid=${sid}`;
+  const post = async (...packets: string[]) =>
+    (await fetch(url, { method: 'POST', body: packets.join('\x1e') })).status;
+  return { url, post, read: async () => (await fetch(url)).text() };
+}
+
+it.each([
+  ['more packets at once than anybody has saved up', Array.from({ length: 5000 }, () => '3')],
+  ['several greetings, of which each looks up a token', ['40{"token":"x"}', '40{"token":"x"}']],
+])('ends a polling connection that sends %s', async (_, packets) => {
+  const server = await startTestServer();
+  onTestFinished(() => server.close());
+  const polling = await openPolling(server);
+  expect(await polling.post('3', '3')).toBe(200);
+  await polling.post(...packets);
+  expect(await polling.post('3')).toBe(400);
+});
+
+it.each(['asks for the next one', 'leaves'])('keeps no unread answer for a polling device that %s', async (how) => {
+  const server = await startTestServer();
+  const anna = await register(server, 'anna');
+  onTestFinished(async () => {
+    anna.leave();
+    await server.close();
+  });
+  const { room } = await anna.post('/api/rooms/create', { name: 'Группа', type: 'voice', encryptedCode: 'x' });
+  await anna.emit('voice:join', { roomId: room.id });
+  const deaf = await openPolling(server);
+  await deaf.post(`40${JSON.stringify({ token: anna.token })}`);
+  const to = (await deaf.read()).match(/"sid":"(.+?)"/)?.[1];
+  await deaf.post(`42["voice:join",{"roomId":"${room.id}"}]`);
+  const signal = { type: 'offer', sdp: 'x'.repeat(250_000) };
+  // More than the system takes off the server's hands.
+  for (let sent = 0; sent < 80; sent += 1) await anna.emit('voice:signal', { to, signal });
+
+  const unread = await new Promise<IncomingMessage>((resolve) => get(deaf.url, { agent: false }, resolve));
+  const isDropped = new Promise((resolve) => unread.on('error', resolve));
+  if (how === 'leaves') await deaf.post('1');
+  else void deaf.read().catch(() => {});
+  unread.resume();
+  expect(await isDropped).toMatchObject({ code: 'ECONNRESET' });
 });
 
 it.each(['websocket', 'polling'])('lets others have their turn in a flood of events by %s', async (transport) => {

@@ -41,7 +41,8 @@ function wasClockAhead({ database }: Server, now: number): boolean {
      FROM rooms WHERE activeAt > ?1`,
     future,
   );
-  if (!dates?.oldest || !dates.first) return false;
+  // Rooms that were made then, or whose messages of that time are deleted.
+  if (!dates?.oldest || !dates.first) return true;
   return dates.oldest <= future && dates.last - dates.first < dates.first - now;
 }
 
@@ -58,7 +59,7 @@ function spreadUntil(server: Server, roomId: string, now: number): void {
       'SELECT max(createdAt) AS time FROM messages WHERE roomId = ? AND createdAt <= ?',
       roomId,
       future,
-    )?.time ?? now - misdated.length - 1;
+    )?.time ?? now - misdated.length;
   const step = Math.max(1, Math.floor((now - lastTrueDate) / (misdated.length + 1)));
 
   // What somebody has read stays read, and nothing else.

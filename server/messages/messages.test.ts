@@ -159,6 +159,19 @@ describe('a clock that was wrong for a moment', () => {
     expect(messages.at(-1).createdAt).toBeLessThan(time + 1000);
   });
 
+  it('ahead dates nothing after it, also where nothing of that moment is left', async () => {
+    let emptyRoom = '';
+    await atOtherTime(365 * DAY_MS, async () => {
+      const { id } = await anna.send(roomId, 'false');
+      await anna.call('DELETE', `/api/messages/${id}`);
+      emptyRoom = await makeGroup(anna, boris);
+    });
+    for (const room of [roomId, emptyRoom]) {
+      expect((await anna.send(room, 'after')).createdAt).toBeLessThan(time + 1000);
+      expect((await boris.room(room)).unreadCount).toBe(1);
+    }
+  });
+
   it.each([
     ['behind all that was ever written', -20_000],
     ['behind by some days', -3],
