@@ -46,7 +46,9 @@ export class Events {
       wsEngine: PatientWebSocketServer,
     });
     this.#sockets.engine.on('connection', (connection: ClientSocket['conn']) => {
-      connection.on('packet', () => this.#turns.begin());
+      connection.on('packet', ({ data }: { data?: unknown }) =>
+        this.#turns.begin(typeof data === 'string' ? data.length : 0),
+      );
       limitConnection(connection, maxUnsent);
     });
     this.#sockets.use((socket, next) => {

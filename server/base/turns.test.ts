@@ -16,7 +16,7 @@ it('lets whoever takes long wait, in order, and nobody else', () => {
   const turns = new Turns();
   const done: string[] = [];
   const take = (who: string, number: number) => {
-    turns.begin();
+    turns.begin(200_000);
     return turns.take(who, () => {
       done.push(`${who} ${number}`);
       time += 100;
@@ -26,9 +26,11 @@ it('lets whoever takes long wait, in order, and nobody else', () => {
   const taken = Array.from({ length: 100 }, (_, number) => take('anna', number)).filter(Boolean).length;
   const atOnce = done.length;
   expect(atOnce).toBeLessThan(10);
-  expect(taken).toBe(atOnce + 64);
+  expect(taken).toBe(atOnce + 41); // long ones: as much as 8 MiB hold
   expect(turns.restOf('anna')).toBeGreaterThan(0);
 
+  turns.begin(10);
+  expect(turns.take('anna', () => undefined)).toBe(true); // a short one still fits in
   take('boris', 0);
   expect(done.splice(atOnce)).toEqual(['boris 0']);
   expect(turns.restOf('boris')).toBe(0);

@@ -2,12 +2,16 @@
 const SHARE = 1 / 8;
 /** Far more than anybody's usual events take together. */
 const ALLOWANCE_MS = 500;
-const MAX_WAITING = 64;
+/** In characters: hundreds of small events may wait, as those of a call do, but no mountain of long ones. */
+const MAX_WAITING_SIZE = 8 * 1024 * 1024;
+/** What even an empty event takes in memory. */
+const EVENT_SIZE = 1024;
 
 interface Turn {
   /** When the time taken so far is paid off, at the person's share. */
   paidAt: number;
-  waiting: (() => void)[];
+  waiting: { work: () => void; size: number }[];
+  waitingSize: number;
 }
 
 /** One thread answers everybody: whoever's events take long waits between them, so that the others get their turn. */
@@ -16,24 +20,28 @@ export class Turns {
   readonly #people = new Map<string, Turn>();
   /** Since when all time has gone into the event at hand. */
   #begunAt = 0;
+  #size = 0;
 
-  /** Some event has arrived, and is about to be parsed. */
-  begin(): void {
+  /** An event of this many characters has arrived, and is about to be parsed. */
+  begin(size: number): void {
     this.#begunAt = performance.now();
+    this.#size = size;
   }
 
   /** Does the work now, or later if this person has taken much time already. False if too much waits for that. */
   take(userId: string, work: () => void): boolean {
-    const turn = this.#people.get(userId) ?? { paidAt: 0, waiting: [] };
+    const turn = this.#people.get(userId) ?? { paidAt: 0, waiting: [], waitingSize: 0 };
     this.#people.set(userId, turn);
     this.#charge(turn);
-    if (turn.waiting.length >= MAX_WAITING) return false;
     if (turn.waiting.length === 0 && waitingTime(turn) <= 0) {
       work();
       this.#charge(turn);
       return true;
     }
-    turn.waiting.push(work);
+    const size = this.#size + EVENT_SIZE;
+    if (turn.waitingSize + size > MAX_WAITING_SIZE) return false;
+    turn.waiting.push({ work, size });
+    turn.waitingSize += size;
     if (turn.waiting.length === 1) this.#continueLater(turn);
     return true;
   }
@@ -46,9 +54,11 @@ export class Turns {
 
   #continueLater(turn: Turn): void {
     const next = () => {
-      this.begin();
-      turn.waiting[0]?.();
+      this.begin(0);
+      const [event] = turn.waiting;
+      event?.work();
       turn.waiting.shift();
+      turn.waitingSize -= event?.size ?? 0;
       this.#charge(turn);
       if (turn.waiting.length > 0) this.#continueLater(turn);
     };
