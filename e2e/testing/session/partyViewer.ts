@@ -51,6 +51,7 @@ export function createViewer(person: Person, skewMs = 0) {
     createYouTubeDriver: youTube.createDriver,
     send: sendFetchOnce,
     reportToShell() {},
+    now: clock.now,
   });
   client.mountYouTube({} as HTMLElement);
   const status = partyStatusOf(session).store.getState;

@@ -17,7 +17,7 @@ import { findUser, requireUser } from '../../people/users';
 import { addChatLine, chatOf } from './chat';
 import { handOver, readControlMode } from './controls';
 import { dropAllFiles, dropUnqueuedFiles } from './files';
-import { announceParty, saveParty, stateOf } from './partyState';
+import { announceParty, saveParty, saveTimeline, stateOf } from './partyState';
 import {
   allPartyIds,
   findParty,
@@ -28,7 +28,7 @@ import {
   requireParty,
   without,
 } from './partyStore';
-import { emptyTimeline } from './timeline';
+import { emptyTimeline, skipDeadTrack, type Timeline } from './timeline';
 import { onlineUserIds, openPartiesOf, viewersOf } from './viewers';
 
 const MAX_PARTIES_PER_PERSON = 30;
@@ -145,8 +145,11 @@ export function partyMembership(server: Server): void {
     return stateWithChat(party);
   });
 
-  events.on('wp:leave-socket', (_caller, payload, socket) => {
-    stopViewing(socket, payload.id('partyId'));
+  events.on('wp:leave-socket', (caller, payload, socket) => {
+    const partyId = payload.id('partyId');
+    stopViewing(socket, partyId);
+    const party = findParty(server, partyId);
+    if (party?.memberIds.includes(caller.id)) saveTimeline(server, party, timelineWithout(server, party, caller.id));
     return undefined;
   });
 
@@ -201,13 +204,24 @@ function leaveParty(server: Server, party: Party, userId: string): void {
   }
   server.database.transaction(() => {
     addChatLine(server, party.id, `${requireUser(server, userId).displayName} покинул(а) комнату`);
-    const smaller = { ...party, memberIds, pauseRequesterIds: without(party.pauseRequesterIds, userId) };
+    const pauseRequesterIds = without(party.pauseRequesterIds, userId);
+    const smaller = { ...party, memberIds, pauseRequesterIds, timeline: timelineWithout(server, party, userId) };
     const left = party.hostUserId === userId ? handOver(server, smaller, successorId) : smaller;
     saveParty(server, left);
     // The person's other devices learn of it this way.
     server.events.send([userId], 'wp:state', stateOf(server, left));
     endCall(server, PARTY_CALL_PREFIX + party.id, userId);
   });
+}
+
+/**
+ * Once somebody has closed the party: those who are left may all have failed to open its track. Not after a lost
+ * connection, which may be back in a moment, and whose player goes on meanwhile.
+ */
+function timelineWithout(server: Server, { id, timeline }: Party, userId: string): Timeline {
+  const online = onlineUserIds(server, id);
+  const cause = { actorName: findUser(server, userId)?.displayName ?? '', now: server.now() };
+  return online.size > 0 ? skipDeadTrack(timeline, online, cause) : timeline;
 }
 
 function closeParty(server: Server, { id, memberIds, invitedUserIds }: Party): void {

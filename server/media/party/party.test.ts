@@ -270,14 +270,18 @@ describe('the queue', () => {
     expect(await party()).toMatchObject({ queue: [{ title: 'Клип', duration: 61 }], playback: { seq: 1 } });
   });
 
-  test('what was queued behind a dead link starts once nobody present can open it', async () => {
+  test.each<[string, (report: object) => unknown]>([
+    ['reports it too', (report) => emit(anna, 'wp:track:failed', report)],
+    ['closes the party', () => emit(anna, 'wp:leave-socket')],
+    ['leaves', () => anna.post(path('/leave'))],
+  ])('what was queued behind a dead link starts once the last one who might open it %s', async (_case, end) => {
     const dead = await add({ url: 'example.org/gone.mp4' });
     for (const device of [anna, boris]) await emit(device, 'wp:join-socket');
     const report = { expectedSeq: 1, expectedTrackId: dead.id };
     await emit(boris, 'wp:track:failed', report);
     await add({ url: 'example.org/film.mp4' });
     expect((await party()).playback).toMatchObject({ currentIndex: 0, playing: true });
-    await emit(anna, 'wp:track:failed', report);
+    await end(report);
     expect((await party()).playback).toMatchObject({ currentIndex: 1, playing: true });
   });
 

@@ -131,7 +131,13 @@ export function failTrack(
 ): Timeline {
   if (isStale(timeline, report)) return timeline;
   const failedUserIds = [...new Set([...(timeline.failedUserIds ?? []), userId])];
-  if (![...onlineUserIds].every((id) => failedUserIds.includes(id))) return { ...timeline, failedUserIds };
+  return skipDeadTrack({ ...timeline, failedUserIds }, onlineUserIds, cause);
+}
+
+/** Also when somebody goes: perhaps only that person could play it, or was still trying. */
+export function skipDeadTrack(timeline: Timeline, onlineUserIds: ReadonlySet<string>, cause: Cause): Timeline {
+  const { failedUserIds = [] } = timeline;
+  if (failedUserIds.length === 0 || ![...onlineUserIds].every((id) => failedUserIds.includes(id))) return timeline;
   const { currentIndex, playing } = timeline.playback;
   const isLast = currentIndex === timeline.queue.length - 1;
   return isLast ? stopAtEnd(timeline, cause) : select(timeline, currentIndex + 1, playing, cause);

@@ -178,6 +178,16 @@ it('makes up for a small distance to its party without a jump, and without showi
   expect(jump).not.toHaveBeenCalled();
 });
 
+it("keeps its place in a party when the device's clock is set anew", async () => {
+  engine.syncRemoteState([long], 0, { playing: true, targetTime: 10 });
+  await passes(10.1);
+  const hourLater = Date.now() + 3_600_000;
+  const clock = vi.spyOn(Date, 'now').mockReturnValue(hourLater);
+  engine.checkRemotePosition();
+  clock.mockRestore();
+  expect(engine.getCurrentTime()).toBeLessThan(30);
+});
+
 it('holds a pause that comes while the track of a party loads', async () => {
   engine.syncRemoteState([long], 0, { playing: true, targetTime: 5 });
   engine.pause();

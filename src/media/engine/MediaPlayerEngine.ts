@@ -2,6 +2,7 @@ import { createStore } from 'zustand/vanilla';
 import type { MediaKind } from '../../../protocol/media/links';
 import { MAX_PLAYBACK_RATE, MIN_PLAYBACK_RATE } from '../../../protocol/media/party';
 import { failureText } from '../../core/failure';
+import { steadyNow } from '../../core/native/clock';
 import { clamp } from '../../core/tools/clamp';
 import type { MediaAccess } from '../links/mediaAccess';
 import { fetchResolvedMediaMeta } from '../links/mediaMeta';
@@ -249,7 +250,7 @@ export class MediaPlayerEngine {
   /** The queue must hold no object URLs: it replaces the present one without revoking anything. */
   syncRemoteState(queue: readonly MediaTrack[], index: number, remote: RemotePlaybackSync): void {
     const { change, isNewTrack } = receiveRemoteState(this.getState(), queue, index, remote);
-    const pending = toPendingSync(remote, Date.now());
+    const pending = toPendingSync(remote, steadyNow());
     this.store.setState(change);
     if (isNewTrack) this.playback.open(remote.playing, pending);
     else if (playsInElement(queue[index])) this.playback.follow(pending);

@@ -1,5 +1,6 @@
 import type { StoreApi } from 'zustand/vanilla';
 import { isYouTubeUrl } from '../../../protocol/media/links';
+import { steadyNow } from '../../core/native/clock';
 import { parseServerMediaResource } from '../../core/server/signedMedia';
 import { createLatest } from '../../core/tools/latest';
 import type { MediaAccess } from '../links/mediaAccess';
@@ -110,7 +111,7 @@ export class Playback {
       const mayBeNetwork = error.code === MediaError.MEDIA_ERR_NETWORK || !this.hasMetadata;
       if (isResumed || (remote.playing && mayBeNetwork)) this.reload();
     } else if (this.hasMetadata) {
-      this.catchUp(occasionOf(remote, before, Date.now()));
+      this.catchUp(occasionOf(remote, before, steadyNow()));
     } else if (!remote.playing) {
       this.stop();
     }
@@ -120,12 +121,13 @@ export class Playback {
   catchUp(occasion: Occasion): void {
     if (!this.remote || !this.hasMetadata) return;
     const { element: player, isOutside, remote, followMemory } = this;
-    const comparison = { player, isOutside, remote, occasion, memory: followMemory, now: Date.now() };
+    const comparison = { player, isOutside, remote, occasion, memory: followMemory, now: steadyNow() };
     const { correction, memory } = follow(comparison);
-    const { seekTo, playbackRate, transport } = correction;
+    const { seekTo, playbackRate, waitMs, transport } = correction;
     this.followMemory = memory;
     // Only the element's: what the listener sees is the party's own.
-    if (playbackRate) player.playbackRate = playbackRate;
+    if (playbackRate !== undefined) player.playbackRate = playbackRate;
+    if (waitMs !== undefined) setTimeout(() => this.catchUp('beat'), waitMs);
     // Started before the seek, so that a target at the very end is played to its "ended".
     if (transport === 'play') void this.play();
     if (transport === 'pause') this.stop();

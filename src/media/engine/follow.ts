@@ -31,7 +31,10 @@ interface Arrival {
 
 export interface Correction {
   seekTo?: number;
+  /** 0 while it waits for the party. */
   playbackRate?: number;
+  /** Then the party is there. A player that stands still doesn't report the time. */
+  waitMs?: number;
   transport?: 'play' | 'pause';
 }
 
@@ -92,6 +95,9 @@ export function follow({ player, isOutside, remote, occasion, memory: before, no
   const arrived = canPlay && occasion !== 'moved' ? before.arrival : null;
   const seekSeconds = learnSeekTime(before.seekSeconds, arrived, remote, behind);
   const memory = canPlay ? { ...before, seekSeconds, arrival: null } : before;
+  // Where a seek took less than the last one, the player is there early, and nobody has seen it go on yet.
+  const hasJustArrived = arrived !== null && behind < -STILL_TOLERANCE_SEC;
+  const isEarly = remote.playing && behind < -CLOSED_SEC && (hasJustArrived || player.playbackRate === 0);
 
   const mustJump = (): boolean => {
     const distance = Math.abs(behind);
@@ -99,7 +105,7 @@ export function follow({ player, isOutside, remote, occasion, memory: before, no
     if (!canPlay) return false;
     if (arrived?.mayJumpOn && behind > (isReady(player, position) ? STILL_TOLERANCE_SEC : LOADING_TOLERANCE_SEC))
       return true;
-    if (occasion === 'beat') return false;
+    if (occasion === 'beat' || isEarly) return false;
     // A player at its end stands still too, but waits there for the others.
     const isStill = occasion === 'record' && (!remote.playing || (player.paused && !player.ended));
     return distance > (isStill ? STILL_TOLERANCE_SEC : RUNNING_TOLERANCE_SEC) && (isStill || now >= before.nextJumpAt);
@@ -111,12 +117,15 @@ export function follow({ player, isOutside, remote, occasion, memory: before, no
   const mustStart = remote.playing && player.paused && (Boolean(jump) || (isRecord && !player.ended));
   const mustStop = isRecord && !remote.playing && !player.paused;
   const mayHurry = seekTo === undefined && canPlay && remote.playing && !player.paused && !isLive(player, isOutside);
-  const playbackRate = remote.playbackRate * (1 + (mayHurry ? closingShare(player, remote, behind) : 0));
+  const mustWait = mayHurry && isEarly;
+  const share = mayHurry ? closingShare(player, remote, behind) : 0;
+  const playbackRate = mustWait ? 0 : remote.playbackRate * (1 + share);
 
   return {
     correction: {
       ...(seekTo !== undefined && { seekTo }),
       ...(Math.abs(player.playbackRate - playbackRate) > RATE_STEP / 2 && { playbackRate }),
+      ...(mustWait && { waitMs: (-behind / remote.playbackRate) * 1000 }),
       ...(mustStart && { transport: 'play' }),
       ...(mustStop && { transport: 'pause' }),
     },

@@ -6,7 +6,7 @@ export interface RemotePlaybackSync {
   playing: boolean;
   /** Where the party expects playback to be now. */
   targetTime: number;
-  /** The position at `updatedAtMs`, which is a time of the local clock. */
+  /** The position at `updatedAtMs`, which is a time of `steadyNow`. */
   baseTime?: number;
   updatedAtMs?: number;
   playbackRate?: number;

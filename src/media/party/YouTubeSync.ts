@@ -107,7 +107,7 @@ export class YouTubeSync {
   }
 
   private get now(): number {
-    return this.context.session.environment.clock.now();
+    return this.context.now();
   }
 
   private get expected(): number {

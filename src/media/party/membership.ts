@@ -31,7 +31,7 @@ export function takePartyState(
   };
 }
 
-export function createMembership({ session, store, channel, showError }: PartyContext): PartyMembership {
+export function createMembership({ session, store, channel, now, showError }: PartyContext): PartyMembership {
   const { server, clock } = session.environment;
   const { loadPartyRooms } = partyStatusOf(session);
   /** The last request to open a party wins; signing out cancels it. */
@@ -50,10 +50,10 @@ export function createMembership({ session, store, channel, showError }: PartyCo
     const { isLatest } = openings.begin();
     openingId = partyId;
     store.setState({ notice: null });
-    const askedAtMs = clock.now();
+    const askedAtMs = now();
     try {
       const answer = await server.apiFetch(partyId ? `${pathOf(partyId)}/join` : PARTY_ROOMS_PATH, body, 'POST');
-      const receivedAtMs = clock.now();
+      const receivedAtMs = now();
       const state = normalizePartyState(answer);
       if (!state) throw new Failure(readText(readRecord(answer)?.error));
       if (!isLatest()) return true;

@@ -32,6 +32,8 @@ export interface PartyParts {
   createYouTubeDriver: CreateYouTubeDriver;
   send: SendOnce;
   reportToShell(state: WatchPartyState): void;
+  /** The engine's time. A device's clock that is set anew must not move the film. */
+  now(): number;
 }
 
 /** What the pieces of the party's client share. */

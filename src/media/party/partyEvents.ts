@@ -13,8 +13,7 @@ const CLOCK_CHECK_INTERVAL_MS = 10_000;
 
 /** Keeps the open party as the server has it, also after a gap in the connection. */
 export function followPartyEvents(context: PartyContext): void {
-  const { session, store, channel } = context;
-  const { clock } = session.environment;
+  const { session, store, channel, now } = context;
   const { loadPartyRooms } = partyStatusOf(session);
   let clockCheckedAt = 0;
 
@@ -24,12 +23,12 @@ export function followPartyEvents(context: PartyContext): void {
     if (open?.id !== state.party.id || state.party.playback.seq < open.playback.seq) return;
     // The user has left it on another device.
     if (!state.party.members.some((member) => member.userId === userId)) store.setState(NO_PARTY);
-    else store.setState(takePartyState(state, store.getState(), { askedAtMs, receivedAtMs: clock.now() }));
+    else store.setState(takePartyState(state, store.getState(), { askedAtMs, receivedAtMs: now() }));
   }
 
   function subscribe(): void {
     if (!channel.isConnected()) return;
-    const askedAtMs = clock.now();
+    const askedAtMs = now();
     channel.emit('wp:join-socket', {}, (answer) => {
       const state = answer.ok ? normalizePartyState(answer) : null;
       if (state?.party.chat) store.setState({ chat: state.party.chat });
@@ -50,16 +49,15 @@ export function followPartyEvents(context: PartyContext): void {
   function receiveState(payload: unknown): void {
     const state = normalizePartyState(payload);
     if (!state) return;
-    const reading = { serverNowMs: state.serverNowMs, receivedAtMs: clock.now() };
+    const reading = { serverNowMs: state.serverNowMs, receivedAtMs: now() };
     if (state.serverNowMs > 0 && isDoubtful(store.getState().serverClock, reading)) checkClock();
     accept(state);
     void loadPartyRooms();
   }
 
   function checkClock(): void {
-    const now = clock.now();
-    if (Math.abs(now - clockCheckedAt) < CLOCK_CHECK_INTERVAL_MS) return;
-    clockCheckedAt = now;
+    if (Math.abs(now() - clockCheckedAt) < CLOCK_CHECK_INTERVAL_MS) return;
+    clockCheckedAt = now();
     subscribe();
   }
 

@@ -28,7 +28,7 @@ export function createPlayback(context: PartyContext): PartyPlayback {
 
   const getRecord = () => store.getState().party?.playback;
   const isHeld = () => heldSeq === getRecord()?.seq;
-  const expected = (cap = 0) => computePartyPosition(store.getState(), clock.now(), cap);
+  const expected = (cap = 0) => computePartyPosition(store.getState(), context.now(), cap);
   const youTube = new YouTubeSync(context, { isHeld, onEnded: requestAutoNext, onError: handleYouTubeError });
 
   store.subscribe(({ party }, before) => {

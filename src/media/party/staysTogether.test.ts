@@ -10,7 +10,8 @@ function watch({ seekMs = 900, speed = 1.9, latenesses = [100] } = {}) {
   let serverNow = 1_000_000;
   const skew = 3_600_000;
   const now = () => serverNow + skew;
-  const player = createModelPlayer(now, { seekMs, speed });
+  const line = { seekMs, speed };
+  const player = createModelPlayer(now, line);
   let record = { playing: true, baseTime: 0, updatedAtMs: serverNow, playbackRate: 1 };
   let clock = UNKNOWN_CLOCK;
   let beats = 0;
@@ -23,6 +24,7 @@ function watch({ seekMs = 900, speed = 1.9, latenesses = [100] } = {}) {
 
   return {
     player,
+    line,
     /** Somebody else acts, and this member hears of it 100 ms later. */
     act(change: Partial<typeof record>): void {
       record = { ...record, baseTime: getPosition(), updatedAtMs: serverNow, ...change };
@@ -61,6 +63,18 @@ test('the second seek already aims at where the party will be', () => {
   member.act({ baseTime: 300 });
   const jumps = member.player.jumps.length;
   member.run(1);
+  expect(Math.abs(member.getDistance())).toBeLessThan(0.3);
+  expect(member.player.jumps).toHaveLength(jumps);
+});
+
+test('a seek that takes less than the last one ends with the others, not ahead of them', () => {
+  const member = watch({ seekMs: 2000 });
+  member.act({ baseTime: 100 });
+  member.run(10);
+  member.line.seekMs = 700;
+  member.act({ baseTime: 300 });
+  const jumps = member.player.jumps.length;
+  member.run(3);
   expect(Math.abs(member.getDistance())).toBeLessThan(0.3);
   expect(member.player.jumps).toHaveLength(jumps);
 });

@@ -1,4 +1,5 @@
 import { voice } from '../../calls/session/voice';
+import { steadyNow } from '../../core/native/clock';
 import { nativeSetWatchPartyActive } from '../../core/native/shellWindow';
 import { browserSession } from '../../core/session/browserSession';
 import { sendXhrOnce } from '../../core/transfer/send';
@@ -18,4 +19,5 @@ export const watchParty = createPartyClient(browserSession, {
   createYouTubeDriver,
   send: sendXhrOnce,
   reportToShell: nativeSetWatchPartyActive,
+  now: steadyNow,
 });

@@ -63,6 +63,14 @@ export function PlayerTransport({ engine, compact }: { engine: MediaPlayerEngine
 
 /** Apart from the keys, since it is redrawn several times a second. */
 function Position({ engine }: { engine: MediaPlayerEngine }) {
-  const { currentTime, duration, buffered } = useMediaPlayerEngine(engine, (state) => state);
-  return <SeekBar position={currentTime} duration={duration} buffered={buffered} onSeek={(to) => engine.seek(to)} />;
+  const { currentTrack, currentTime, duration, buffered } = useMediaPlayerEngine(engine, (state) => state);
+  return (
+    <SeekBar
+      trackId={currentTrack?.id}
+      position={currentTime}
+      duration={duration}
+      buffered={buffered}
+      onSeek={(to) => engine.seek(to)}
+    />
+  );
 }

@@ -25,6 +25,24 @@ test('a click seeks once and lets go; the arrows stay within the track', async (
   expect(onSeek).toHaveBeenLastCalledWith(3728);
 });
 
+test.each([
+  ['seeks when it is let go', 'a', 1],
+  ['does not reach over into the next track', 'b', 0],
+])('a drag %s', async (_name, trackId, times) => {
+  const onSeek = vi.fn();
+  const bar = (id: string) => <SeekBar trackId={id} position={0} duration={100} buffered={0} onSeek={onSeek} />;
+  const screen = await render(bar('a'));
+  const slider = screen.getByRole('slider').element() as HTMLElement;
+  // No real pointer is down.
+  slider.setPointerCapture = () => {};
+  const point = (type: string) => slider.dispatchEvent(new PointerEvent(type, { bubbles: true, clientX: 50 }));
+  point('pointerdown');
+  await expect.poll(() => slider.ariaValueNow).not.toBe('0');
+  await screen.rerender(bar(trackId));
+  point('pointerup');
+  expect(onSeek).toHaveBeenCalledTimes(times);
+});
+
 test.each([{ duration: 0 }, { duration: 4000, disabled: true }])('with %o it takes no input', async (props) => {
   const { onSeek, onHold } = await showBar(props);
   await userEvent.keyboard('{ArrowRight}');

@@ -6,6 +6,8 @@ import css from './SeekBar.module.css';
 const KEY_STEPS_SEC: Record<string, number> = { ArrowLeft: -5, ArrowRight: 5 };
 
 interface SeekBarProps {
+  /** What the bar belongs to: a drag doesn't reach over into the next track. */
+  trackId?: string;
   position: number;
   duration: number;
   buffered: number;
@@ -20,11 +22,12 @@ interface SeekBarProps {
   children?: ReactNode;
 }
 
-export function SeekBar({ position, duration, buffered, disabled, onSeek, onHold, marks, children }: SeekBarProps) {
-  const [dragged, setDragged] = useState<number | null>(null);
+export function SeekBar(props: SeekBarProps) {
+  const { trackId, position, duration, buffered, disabled, onSeek, onHold, marks, children } = props;
+  const [drag, setDrag] = useState<{ trackId?: string; seconds: number } | null>(null);
   const canSeek = !disabled && duration > 0;
-  const isHeld = canSeek && dragged !== null;
-  const shown = isHeld ? dragged : position;
+  const isHeld = canSeek && drag !== null && drag.trackId === trackId;
+  const shown = isHeld ? drag.seconds : position;
   const percent = (seconds: number) => `${duration > 0 ? clamp((seconds / duration) * 100, 0, 100) : 0}%`;
 
   useEffect(() => {
@@ -40,7 +43,7 @@ export function SeekBar({ position, duration, buffered, disabled, onSeek, onHold
   const press = (event: PointerEvent) => {
     if (!canSeek || event.button !== 0) return;
     event.currentTarget.setPointerCapture(event.pointerId);
-    setDragged(timeAt(event));
+    setDrag({ trackId, seconds: timeAt(event) });
   };
   const step = (event: KeyboardEvent) => {
     const offset = KEY_STEPS_SEC[event.key];
@@ -64,9 +67,9 @@ export function SeekBar({ position, duration, buffered, disabled, onSeek, onHold
         aria-valuenow={Math.round(shown)}
         aria-valuetext={formatMediaSec(shown)}
         onPointerDown={press}
-        onPointerMove={(event) => isHeld && setDragged(timeAt(event))}
+        onPointerMove={(event) => isHeld && setDrag({ trackId, seconds: timeAt(event) })}
         onPointerUp={(event) => isHeld && onSeek(timeAt(event))}
-        onLostPointerCapture={() => setDragged(null)}
+        onLostPointerCapture={() => setDrag(null)}
         onKeyDown={step}
       />
       <div className={css.times}>

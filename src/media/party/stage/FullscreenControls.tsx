@@ -64,10 +64,13 @@ function Time() {
 /** A drag seeks once, on release: every step on the way would move all the members' players. */
 function Range({ disabled }: { disabled: boolean }) {
   const { position, duration } = useShownTime();
-  const [isHeld, setHeld] = useState(false);
+  const trackId = useMediaPlayerEngine(partyEngine, (state) => state.currentTrack?.id);
+  /** A drag doesn't reach over into the next track. */
+  const [heldTrackId, setHeldTrackId] = useState<string | null>(null);
+  const isHeld = heldTrackId !== null && heldTrackId === trackId;
   const [dragged, setDragged] = useState<number | null>(null);
   const max = duration > 0 ? duration : UNKNOWN_DURATION_MAX;
-  const value = Math.min(dragged ?? position, max);
+  const value = Math.min((isHeld ? dragged : null) ?? position, max);
 
   useEffect(() => {
     holdSeekBar(isHeld);
@@ -75,9 +78,9 @@ function Range({ disabled }: { disabled: boolean }) {
   }, [isHeld]);
 
   const release = () => {
-    if (dragged !== null) seekParty(dragged);
+    if (isHeld && dragged !== null) seekParty(dragged);
     setDragged(null);
-    setHeld(false);
+    setHeldTrackId(null);
   };
 
   return (
@@ -89,8 +92,8 @@ function Range({ disabled }: { disabled: boolean }) {
       value={value}
       valueText={formatMediaSec(value)}
       disabled={disabled || duration <= 0}
-      onChange={isHeld ? setDragged : seekParty}
-      onPointerDown={(event) => setHeld(!event.currentTarget.disabled)}
+      onChange={heldTrackId === null ? seekParty : setDragged}
+      onPointerDown={(event) => setHeldTrackId(event.currentTarget.disabled ? null : (trackId ?? null))}
       onPointerUp={release}
       onPointerCancel={release}
       onPointerLeave={release}

@@ -96,12 +96,14 @@ export function PartyTransport({ compact }: { compact?: boolean }) {
 
 function Position({ disabled, namesActor }: { disabled: boolean; namesActor: boolean }) {
   const time = useShownTime();
+  const trackId = useMediaPlayerEngine(partyEngine, (state) => state.currentTrack?.id);
   const buffered = useMediaPlayerEngine(partyEngine, (state) => state.buffered);
   const actor = useParty(({ party }) => party?.playback.lastActorName);
 
   return (
     <SeekBar
       {...time}
+      trackId={trackId}
       buffered={buffered}
       disabled={disabled}
       marks={SEEK_MARKS}
