@@ -79,12 +79,13 @@ async function counts(timer: Locator, seconds: number): Promise<void> {
 
 const enter = (page: Page) => joinVoiceChannel(page, 'Мастерская');
 
-it('two people meet in a voice channel and hear each other', async () => {
+it('two people meet in a voice channel, one of them from the notice of the call, and hear each other', async () => {
   await createRoom(anna, 'Мастерская', { friends: ['Борис', 'Вера'], voice: true });
   await anna.getByText('В канале пока никого нет').waitFor();
   await anna.locator('[data-qel-voice-lobby-join]').tap();
   await card(anna, 'Анна').waitFor();
-  await enter(boris);
+  await boris.getByText('Мастерская: Анна в голосовом звонке').waitFor();
+  await button(boris, 'Ответить на звонок').tap();
   await Promise.all([hears(anna, 1), hears(boris, 1)]);
 });
 

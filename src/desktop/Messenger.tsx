@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import { watchForVoiceBot } from '../bots/voice/onDemand';
+import { announceCalls } from '../calls/session/incomingCalls';
 import { prepareCalls, voice } from '../calls/session/voice';
 import { usePreloadStickerPacks } from '../chat/ui/composer/EmojiAndStickers';
 import { usePartyInvitations } from '../media/party/usePartyStatus';
@@ -24,6 +25,7 @@ export function Messenger() {
   useEffect(() => frame.follow(), [frame]);
   useEffect(prepareCalls, []);
   useEffect(watchForVoiceBot, []);
+  useEffect(() => announceCalls(session, frame.answerCall), [session, frame]);
   usePreloadStickerPacks();
   usePartyInvitations();
   useWindowEvents(frame);

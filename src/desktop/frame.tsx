@@ -11,7 +11,15 @@ import { createRoomOpener, type RoomOpener } from '../rooms/roomOpener';
 import { createRoomSearch, type RoomSearch } from '../rooms/roomSearch';
 import type { NoticeTone } from '../widgets/notices/notices';
 import { showNotice } from '../widgets/notices/notices';
-import { atStart, describeLocation, type Navigation, navigate, type Step, showsCallView } from './navigation';
+import {
+  atStart,
+  describeLocation,
+  type Navigation,
+  navigate,
+  type Section,
+  type Step,
+  showsCallView,
+} from './navigation';
 
 const SEARCH_DEBOUNCE_MS = 180;
 
@@ -53,6 +61,8 @@ export interface Frame {
   openNotification(roomId: string, details: { type?: string }): void;
   /** Shows the room's call view and joins its call, leaving any other. */
   joinCall(roomId: string): void;
+  /** The same from anywhere, in the section of chats. */
+  answerCall(roomId: string): void;
   /** Shows the user's profile at once with the given fields, and fetches the rest. */
   openUserProfile(user: KnownUser): void;
   confirm(request: ConfirmRequest): void;
@@ -86,6 +96,11 @@ export function createFrame(session: Session, voice: Pick<VoiceEngine, 'store' |
     if (!isShown) showNotice(reason, 'error');
   }
 
+  const joinCall = (roomId: string, section?: Section) => {
+    void voice.join(roomId);
+    go({ kind: 'expandCall', roomId, section });
+  };
+
   return {
     navigation,
     confirmation,
@@ -116,10 +131,8 @@ export function createFrame(session: Session, voice: Pick<VoiceEngine, 'store' |
         go({ kind: 'showSection', section: 'friends' });
       }
     },
-    joinCall: (roomId) => {
-      void voice.join(roomId);
-      go({ kind: 'expandCall', roomId });
-    },
+    joinCall: (roomId) => joinCall(roomId),
+    answerCall: (roomId) => joinCall(roomId, 'chats'),
     openUserProfile: (user) => {
       go({ kind: 'showUser', user });
       if (user.id === session.store.getState().user?.id) return;

@@ -1,6 +1,7 @@
 import { useEffect } from 'react';
 import { watchForVoiceBot } from '../bots/voice/onDemand';
 import { isInRoomCall } from '../calls/session/callState';
+import { announceCalls } from '../calls/session/incomingCalls';
 import { useVoice } from '../calls/session/useVoice';
 import { prepareCalls } from '../calls/session/voice';
 import { haptic } from '../core/native/haptic';
@@ -12,6 +13,7 @@ import { useRoom } from '../rooms/useRoom';
 import { lazyComponent, useLazyComponent } from '../widgets/kit/lazyComponent';
 import { GlobalVoiceMiniPlayer } from '../widgets/messages/voice/GlobalVoiceMiniPlayer';
 import { useGlobalVoicePlayer } from '../widgets/messages/voice/globalVoicePlayer';
+import { useSession } from '../widgets/session/SessionProvider';
 import { usePartyInFrame } from './apps/usePartyInFrame';
 import { ActiveCallBanner } from './calls/ActiveCallBanner';
 import VoiceCallScreen from './calls/VoiceCallScreen';
@@ -28,7 +30,8 @@ const profileModal = lazyComponent(async () => (await import('./profile/UserProf
 
 /** What somebody who is signed in sees: a tab, or the open chat in its place, and what lies above. */
 export function Messenger() {
-  const { go, openUserProfile } = useFrame();
+  const session = useSession();
+  const { go, openRoomById, openUserProfile } = useFrame();
   const openRoomId = useNavigation((state) => state.openRoomId);
   const roomDetailsShown = useNavigation((state) => state.roomDetailsShown);
   const callShown = useNavigation((state) => state.callShown);
@@ -38,6 +41,7 @@ export function Messenger() {
 
   useEffect(prepareCalls, []);
   useEffect(watchForVoiceBot, []);
+  useEffect(() => announceCalls(session, (roomId) => openRoomById(roomId, true)), [session, openRoomById]);
   usePartyInvitations();
   useEarlyLoad();
 

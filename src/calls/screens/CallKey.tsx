@@ -35,3 +35,12 @@ export function CallKey({ icon, label, caption, tone, hapticMs, onClick, ...attr
     </button>
   );
 }
+
+/** Holds the place of a key that only exists now and then, or its neighbours would move under the finger. */
+export function AbsentKey({ icon }: Pick<CallKeyProps, 'icon'>) {
+  return (
+    <span className={classes(css.key, css.absent)} aria-hidden="true">
+      <Icon of={icon} size={24} />
+    </span>
+  );
+}

@@ -29,10 +29,11 @@ export function VideoTiles({ participants, ownScreenBadge, mark }: VideoTilesPro
   return (
     <>
       {screenStream && (
-        <VoiceVideoTile stream={screenStream} label={ownLabel} badge={ownScreenBadge} kind="screen" mark={mark} />
+        <VoiceVideoTile own stream={screenStream} label={ownLabel} badge={ownScreenBadge} kind="screen" mark={mark} />
       )}
       {cameraStream && (
         <VoiceVideoTile
+          own
           stream={cameraStream}
           label={ownLabel}
           badge={BADGES.camera}

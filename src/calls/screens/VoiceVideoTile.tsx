@@ -12,6 +12,8 @@ interface VoiceVideoTileProps {
   label: string;
   badge: string;
   kind: VideoKind;
+  /** One's own picture. The layout finds it by `data-own`, and keeps it small. */
+  own?: boolean;
   mirrored?: boolean;
   /** The attribute that carries the tile's kind. */
   mark: `data-qel-${string}`;
@@ -21,7 +23,7 @@ interface VoiceVideoTileProps {
  * A camera or a screen. Always muted: a screen's sound is played with the voices, where volume and deafen apply.
  * The layout sets `--video-tile-max-height`; `--video-tile-button-opacity: 0` hides the button until hover or focus.
  */
-export function VoiceVideoTile({ stream, label, badge, kind, mirrored, mark }: VoiceVideoTileProps) {
+export function VoiceVideoTile({ stream, label, badge, kind, own, mirrored, mark }: VoiceVideoTileProps) {
   const tile = useRef<HTMLDivElement>(null);
   const video = useRef<HTMLVideoElement>(null);
 
@@ -39,7 +41,12 @@ export function VoiceVideoTile({ stream, label, badge, kind, mirrored, mark }: V
     document.fullscreenElement ? exitVideoFullscreen() : enterVideoFullscreen(tile.current, kind === 'screen');
 
   return (
-    <div ref={tile} className={classes(css.tile, css[kind], mirrored && css.mirrored)} {...{ [mark]: kind }}>
+    <div
+      ref={tile}
+      className={classes(css.tile, css[kind], mirrored && css.mirrored)}
+      data-own={own}
+      {...{ [mark]: kind }}
+    >
       <video ref={video} muted playsInline autoPlay />
       <span className={css.label}>
         <Icon of={kind === 'screen' ? Monitor : Video} size={16} />

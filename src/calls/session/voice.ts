@@ -5,6 +5,7 @@ import { isNative } from '../../core/native/shell';
 import { browserSession } from '../../core/session/browserSession';
 import { chosenDevices } from '../../devices/chosenDevices';
 import { registerCallAudioProvider } from '../../widgets/messages/recorder/callAudioProvider';
+import { announceMedia, CALL_MEDIA_ID } from '../../widgets/messages/voice/mediaEvents';
 import { showNotice } from '../../widgets/notices/notices';
 import { audioPreferences } from '../audioPreferences';
 import { compactCalls, wideCalls } from './callPolicy';
@@ -43,6 +44,10 @@ export const voice = new VoiceEngine(browserSession, {
       setTimeout(() => URL.revokeObjectURL(url), URL_LIFETIME_MS);
     }
   },
+});
+
+voice.store.subscribe(({ roomId }, before) => {
+  if (roomId && roomId !== before.roomId) announceMedia('qel:media-play', CALL_MEDIA_ID);
 });
 
 onNativeCallHangup(() => voice.leave());

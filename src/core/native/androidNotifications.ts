@@ -81,18 +81,19 @@ export async function requestAndroidPermission(): Promise<boolean> {
   }
 }
 
+/** Whether it is shown. */
 export async function showAndroidNotification(request: {
   id: number;
   title: string;
   body: string;
   type: string;
   roomId: string;
-}): Promise<void> {
+}): Promise<boolean> {
   try {
     const plugin = getPlugin();
     if ((await plugin.checkPermissions()).display !== 'granted') {
       // Nobody could answer while the page is hidden.
-      if (document.hidden || !(await requestAndroidPermission())) return;
+      if (document.hidden || !(await requestAndroidPermission())) return false;
     }
     const { id, title, body, type, roomId } = request;
     const channelId = type === 'call' ? 'qel_calls' : 'qel_messages';
@@ -105,7 +106,9 @@ export async function showAndroidNotification(request: {
       // Some builds of the shell lack the icon.
       await plugin.schedule({ notifications: [notification] });
     }
+    return true;
   } catch (error) {
     console.warn('[Notifications] Failed to schedule native notification:', error);
+    return false;
   }
 }

@@ -1,3 +1,4 @@
+import { createListeners } from '../tools/listeners';
 import { createMutex } from '../tools/mutex';
 import { storedValue } from '../tools/storedValue';
 import {
@@ -30,6 +31,11 @@ const desktopSwitch = storedValue({
   form: { read: (text) => text === 'true', write: String },
   otherwise: true,
 });
+
+const unannouncedCalls = createListeners<string>();
+
+/** Gives the room of each call that the system may not announce: the page has to do it. Returns the unsubscribe. */
+export const onUnannouncedCall = unannouncedCalls.add;
 
 let onNotificationClickCallback: ClickCallback | null = null;
 let isListening = false;
@@ -78,8 +84,14 @@ export async function requestNotificationPermission(): Promise<boolean> {
 
 /** Never fails: what it announces has already happened. */
 export async function showPushNotification(request: NotificationRequest): Promise<void> {
+  const isShown = await announce(request);
+  if (!isShown && request.type === 'call' && request.roomId) unannouncedCalls.emit(request.roomId);
+}
+
+/** Whether the system shows it. */
+async function announce(request: NotificationRequest): Promise<boolean> {
   const isMobile = isMobileDevice();
-  if (!isMobile && !isDesktopNotifEnabled()) return;
+  if (!isMobile && !isDesktopNotifEnabled()) return false;
 
   const { title, body, type = 'message', roomId = '' } = request;
   const isHeard = playNotificationSound();
@@ -90,12 +102,12 @@ export async function showPushNotification(request: NotificationRequest): Promis
   }
   if (!isMobile) {
     void triggerDesktopFlashFrame(true);
-    if (await showInDesktopShell({ title, body, type, roomId, silent: isHeard })) return;
+    if (await showInDesktopShell({ title, body, type, roomId, silent: isHeard })) return true;
   }
-  if (pagePermission() !== 'granted') return;
+  if (pagePermission() !== 'granted') return false;
   // The icons load side by side.
   const icon = chooseNotificationIcon(request.avatarUrl);
-  await inOrder(async () => showPageNotification(request, await icon));
+  return inOrder(async () => showPageNotification(request, await icon));
 }
 
 async function showInDesktopShell(notification: DesktopNotification): Promise<boolean> {
@@ -106,7 +118,7 @@ async function showInDesktopShell(notification: DesktopNotification): Promise<bo
   }
 }
 
-function showPageNotification({ title, body, type, roomId }: NotificationRequest, icon: string): void {
+function showPageNotification({ title, body, type, roomId }: NotificationRequest, icon: string): boolean {
   try {
     const shown = new Notification(title, {
       body,
@@ -118,8 +130,10 @@ function showPageNotification({ title, body, type, roomId }: NotificationRequest
       void triggerDesktopFlashFrame(false);
       openFromNotification(roomId, type);
     };
+    return true;
   } catch {
     // Some phone browsers offer notifications and refuse each one.
+    return false;
   }
 }
 

@@ -14,7 +14,7 @@ import { useEffect, useRef } from 'react';
 import { useStore } from 'zustand';
 import { audioPreferences, useAudioPreference } from '../../calls/audioPreferences';
 import type { ShownMicrophoneTest } from '../../calls/microphoneTest/useMicrophoneTest';
-import { CallKey } from '../../calls/screens/CallKey';
+import { AbsentKey, CallKey } from '../../calls/screens/CallKey';
 import { LevelMeter } from '../../calls/screens/LevelMeter';
 import { NoiseStrength } from '../../calls/screens/NoiseStrength';
 import { useSecondsSince } from '../../calls/screens/useSecondsSince';
@@ -132,7 +132,7 @@ function Keys() {
         data-qel-voice-camera="true"
         onClick={() => voice.toggleCamera()}
       />
-      {cameraOn && (
+      {cameraOn ? (
         <CallKey
           icon={SwitchCamera}
           label="Переключить камеру"
@@ -140,6 +140,8 @@ function Keys() {
           data-qel-voice-switch-cam="true"
           onClick={() => voice.switchCamera()}
         />
+      ) : (
+        <AbsentKey icon={SwitchCamera} />
       )}
       <RecordKey />
       <CallKey

@@ -2,6 +2,9 @@ import { browserSession } from '../../core/session/browserSession';
 import { browserMediaAccess } from '../links/browserMediaAccess';
 import { MediaPlayerEngine } from './MediaPlayerEngine';
 import { sharedPlayerStore, typedLinkStore } from './sharedPlayerState';
+import { takeTurns } from './takeTurns';
+
+export const SHARED_PLAYER_MEDIA_ID = 'player';
 
 let sharedEngine: MediaPlayerEngine | undefined;
 
@@ -19,6 +22,7 @@ function createSharedEngine(): MediaPlayerEngine {
     if (currentTrack === shown.currentTrack && playing === shown.playing) return;
     sharedPlayerStore.setState({ engine, currentTrack, playing });
   });
+  takeTurns(SHARED_PLAYER_MEDIA_ID, engine, () => engine.pause());
   browserSession.registerAbility({
     onEnd: () => {
       engine.clearQueue();

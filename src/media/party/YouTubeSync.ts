@@ -89,6 +89,11 @@ export class YouTubeSync {
     return this.playerState === PLAYER_STATE.ended && youTubeDuration > 0 && this.expected >= youTubeDuration;
   }
 
+  resume(): void {
+    this.followedRecord = '';
+    this.follow();
+  }
+
   pause(): void {
     this.suppressEcho();
     this.driver?.pause();

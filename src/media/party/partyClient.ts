@@ -40,6 +40,10 @@ export interface PartyPlayback extends Omit<WatchPartyControlHandle, 'leaveParty
   skip(seconds: number): void;
   getPartyCurrentTime(): number;
   resyncAfterAutoplayBlock(): void;
+  /** For another sound on this device. The others go on, and so does this one with the next change of the record. */
+  pauseHere(): void;
+  /** Joins the others again after `pauseHere`. */
+  resumeHere(): void;
   fallBackToServerStream(videoId: string, code?: number): Promise<void>;
   /** Where YouTube's player goes whenever such a track is current. Fit for a `ref`; another container loads it anew. */
   mountYouTube(container: HTMLElement | null): () => void;

@@ -6,7 +6,7 @@ import { SERVER_FALLBACK_CODES } from '../youtube/driver';
 import { sendCommand } from './commands';
 import type { PartyPlayback } from './partyClient';
 import type { PartyContext } from './partyContext';
-import { selectCanControl, selectReportsEnds } from './partyState';
+import { selectCanControl, selectCanResume, selectIsHeld, selectReportsEnds } from './partyState';
 import { toMediaTrack } from './partyTracks';
 import { computePartyPosition, skipTarget } from './position';
 import { YouTubeSync } from './YouTubeSync';
@@ -22,12 +22,11 @@ export function createPlayback(context: PartyContext): PartyPlayback {
   /** By video id, for as long as the party is open. */
   const streams = new Map<string, YouTubeStream>();
   const triedVideoIds = new Set<string>();
-  /** The record during which this device alone is paused. */
-  let heldSeq: number | null = null;
   let cancelDriftCheck: (() => void) | null = null;
 
   const getRecord = () => store.getState().party?.playback;
-  const isHeld = () => heldSeq === getRecord()?.seq;
+  const isHeld = () => selectIsHeld(store.getState());
+  const hold = (heldSeq: number | null) => store.setState({ heldSeq });
   const expected = (cap = 0) => computePartyPosition(store.getState(), context.now(), cap);
   const youTube = new YouTubeSync(context, { isHeld, onEnded: requestAutoNext, onError: handleYouTubeError });
 
@@ -48,7 +47,7 @@ export function createPlayback(context: PartyContext): PartyPlayback {
   });
 
   function forgetParty(): void {
-    heldSeq = null;
+    hold(null);
     streams.clear();
     triedVideoIds.clear();
     // This also gives back the media keys.
@@ -117,6 +116,18 @@ export function createPlayback(context: PartyContext): PartyPlayback {
     }
   }
 
+  function pauseHere(): void {
+    hold(getRecord()?.seq ?? null);
+    engine.pause();
+    youTube.pause();
+  }
+
+  function resumeHere(): void {
+    hold(null);
+    applyPartyToPlayer();
+    youTube.resume();
+  }
+
   /** Every member who may do so reports the end; the server tells repeats by the record that they name. */
   function requestAutoNext(): void {
     const record = getRecord();
@@ -176,21 +187,19 @@ export function createPlayback(context: PartyContext): PartyPlayback {
       sendPlaybackAction({ action: 'seek', currentTime: skipTarget(getPartyCurrentTime(), seconds, duration) });
     },
     togglePlayPause() {
-      if (!selectCanControl(store.getState())) sendCommand(context, 'wp:pause-request:toggle', {});
+      if (selectCanResume(store.getState())) resumeHere();
+      else if (!selectCanControl(store.getState())) sendCommand(context, 'wp:pause-request:toggle', {});
       else sendPlaybackAction({ action: getRecord()?.playing ? 'pause' : 'play', currentTime: getPartyCurrentTime() });
     },
     pauseIfPlaying() {
-      const record = getRecord();
-      if (record?.playing) {
-        heldSeq = record.seq;
-        if (selectCanControl(store.getState()))
-          sendPlaybackAction({ action: 'pause', currentTime: getPartyCurrentTime() });
-      }
-      engine.pause();
-      youTube.pause();
+      if (getRecord()?.playing && selectCanControl(store.getState()))
+        sendPlaybackAction({ action: 'pause', currentTime: getPartyCurrentTime() });
+      pauseHere();
     },
+    pauseHere,
+    resumeHere,
     resyncAfterAutoplayBlock() {
-      heldSeq = null;
+      hold(null);
       store.setState({ autoplayBlocked: false });
       applyPartyToPlayer();
       // The party may have paused since the notice appeared. The tap allows later starts all the same.

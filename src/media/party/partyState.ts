@@ -71,6 +71,8 @@ export interface PartyState extends PartyView {
   adding: boolean;
   upload: PartyUploadProgress | null;
   autoplayBlocked: boolean;
+  /** The number of the record during which this device alone is paused. */
+  heldSeq: number | null;
   /** The video that YouTube's player shows; null for any other track. */
   youTubeVideoId: string | null;
   youTubeTime: number;
@@ -89,6 +91,7 @@ export const NO_PARTY = {
   adding: false,
   upload: null,
   autoplayBlocked: false,
+  heldSeq: null,
   compactTab: 'player',
   chatText: '',
   linkText: '',
@@ -131,6 +134,17 @@ export const INITIAL_PARTY_STATE: PartyState = {
 };
 
 export const selectIsHost = ({ party, userId }: PartyState): boolean => party !== null && party.hostUserId === userId;
+
+/** Paused on this device alone, while the others go on. */
+export const selectIsHeld = ({ party, heldSeq }: PartyState): boolean =>
+  party?.playback.playing === true && party.playback.seq === heldSeq;
+
+/** Paused here alone, by somebody whose play key goes on with the party. A guest's key still asks for a pause. */
+export const selectCanResume = (state: PartyState): boolean => selectIsHeld(state) && selectCanControl(state);
+
+/** What the play key shows. */
+export const selectShowsPlaying = (state: PartyState): boolean =>
+  Boolean(state.party?.playback.playing) && !selectCanResume(state);
 
 export const selectCanControl = ({ party, userId }: PartyState): boolean => party !== null && canControl(party, userId);
 

@@ -1,7 +1,7 @@
 import { shallow } from 'zustand/vanilla/shallow';
 import type { WatchPartyState } from '../../core/native/shellWindow';
 import type { PartyContext } from './partyContext';
-import { selectPauseRequestCount, selectVoiceList } from './partyState';
+import { selectPauseRequestCount, selectShowsPlaying, selectVoiceList } from './partyState';
 import { type ActivePartySummary, partyStatusOf } from './partyStatus';
 
 /** Tells the layouts' banners and the Android shell of the open party, only when something that they show changes. */
@@ -18,7 +18,7 @@ export function publishSummary({ session, store, engine, reportToShell }: PartyC
       name: party.name,
       hostUserId: party.hostUserId,
       controlMode: party.controlMode,
-      playing: party.playback.playing,
+      playing: selectShowsPlaying(state),
       trackTitle: currentTrack?.title ?? '',
       memberCount: party.members.length,
       voiceCount: selectVoiceList(state).length,

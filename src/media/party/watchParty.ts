@@ -3,7 +3,9 @@ import { steadyNow } from '../../core/native/clock';
 import { nativeSetWatchPartyActive } from '../../core/native/shellWindow';
 import { browserSession } from '../../core/session/browserSession';
 import { sendXhrOnce } from '../../core/transfer/send';
+import { CALL_MEDIA_ID } from '../../widgets/messages/voice/mediaEvents';
 import { MediaPlayerEngine } from '../engine/MediaPlayerEngine';
+import { takeTurns } from '../engine/takeTurns';
 import { browserMediaAccess } from '../links/browserMediaAccess';
 import { createYouTubeDriver } from '../youtube/createYouTubeDriver';
 import { createPartyClient } from './createPartyClient';
@@ -21,3 +23,6 @@ export const watchParty = createPartyClient(browserSession, {
   reportToShell: nativeSetWatchPartyActive,
   now: steadyNow,
 });
+
+// People talk while they watch: what a call does to the party is the layout's choice.
+takeTurns('party', partyEngine, (id) => id !== CALL_MEDIA_ID && watchParty.pauseHere());

@@ -1,14 +1,16 @@
 import { useEffect, useEffectEvent, useRef } from 'react';
 import { Button } from '../../widgets/kit/Button';
+import { announceMedia, onMediaEvent } from '../../widgets/messages/voice/mediaEvents';
 import type { MediaPlayerEngine } from '../engine/MediaPlayerEngine';
 import type { MediaTrack } from '../engine/playerState';
+import { SHARED_PLAYER_MEDIA_ID } from '../engine/sharedPlayer';
 import { lacksTitle } from '../engine/tracks';
 import { useMediaPlayerEngine } from '../engine/useMediaPlayerEngine';
 import { GhostButton } from '../ui/GhostButton';
 import { ON_VIDEO, VideoLayer } from '../ui/VideoBox';
 import { YouTubeOverlay } from '../ui/YouTubeOverlay';
 import { createBridgeDriver } from '../youtube/bridgeDriver';
-import type { YouTubeEvent, YouTubeStatus } from '../youtube/driver';
+import { PLAYER_STATE, type YouTubeEvent, type YouTubeStatus } from '../youtube/driver';
 import type { ServerStream } from './useServerStream';
 
 interface ServerStreamProps {
@@ -33,12 +35,20 @@ export function YouTubeVideo({ engine, track, videoId, stream }: YouTubeVideoPro
     else if (event.event !== 'timeupdate' && event.title) {
       engine.updateTrackById(track.id, (entry) => withStatus(entry, event));
     }
+    // The engine doesn't know what this player does.
+    const isPlaying = event.event === 'stateChange' && event.state === PLAYER_STATE.playing;
+    if (isPlaying) announceMedia('qel:media-play', SHARED_PLAYER_MEDIA_ID);
   });
 
   useEffect(() => {
     if (!host.current) return undefined;
     const driver = createBridgeDriver(host.current, { videoId, quality, autoplay: true, title: getTitle(), onEvent });
-    return () => driver.destroy();
+    const listening = new AbortController();
+    onMediaEvent('qel:media-play', (id) => id !== SHARED_PLAYER_MEDIA_ID && driver.pause(), listening.signal);
+    return () => {
+      listening.abort();
+      driver.destroy();
+    };
   }, [videoId, quality]);
 
   return (

@@ -1,5 +1,7 @@
 import {
   AudioLines,
+  ChevronDown,
+  ChevronUp,
   CircleDot,
   HeadphoneOff,
   Headphones,
@@ -13,8 +15,9 @@ import {
   VideoOff,
   Volume2,
 } from 'lucide-react';
+import { useState } from 'react';
 import { audioPreferences, useAudioPreference } from '../../calls/audioPreferences';
-import { CallKey } from '../../calls/screens/CallKey';
+import { AbsentKey, CallKey } from '../../calls/screens/CallKey';
 import { NoiseStrength } from '../../calls/screens/NoiseStrength';
 import { useSecondsSince } from '../../calls/screens/useSecondsSince';
 import { VolumeSlider } from '../../calls/screens/VolumeSlider';
@@ -24,7 +27,9 @@ import { haptic } from '../../core/native/haptic';
 import { canScreenShare } from '../../core/native/screenShare';
 import { useChosenDevice } from '../../devices/chosenDevices';
 import { formatDuration } from '../../widgets/format/times';
+import { classes } from '../../widgets/kit/classes';
 import { Icon } from '../../widgets/kit/Icon';
+import { IconButton } from '../../widgets/kit/IconButton';
 import css from './CallPanel.module.css';
 
 interface CallPanelProps {
@@ -44,7 +49,9 @@ export function CallPanel(props: CallPanelProps) {
   );
 }
 
+/** The row stands below what it opens: so the button stays under the finger that pressed it. */
 function Sound() {
+  const [isUnfolded, setUnfolded] = useState(false);
   const noiseSuppression = useAudioPreference('noiseSuppression');
   const level = useAudioPreference('noiseSuppressionLevel');
   const volume = useAudioPreference('volume');
@@ -54,12 +61,25 @@ function Sound() {
   };
 
   return (
-    <>
-      <div className={css.sound}>
+    <div className={classes(css.sound, isUnfolded && css.unfolded)}>
+      {noiseSuppression && (
+        <div className={css.strength}>
+          <span>Сила шумодава: {level}%</span>
+          <NoiseStrength label="Сила шумоподавления" />
+        </div>
+      )}
+      <div className={css.row}>
         <button type="button" className={css.chip} aria-pressed={noiseSuppression} onClick={toggleNoiseSuppression}>
           <Icon of={AudioLines} size={16} />
           Шумоподавление: {noiseSuppression ? `${level}%` : 'ВЫКЛ'}
         </button>
+        <IconButton
+          icon={isUnfolded ? ChevronDown : ChevronUp}
+          label="Громкость и сила шумоподавления"
+          className={css.fold}
+          aria-expanded={isUnfolded}
+          onClick={() => setUnfolded(!isUnfolded)}
+        />
         <VolumeSlider
           label="Громкость звонка"
           title="Громкость звонка"
@@ -68,13 +88,7 @@ function Sound() {
           onChange={(value) => audioPreferences.set({ volume: value })}
         />
       </div>
-      {noiseSuppression && (
-        <div className={css.strength}>
-          <span>Сила шумодава: {level}%</span>
-          <NoiseStrength label="Сила шумоподавления" />
-        </div>
-      )}
-    </>
+    </div>
   );
 }
 
@@ -101,15 +115,17 @@ function Keys({ outputLabel, onChooseDevice, onLeave }: CallPanelProps) {
         data-qel-mobile-voice-camera="true"
         onClick={() => voice.toggleCamera()}
       />
-      {cameraOn && (
+      {cameraOn ? (
         <CallKey
           icon={SwitchCamera}
           label="Переключить камеру"
           data-qel-voice-switch-cam="true"
           onClick={() => voice.switchCamera()}
         />
+      ) : (
+        <AbsentKey icon={SwitchCamera} />
       )}
-      {joined && <RecordKey />}
+      {joined ? <RecordKey /> : <AbsentKey icon={CircleDot} />}
       {canScreenShare() && (
         <CallKey
           icon={screenOn ? ScreenShareOff : ScreenShare}

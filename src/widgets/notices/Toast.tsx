@@ -23,18 +23,24 @@ export const wideToast: ToastPolicy = { shownMs: 4000, showsTone: true, hasClose
 /** A notice may quote the name of a file, which its sender chose. */
 const MAX_LENGTH = 400;
 
+/** Enough to read, think and reach for the key. */
+const ACTION_SHOWN_MS = 10_000;
+
 const ICONS = { info: Info, success: Check, error: CircleAlert } satisfies Record<NoticeTone, LucideIcon>;
 
 /** Shows the current notice and clears it when its time is over. Each layout mounts one. */
 export function Toast({ policy: { shownMs, showsTone, hasCloseButton } }: { policy: ToastPolicy }) {
   const notice = useStore(noticeStore);
+  const action = notice?.action;
+  const isClosable = hasCloseButton || action !== undefined;
+  const timeMs = action ? ACTION_SHOWN_MS : shownMs;
 
   useEffect(() => {
     if (!notice) return;
     // The timer can fire after a newer notice was stored and before it is rendered.
-    const timer = setTimeout(() => noticeStore.getState() === notice && clearNotice(), shownMs);
+    const timer = setTimeout(() => noticeStore.getState() === notice && clearNotice(), timeMs);
     return () => clearTimeout(timer);
-  }, [notice, shownMs]);
+  }, [notice, timeMs]);
 
   return createPortal(
     // Always there, or screen readers miss the first text.
@@ -42,12 +48,23 @@ export function Toast({ policy: { shownMs, showsTone, hasCloseButton } }: { poli
       {notice && (
         <div
           key={notice.text}
-          className={classes(css.toast, showsTone && css[notice.tone], hasCloseButton && css.closable)}
+          className={classes(css.toast, showsTone && css[notice.tone], isClosable && css.closable)}
           data-qel-toast="true"
         >
           {showsTone && <Icon of={ICONS[notice.tone]} size={20} />}
           <span>{excerpt(notice.text, MAX_LENGTH)}</span>
-          {hasCloseButton && <IconButton icon={X} size="small" label="Закрыть уведомление" onClick={clearNotice} />}
+          {action && (
+            <IconButton
+              icon={action.icon}
+              label={action.label}
+              className={css.action}
+              onClick={() => {
+                clearNotice();
+                action.run();
+              }}
+            />
+          )}
+          {isClosable && <IconButton icon={X} size="small" label="Закрыть уведомление" onClick={clearNotice} />}
         </div>
       )}
     </div>,

@@ -1,4 +1,5 @@
 import '../look/scale.css';
+import { Phone } from 'lucide-react';
 import { afterEach, describe, expect, it, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { render, renderHook } from 'vitest-browser-react';
@@ -33,6 +34,15 @@ describe('the toast', () => {
     vi.advanceTimersByTime(ms - 1);
     expect(shownText()).toBe(second);
     vi.advanceTimersByTime(1);
+    expect(shownText()).toBeUndefined();
+  });
+
+  it('with an action stays long enough to answer, and goes with the press', async () => {
+    const run = vi.fn();
+    await render(<Toast policy={{ ...compactToast, shownMs: 1 }} />);
+    showNotice('Борис в голосовом звонке', 'info', { icon: Phone, label: 'Ответить', run });
+    await page.getByRole('button', { name: 'Ответить' }).click();
+    expect(run).toHaveBeenCalledOnce();
     expect(shownText()).toBeUndefined();
   });
 

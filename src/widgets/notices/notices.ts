@@ -1,3 +1,4 @@
+import type { LucideIcon } from 'lucide-react';
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import { describeError, type FailureTexts, isAbortError } from '../../core/failure';
 import type { SessionState } from '../../core/session/sessionState';
@@ -8,14 +9,22 @@ export type NoticeTone = 'info' | 'success' | 'error';
 export interface Notice {
   text: string;
   tone: NoticeTone;
+  action?: NoticeAction;
+}
+
+/** A key beside the text. Such a notice gives more time. */
+export interface NoticeAction {
+  icon: LucideIcon;
+  label: string;
+  run(): void;
 }
 
 /** One notice at a time. Each is a new object, so the same text twice counts as two. */
 export const noticeStore = createStore<Notice | null>(() => null);
 
 /** Replaces the notice that is shown. An empty text does nothing. */
-export function showNotice(text: string, tone: NoticeTone = 'info'): void {
-  if (text) noticeStore.setState({ text, tone }, true);
+export function showNotice(text: string, tone: NoticeTone = 'info', action?: NoticeAction): void {
+  if (text) noticeStore.setState({ text, tone, action }, true);
 }
 
 export function clearNotice(): void {

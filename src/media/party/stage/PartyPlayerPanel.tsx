@@ -7,7 +7,7 @@ import { IconButton } from '../../../widgets/kit/IconButton';
 import { useMediaPlayerEngine } from '../../engine/useMediaPlayerEngine';
 import { Cover, EmptyStage } from '../../ui/Cover';
 import { Visualizer } from '../../ui/Visualizer';
-import { selectIsHost } from '../partyState';
+import { selectIsHeld, selectIsHost } from '../partyState';
 import { useParty } from '../useParty';
 import { partyEngine, watchParty } from '../watchParty';
 import css from './PartyPlayerPanel.module.css';
@@ -40,6 +40,7 @@ export function PartyPlayerPanel({ compact, children }: PartyPlayerPanelProps) {
       <StageCard size={tab === 'chat' ? 'mini' : fullSize} isShown={isStageShown} />
       <PlayerError />
       <AutoplayNotice />
+      <PausedHereNotice />
       <div key={partyId} hidden={tab !== 'player'}>
         {compact && <PauseRequestBanner />}
         <PartyTransport compact={compact} />
@@ -98,6 +99,19 @@ function AutoplayNotice() {
       <p>Браузер заблокировал автозапуск со звуком. Нажмите, чтобы синхронизироваться:</p>
       <Button look="primary" size="small" onClick={watchParty.resyncAfterAutoplayBlock}>
         Включить звук
+      </Button>
+    </div>
+  );
+}
+
+function PausedHereNotice() {
+  const isHeld = useParty(selectIsHeld);
+  if (!isHeld) return null;
+  return (
+    <div className={css.autoplay} role="status">
+      <p>Пауза только у вас, остальные смотрят дальше.</p>
+      <Button look="primary" size="small" onClick={watchParty.resumeHere}>
+        Продолжить
       </Button>
     </div>
   );

@@ -1,14 +1,14 @@
 import { useMediaPlayerEngine } from '../../engine/useMediaPlayerEngine';
-import { selectCanControl, selectOwnMember } from '../partyState';
+import { selectCanControl, selectOwnMember, selectShowsPlaying } from '../partyState';
 import { youTubeVideoOf } from '../partyTracks';
 import { useParty } from '../useParty';
 import { partyEngine, watchParty } from '../watchParty';
 
-/** What the keys show. The party's record decides, not this device's player. */
+/** What the keys show. The party's record decides, not this device's player, except after a pause on this device alone. */
 export function usePartyPlayback() {
   return {
     canControl: useParty(selectCanControl),
-    playing: useParty(({ party }) => party?.playback.playing ?? false),
+    playing: useParty(selectShowsPlaying),
     pauseRequested: useParty((state) => selectOwnMember(state)?.pauseRequested ?? false),
   };
 }

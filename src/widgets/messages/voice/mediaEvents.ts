@@ -9,6 +9,9 @@ interface MediaEvents {
   'qel:voice-autoplay': VoiceAutoplayDetail;
 }
 
+/** The id under which a call begins. What is tapped during the call sounds beside it. */
+export const CALL_MEDIA_ID = 'call';
+
 /** The note before this one has ended: its player starts it from the beginning. */
 export interface VoiceAutoplayDetail {
   messageId: string;

@@ -1,0 +1,57 @@
+import '../../widgets/look/scale.css';
+import '../../widgets/look/ground.css';
+import { afterEach, describe, expect, it } from 'vitest';
+import { page } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import type { OwnUser, Room } from '../../../protocol/records';
+import { CALL_STATES, readPlaces, sharing, showCallState } from '../../calls/screens/testing/callStates';
+import { callStore, outsideOfCall } from '../../calls/session/callState';
+import { SessionProvider } from '../../widgets/session/SessionProvider';
+import { standInSession } from '../../widgets/testing/standInSession';
+import { type Frame, FrameProvider } from '../frame';
+import { VoiceRoomView } from './VoiceRoomView';
+
+const BUTTONS = [
+  /^Микр/,
+  /^Звук/,
+  /(Вы|В)ключить камеру/,
+  /запись|Запись/,
+  /демонстрацию|Демонстрация/,
+  /Выйти из голосового канала/,
+];
+
+const boris = { socketId: 'Борис', userId: 'Борис', username: 'boris', displayName: 'Борис' };
+const room = { id: 'workshop', displayName: 'Мастерская', type: 'voice', voiceParticipants: [boris] } as Room;
+
+afterEach(() => callStore.setState(outsideOfCall));
+
+async function showCall(width: number) {
+  await page.viewport(width, 720);
+  showCallState();
+  const session = standInSession({ user: { id: 'Анна', displayName: 'Анна' } as OwnUser, rooms: [room] });
+  await render(
+    <SessionProvider session={session}>
+      <FrameProvider frame={{} as Frame}>
+        <div style={{ position: 'fixed', inset: 0, display: 'flex' }}>
+          <VoiceRoomView room={room} />
+        </div>
+      </FrameProvider>
+    </SessionProvider>,
+  );
+}
+
+it('who shares the screen sees the others, with their names below', async () => {
+  await showCall(950);
+  showCallState(sharing());
+  await expect.element(page.getByText('Борис • Камера')).toBeInViewport({ ratio: 1 });
+  await expect.element(page.getByRole('article').filter({ hasText: '@boris' })).toBeInViewport({ ratio: 1 });
+});
+
+describe.each([1100, 800])('in a window of %i px every button keeps its place', (width) => {
+  it.each(Object.entries(CALL_STATES))('%s', async (_name, state) => {
+    await showCall(width);
+    const before = readPlaces(BUTTONS);
+    showCallState(state);
+    expect(readPlaces(BUTTONS)).toEqual(before);
+  });
+});
