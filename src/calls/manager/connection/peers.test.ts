@@ -265,6 +265,7 @@ function createDice(seed: number): (sides: number) => number {
 }
 
 it('whatever three people switch on and off, however slowly, and whatever is refused, each gets what the others send', async () => {
+  vi.spyOn(console, 'warn').mockReturnValue();
   const names: SourceName[] = ['voice', 'camera', 'screen', 'screenSound'];
   for (let seed = 1; seed <= 60; seed += 1) {
     const dice = createDice(seed);
