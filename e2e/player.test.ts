@@ -182,3 +182,18 @@ describe.each(LAYOUTS)('on a $device', ({ device, banner, showApps, showChats })
     await sees(page, 'Ролик error150___');
   });
 });
+
+test('a tablet that is turned goes on showing what it plays', async () => {
+  const upright = { width: 744, height: 1133 };
+  const page = await town.arrive({ viewport: upright, screen: upright, hasTouch: true, isMobile: true }, '/');
+  await register(page, 'vera');
+  await compact.openTab(page, 'Приложения');
+  await page.locator('[data-qel-app-card=player]').click();
+  await page.locator('[data-qel-dev-player-load-demo]').click();
+  await page.locator('[data-qel-dev-player-play]').click();
+  await page.setViewportSize({ width: 1133, height: 744 });
+  await poll(() => page.evaluate<number>("document.querySelector('video').currentTime")).toBeGreaterThan(2);
+  await sees(page, 'Очередь воспроизведения (2)');
+  await button(page, 'Назад').click();
+  await wide.sidebar(page).waitFor();
+});

@@ -217,3 +217,13 @@ describe('the layout', () => {
     await page.getByRole('heading', { name: 'Чаты' }).waitFor();
   });
 });
+
+it('a tablet that is turned keeps what was typed, and takes the layout that fits once somebody is in', async () => {
+  const upright = { width: 744, height: 1133 };
+  const page = await town.arrive({ viewport: upright, screen: upright, hasTouch: true, isMobile: true }, '/');
+  await page.getByRole('button', { name: 'Нет аккаунта? Зарегистрироваться' }).click();
+  await page.getByLabel(/имя/i).fill('Таня');
+  await page.setViewportSize({ width: 1133, height: 744 });
+  await signIn(page, 'tanya');
+  await wide.sidebar(page).getByText('Таня').waitFor();
+});

@@ -1,5 +1,6 @@
 import { type FormEvent, useState } from 'react';
 import { useStore } from 'zustand';
+import { useLayoutLock } from '../widgets/overlays/useLayoutLock';
 import { useSession, useSessionState } from '../widgets/session/SessionProvider';
 import { createSignInForm, type SignInRules } from './signInForm';
 
@@ -11,6 +12,9 @@ export function useSignInForm(rules: SignInRules) {
   // Signed in, the form waits for the messenger to take its place.
   const isSignedIn = useSessionState((session) => session.user !== null);
   const state = isSignedIn ? { ...formState, busy: true } : formState;
+  const { username, displayName, password } = state;
+  // A tablet that is turned would begin with an empty form.
+  useLayoutLock(!isSignedIn && username + displayName + password !== '');
   const notice = useSessionState((session) => session.authNotice);
   // A shell that was built without a server has to be told one first.
   const [serverOpen, setServerOpen] = useState(!state.serverAddress);

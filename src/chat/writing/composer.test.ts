@@ -276,7 +276,7 @@ test('files that are put away leave the text, and a photo edited during an edit 
   composer.setText('Смотри');
   transfers.stageAttachments([file]);
   composer.startEdit(write('Привет'));
-  transfers.replaceStagedPhoto(transfers.store.getState().staged[0]?.id ?? '', file, 'Озеро');
+  transfers.replaceStagedPhoto(transfers.store.getState().staged[0]?.id ?? '', file, 'Озеро', '');
   composer.cancelEdit();
   transfers.clearStagedAttachments();
   expect(composer.store.getState().text).toBe('Озеро\nСмотри');

@@ -8,7 +8,8 @@ import type { PhotoWork } from '../../widgets/photo/editHistory';
 export interface OpenDialogs {
   recorder: { mode: NoteMode; state: StoreApi<RecorderState> } | null;
   poll: Kept<PollWork> | null;
-  photo: { stagedId: string; work: Kept<PhotoWork> } | null;
+  /** With what the composer held when it was opened. */
+  photo: { stagedId: string; caption: string; work: Kept<PhotoWork> } | null;
 }
 
 /**
@@ -19,7 +20,7 @@ export interface Dialogs {
   readonly store: StoreApi<OpenDialogs>;
   openRecorder(mode: NoteMode): void;
   openPoll(): void;
-  openPhoto(stagedId: string): void;
+  openPhoto(stagedId: string, caption: string): void;
   close(dialog: keyof OpenDialogs): void;
 }
 
@@ -35,7 +36,7 @@ export function createDialogs(): OwnedDialogs {
     openRecorder: (mode) =>
       store.setState({ recorder: { mode, state: createStore<RecorderState>(() => openingRecorder('user')) } }),
     openPoll: () => store.setState({ poll: createKept() }),
-    openPhoto: (stagedId) => store.setState({ photo: { stagedId, work: createKept() } }),
+    openPhoto: (stagedId, caption) => store.setState({ photo: { stagedId, caption, work: createKept() } }),
     close: (dialog) => store.setState({ [dialog]: null }),
     leave: () =>
       store.setState(({ recorder, poll, photo }) => ({

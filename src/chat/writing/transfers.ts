@@ -35,8 +35,11 @@ export interface Transfers {
   stageAttachments(files: Iterable<File>): void;
   removeStagedAttachment(id: string): void;
   clearStagedAttachments(): void;
-  /** Takes the photo editor's result. An empty caption keeps what is written in the composer. */
-  replaceStagedPhoto(id: string, file: File, caption: string): void;
+  /**
+   * Takes the photo editor's result. `before` is what the editor started with. An empty caption keeps what is written
+   * in the composer, and so does one that was left as it was.
+   */
+  replaceStagedPhoto(id: string, file: File, caption: string, before: string): void;
   sendStagedAttachments(): void;
   /** `duration` is in seconds. */
   sendRecordedNote(recording: Blob, duration: number, mode: NoteMode): void;
@@ -209,7 +212,7 @@ export function createTransfers(
       release(store.getState().staged);
       store.setState({ staged: [] });
     },
-    replaceStagedPhoto: (id, file, caption) => {
+    replaceStagedPhoto: (id, file, caption, before) => {
       store.setState(({ staged }) => ({
         staged: staged.map((entry) => {
           if (entry.id !== id) return entry;
@@ -218,9 +221,10 @@ export function createTransfers(
         }),
       }));
       const text = caption.trim();
-      // During an edit the editor didn't show the draft, which must not go.
-      if (isEditing()) draft.giveBack(text, null);
-      else if (text) draft.set({ text });
+      if (!text || text === before.trim()) return;
+      // What the editor didn't show must not go: a draft hidden by an edit, or a text that could not be sent meanwhile.
+      if (draft.get().text === before) draft.set({ text });
+      else draft.giveBack(text, null);
     },
     sendStagedAttachments: () => void sendStaged(),
     sendRecordedNote: (recording, duration, mode) => {

@@ -1,6 +1,7 @@
 import { type CSSProperties, useRef, useState } from 'react';
 import { classes } from '../../widgets/kit/classes';
 import { useFileDrop } from '../../widgets/kit/useFileDrop';
+import { useLayoutLock } from '../../widgets/overlays/useLayoutLock';
 import type { MediaPlayerEngine } from '../engine/MediaPlayerEngine';
 import type { MediaPlayerState, MediaTrack } from '../engine/playerState';
 import { useMediaPlayerEngine } from '../engine/useMediaPlayerEngine';
@@ -18,6 +19,8 @@ const FORMATS = 'Поддерживаются MP3, WAV, OGG, MP4, WebM и ссы
 /** The film, the record or the empty screen. Each of them takes dropped files. */
 export function PlayerStage({ engine, compact }: { engine: MediaPlayerEngine; compact: boolean }) {
   const track = useMediaPlayerEngine(engine, (state) => state.currentTrack);
+  // A tablet is turned to see the video larger, not to leave it.
+  useLayoutLock(track !== null);
   const drop = useFileDrop(true, (files) => engine.addFiles(files));
   const fullscreen = useFullscreen(engine);
   const [fallbackTried] = useState(() => new Set<string>());

@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react';
+import { useLayoutEffect, useRef } from 'react';
 import type { MediaPlayerEngine } from '../engine/MediaPlayerEngine';
 import { useMediaPlayerEngine } from '../engine/useMediaPlayerEngine';
 
@@ -13,7 +13,8 @@ export function Visualizer({ engine, height = 68 }: { engine: MediaPlayerEngine;
   const mode = useMediaPlayerEngine(engine, (state) => (state.playing ? state.visualizerMode : 'off'));
   const canvas = useRef<HTMLCanvasElement>(null);
 
-  useEffect(() => {
+  // Ends in the same moment as its canvas: a frame in between would find no colours.
+  useLayoutEffect(() => {
     const context = canvas.current?.getContext('2d');
     if (!context) return undefined;
     const theme = getComputedStyle(context.canvas);

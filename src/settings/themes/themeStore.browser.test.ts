@@ -75,6 +75,18 @@ describe('the theme of the page', () => {
     expect([root.dataset.qelTheme, getSavedAppTheme()]).toEqual(['violet', 'violet']);
   });
 
+  it('two chosen one after the other that do not load leave the one before both', async () => {
+    const links: HTMLLinkElement[] = [];
+    const append = vi.spyOn(document.head, 'append').mockImplementation((link) => {
+      links.push(link as HTMLLinkElement);
+    });
+    const choices = [chooseAppTheme('graphite'), chooseAppTheme('crimson')];
+    for (const link of links) link.dispatchEvent(new Event('error'));
+    await Promise.all(choices);
+    append.mockRestore();
+    expect([root.dataset.qelTheme, getSavedAppTheme()]).toEqual(['ocean', 'ocean']);
+  });
+
   it('is shown but not announced when it cannot be stored', () => {
     const announced = vi.fn();
     window.addEventListener(THEME_CHANGE_EVENT, announced);

@@ -59,13 +59,12 @@ export function applyAppTheme(id: unknown): void {
   if (savedTheme.save(theme)) window.dispatchEvent(new CustomEvent(THEME_CHANGE_EVENT, { detail: theme }));
 }
 
-/** Without a connection a theme can't be had: the one before stays, and false is returned. */
+/** Without a connection a theme can't be had: the one on the page stays, and false is returned. */
 export async function chooseAppTheme(id: AppThemeId): Promise<boolean> {
-  const before = getSavedAppTheme();
   applyAppTheme(id);
   await loadThemeStyles(id);
   if (hasThemeStyles(id)) return true;
-  if (getSavedAppTheme() === id) applyAppTheme(before);
+  if (getSavedAppTheme() === id) applyAppTheme(document.documentElement.dataset.qelTheme);
   return false;
 }
 

@@ -3,16 +3,21 @@ import { isRunning } from '../../core/runningWork';
 import { Button } from './Button';
 import { Notice } from './Notice';
 
+interface NotLoadedProps {
+  /** Tries again within the page. Without it the page is reloaded. */
+  onRetry?: () => void;
+}
+
 /** Stands for a screen whose code could not be fetched. */
-export function NotLoaded() {
+export function NotLoaded({ onRetry }: NotLoadedProps) {
   return (
     <Notice
       icon={WifiOff}
       title="QEL не загрузился"
-      action={<Button onClick={() => location.reload()}>Повторить</Button>}
+      action={<Button onClick={onRetry ?? (() => location.reload())}>Повторить</Button>}
     >
       Проверьте подключение к интернету.
-      {isRunning('unsent') && ' Повтор перезагрузит страницу, и неотправленное пропадёт.'}
+      {!onRetry && isRunning('unsent') && ' Повтор перезагрузит страницу, и неотправленное пропадёт.'}
     </Notice>
   );
 }

@@ -12,10 +12,15 @@ interface OnDemandProps<Props> {
 
 /** Holds the place of a screen whose code is fetched on first use. */
 export function OnDemand<Props>({ screen, children }: OnDemandProps<Props>) {
-  const [hasFailed, setFailed] = useState(false);
-  const Screen = useLoaded(screen, !hasFailed, () => setFailed(true));
+  const [failures, setFailures] = useState(0);
+  const [isWanted, setWanted] = useState(true);
+  const Screen = useLoaded(screen, isWanted, () => {
+    setFailures(failures + 1);
+    setWanted(false);
+  });
 
-  if (hasFailed) return <NotLoaded />;
+  // A reload would end a call. It helps where the server has been updated and lacks the files of this page.
+  if (!isWanted) return <NotLoaded onRetry={failures === 1 ? () => setWanted(true) : undefined} />;
   if (Screen) return <ErrorBoundary fallback={() => <NotLoaded />}>{children(Screen)}</ErrorBoundary>;
   return (
     <div className={css.waiting}>

@@ -40,9 +40,11 @@ export function useLoaded<Props>(
 ): ComponentType<Props> | null {
   const [, rerender] = useState(0);
   const handleFailure = useEffectEvent(onFailure);
+  // As it was drawn: what has arrived since then has to be drawn, too.
+  const isMissing = isWanted && !lazy.component;
 
   useEffect(() => {
-    if (!isWanted || lazy.component) return undefined;
+    if (!isMissing) return undefined;
     let isCurrent = true;
     lazy.load().then(
       () => isCurrent && rerender((count) => count + 1),
@@ -51,7 +53,7 @@ export function useLoaded<Props>(
     return () => {
       isCurrent = false;
     };
-  }, [lazy, isWanted]);
+  }, [lazy, isMissing]);
 
   return isWanted ? lazy.component : null;
 }

@@ -23,13 +23,14 @@ export interface StagedFilesLook {
 
 /** The tray of files that wait to be sent. The composer's own field and button caption and send them. */
 export function StagedFiles({ conversation, look }: { conversation: Conversation; look: StagedFilesLook }) {
-  const { transfers, dialogs } = conversation;
+  const { composer, transfers, dialogs } = conversation;
   const staged = useStore(transfers.store, (state) => state.staged);
   if (staged.length === 0) return null;
 
   const editPhoto = (id: string) => {
     haptic();
-    dialogs.openPhoto(id);
+    const { text, edited } = composer.store.getState();
+    dialogs.openPhoto(id, edited ? '' : text);
   };
 
   return (

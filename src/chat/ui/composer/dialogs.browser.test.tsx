@@ -121,3 +121,19 @@ describe('whoever is called away finds on return', () => {
     await expect.element(page.getByPlaceholder('Добавить подпись...')).toHaveValue('Озеро');
   });
 });
+
+test('a text that could not be sent, and comes back while a photo is edited, stays beside its caption', async () => {
+  let fail = (_: Error) => {};
+  const sendText = () => new Promise<void>((_, reject) => (fail = reject));
+  const { conversation, settle } = await openRoom({ sendText });
+  const { composer, transfers } = conversation;
+  composer.setText('Едем?');
+  composer.submitComposer();
+  transfers.stageAttachments([await samplePhoto(60, 40)]);
+  await button('Редактировать фото').click();
+  await userEvent.type(page.getByPlaceholder('Добавить подпись...'), 'Озеро');
+  fail(new Failure('Нет связи'));
+  await settle();
+  await button('Отправить').click();
+  await expect.poll(() => composer.store.getState().text).toBe('Едем?\nОзеро');
+});

@@ -95,10 +95,9 @@ export function ForwardDialog({ conversation, message, onClose }: ForwardDialogP
 }
 
 /** Edits a staged photo; the result stays staged. */
-export function PhotoEditorDialog({ conversation: { composer, dialogs, transfers } }: DialogProps) {
+export function PhotoEditorDialog({ conversation: { dialogs, transfers } }: DialogProps) {
   const opened = useStore(dialogs.store, (state) => state.photo);
   const photo = useStore(transfers.store, ({ staged }) => staged.find(({ id }) => id === opened?.stagedId));
-  const caption = useStore(composer.store, ({ text, edited }) => (edited ? '' : text));
   const close = () => dialogs.close('photo');
   const PhotoEditorModal = useLazyComponent(photoEditor, photo !== undefined, close);
   useLayoutLock(photo !== undefined);
@@ -106,12 +105,12 @@ export function PhotoEditorDialog({ conversation: { composer, dialogs, transfers
 
   const onPhotoEditorConfirm = (file: File, newCaption: string) => {
     close();
-    transfers.replaceStagedPhoto(photo.id, file, newCaption);
+    transfers.replaceStagedPhoto(photo.id, file, newCaption, opened.caption);
   };
   return (
     <PhotoEditorModal
       file={photo.file}
-      initialCaption={caption}
+      initialCaption={opened.caption}
       kept={opened.work}
       onCancel={close}
       onConfirm={onPhotoEditorConfirm}

@@ -1,4 +1,5 @@
 import { useEffect, useLayoutEffect, useRef } from 'react';
+import { useLayoutLock } from '../../../widgets/overlays/useLayoutLock';
 import { returnFocus } from '../../../widgets/panels/focusTrap';
 import { useParty } from '../useParty';
 import { watchParty } from '../watchParty';
@@ -19,6 +20,8 @@ export default function WatchPartyApp({ compact = false, onBackToChat }: WatchPa
   const partyId = useParty(({ party }) => party?.id);
   // On a phone the title bar above the lobby already leads back.
   const backFromLobby = compact ? undefined : onBackToChat;
+  // A tablet is turned to see the film larger, not to leave it.
+  useLayoutLock(partyId !== undefined);
 
   useLayoutEffect(() => {
     const view = root.current;
