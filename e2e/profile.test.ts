@@ -300,6 +300,28 @@ test('on a low phone nothing of the form shows below its buttons', async () => {
   if (size) await vera.setViewportSize(size);
 });
 
+test.each([
+  { width: 390, height: 844 },
+  { width: 844, height: 390 },
+])('a phone of $width × $height shows the photos together with their settings', async (phone) => {
+  const size = vera.viewportSize();
+  await vera.setViewportSize(phone);
+  await openCustomiser(vera, 'Фото');
+  const isInSight = (target: Locator) =>
+    target.evaluate((element) => {
+      const { x, y, width, height } = element.getBoundingClientRect();
+      return element.contains(document.elementFromPoint(x + width / 2, y + height / 2));
+    });
+  const parts = [
+    dialog(vera).locator('[data-qel-gallery-slot]').first(),
+    dialog(vera).getByRole('tab', { name: 'Фото' }),
+    button(vera, 'Сохранить оформление'),
+  ];
+  await expect.poll(() => Promise.all(parts.map(isInSight)), PATIENCE).toEqual([true, true, true]);
+  await close(vera);
+  if (size) await vera.setViewportSize(size);
+});
+
 test('unsaved edits wait on a phone while something else takes the screen', async () => {
   await openCustomiser(vera);
   await statusField(vera).fill('Черновик');

@@ -25,6 +25,7 @@ export function ProfileShowcaseCard({
   compact = false,
   tall = false,
   scrolls = false,
+  scroller,
   showGallery = true,
   cardClassName,
   onQuickEditStatus,
@@ -61,7 +62,7 @@ export function ProfileShowcaseCard({
     >
       <CustomBackground url={user.bgUrl} style={style} />
       {topRightSlot && <div className={css.corner}>{topRightSlot}</div>}
-      <div className={css.content}>
+      <div ref={scroller} className={css.content}>
         <CardBanner actions={actions} user={user} style={style} editable={editable} />
         <div className={classes(css.body, css[avatarPosition], css[placement])}>
           <CardIdentity

@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import type { ReactNode, Ref } from 'react';
 import type { KnownUser } from '../../people/completeUser';
 import type { ProfileStyle } from '../style/profileStyle';
 import type { ProfileMedia } from '../style/slots';
@@ -58,6 +58,8 @@ export interface ProfileShowcaseCardProps extends GalleryActions, BannerActions,
   tall?: boolean;
   /** The content scrolls inside the corners, over a background that stands still. Limit the height by `cardClassName`. */
   scrolls?: boolean;
+  /** What scrolls then. */
+  scroller?: Ref<HTMLDivElement>;
   showGallery?: boolean;
   cardClassName?: string;
   onQuickEditStatus?: () => void;
