@@ -19,9 +19,10 @@ let anna: Page;
 let boris: Page;
 beforeAll(async () => {
   town = await openTown();
+  // Before anybody asks what there is.
+  town.server.putUpdateFile(built.setupUrl.slice(1), installer, 'signed');
   [anna, boris] = await Promise.all([town.desktop(), town.phone()]);
   await Promise.all([register(anna, 'anna'), register(boris, 'boris')]);
-  town.server.putUpdateFile(built.setupUrl.slice(1), installer, 'signed');
 });
 afterAll(() => town?.close());
 
