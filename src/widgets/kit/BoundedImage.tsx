@@ -1,11 +1,16 @@
 import { type ImgHTMLAttributes, type ReactNode, type SyntheticEvent, useState } from 'react';
+import { isAnimatedPicture } from '../photo/imageFormat';
 
 /** A photo of 50 megapixels just fits. */
 const MAX_PIXELS = 8192 * 6400;
+/** Of an animation, full HD: the browser decodes each frame anew, and the page waits for it. */
+const MAX_MOVING_PIXELS = 1920 * 1080;
 
-interface BoundedImageProps extends ImgHTMLAttributes<HTMLImageElement> {
+interface BoundedImageProps extends Omit<ImgHTMLAttributes<HTMLImageElement>, 'onLoad'> {
   src: string;
   alt: string;
+  /** It has a bearable size, and shows now. */
+  onLoad?: (picture: HTMLImageElement) => void;
   maxPixels?: number;
   /** Takes the place of a picture with too many pixels. */
   fallback?: ReactNode;
@@ -30,12 +35,15 @@ export function BoundedImage({
   const fits = measured?.src === image.src ? measured.fits : undefined;
   if (fits === false) return fallback;
 
-  const measure = (event: SyntheticEvent<HTMLImageElement>) => {
-    const { naturalWidth, naturalHeight } = event.currentTarget;
-    const isTooLarge = naturalWidth * naturalHeight > maxPixels;
-    setMeasured({ src: image.src, fits: !isTooLarge });
+  const measure = async ({ currentTarget: picture }: SyntheticEvent<HTMLImageElement>) => {
+    const { src } = image;
+    const pixels = picture.naturalWidth * picture.naturalHeight;
+    const isTooLarge = pixels > maxPixels || (pixels > MAX_MOVING_PIXELS && (await isMoving(src)));
+    // Gone by now, or showing another one.
+    if (!picture.isConnected || picture.getAttribute('src') !== src) return;
+    setMeasured({ src, fits: !isTooLarge });
     if (isTooLarge) onTooLarge?.();
-    else onLoad?.(event);
+    else onLoad?.(picture);
   };
   // A broken one shows its alternative text.
   const reveal = (event: SyntheticEvent<HTMLImageElement>) => {
@@ -45,4 +53,12 @@ export function BoundedImage({
   // Without `transition`, or the next picture would be painted while the element fades out.
   const look = fits ? style : { ...style, opacity: 0, transition: 'none' };
   return <img {...image} alt={alt} style={look} onLoad={measure} onError={reveal} />;
+}
+
+async function isMoving(src: string): Promise<boolean> {
+  try {
+    return await isAnimatedPicture(await (await fetch(src)).blob());
+  } catch {
+    return false;
+  }
 }

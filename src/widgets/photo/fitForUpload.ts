@@ -1,6 +1,6 @@
 import { Failure } from '../../core/failure';
 import type { Size } from './crop';
-import { detectImageFormatFromBlob } from './imageFormat';
+import { detectImageFormatFromBlob, isAnimatedPicture } from './imageFormat';
 import { EXPORT_SIDE, fitSide } from './measures';
 import { type Picture, shrinkSmoothly } from './renderPhoto';
 
@@ -12,20 +12,15 @@ const JPEG_QUALITY = 0.92;
 
 /** Exif and XMP in any format: they tell where a photo was taken, and which way up it is. */
 const METADATA = /Exif\0\0|eXIf|EXIF|XMP |Raw profile type|com\.adobe\.xmp|ns\.adobe\.com\/xap/;
-/** An animated AVIF or PNG says so at its start. */
-const ANIMATION = /^.{4}ftypavis|acTL/s;
-const START_BYTES = 64 * 1024;
 
 /**
  * A still picture as anybody may get it: upright, small enough to be shown everywhere, without metadata. One that
  * already is stays as it is, and so does an animation, of which a canvas would keep a single frame.
  */
 export async function fitForUpload(file: File): Promise<File> {
+  if (await isAnimatedPicture(file)) return file;
   const format = await detectImageFormatFromBlob(file);
-  if (format?.isGif || format?.isAnimatedWebp) return file;
   const content = new TextDecoder('latin1').decode(await file.arrayBuffer());
-  if (ANIMATION.test(content.slice(0, START_BYTES))) return file;
-
   const isDrawing = isSvgFile(file);
   const picture = await (isDrawing ? openDrawing(file) : createImageBitmap(file)).catch(() => {
     throw new Failure('Этот файл не открывается как картинка');

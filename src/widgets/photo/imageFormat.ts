@@ -34,3 +34,27 @@ function isAnimated(webp: string): boolean {
   const flags = webp.startsWith('VP8X', 12) ? webp.charCodeAt(20) : 0;
   return (flags & 2) !== 0 || webp.indexOf('ANIM', 12) > 0;
 }
+
+/** Whether it may move: each GIF counts, though some hold a single frame. */
+export async function isAnimatedPicture(file: Blob): Promise<boolean> {
+  const format = await detectImageFormatFromBlob(file);
+  if (format?.mime === 'image/png') return isAnimatedPng(new DataView(await file.arrayBuffer()));
+  // An animated AVIF says so where a picture names its kind.
+  return format
+    ? format.isGif || format.isAnimatedWebp
+    : /^.{4}ftyp.*avis/s.test(await file.slice(0, FIRST_BYTES).text());
+}
+
+/** The sign stands before the first pixels, behind remarks of any length. */
+function isAnimatedPng(file: DataView): boolean {
+  const [signature, header, checksum] = [8, 8, 4];
+  for (let at = signature; at + header <= file.byteLength; at += header + file.getUint32(at) + checksum) {
+    const name = file.getUint32(at + 4);
+    if (name === PNG_CHUNK.animation) return true;
+    if (name === PNG_CHUNK.pixels) return false;
+  }
+  return false;
+}
+
+/** "acTL" and "IDAT". */
+const PNG_CHUNK = { animation: 0x6163544c, pixels: 0x49444154 };

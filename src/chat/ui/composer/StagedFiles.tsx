@@ -1,14 +1,14 @@
-import { FileText, Pencil, X } from 'lucide-react';
+import { Pencil, X } from 'lucide-react';
 import { useStore } from 'zustand';
 import { haptic } from '../../../core/native/haptic';
 import { Button } from '../../../widgets/kit/Button';
 import { classes } from '../../../widgets/kit/classes';
-import { Icon } from '../../../widgets/kit/Icon';
 import { IconButton } from '../../../widgets/kit/IconButton';
 import type { Conversation } from '../../conversation';
 import { isEditablePhoto, type StagedAttachment } from '../../writing/staging';
 import { PhotoEditorDialog } from './dialogs';
 import css from './StagedFiles.module.css';
+import { StagedPreview } from './StagedPreview';
 
 const EDIT_PHOTO = 'Редактировать фото';
 
@@ -64,7 +64,8 @@ interface StagedFileProps {
   onRemove: () => void;
 }
 
-function StagedFile({ entry: { file, isImage, previewUrl }, look, onEdit, onRemove }: StagedFileProps) {
+function StagedFile({ entry, look, onEdit, onRemove }: StagedFileProps) {
+  const { file, isImage } = entry;
   const editAttributes = { [look.editPhotoMarker]: 'true', title: EDIT_PHOTO, onClick: onEdit };
   const editButton =
     look.direction === 'row' ? (
@@ -78,7 +79,7 @@ function StagedFile({ entry: { file, isImage, previewUrl }, look, onEdit, onRemo
   return (
     <li className={css.file}>
       <span className={css.view}>
-        {previewUrl ? <img src={previewUrl} alt="" className="qel-picture-ground" /> : <Icon of={FileText} size={20} />}
+        <StagedPreview entry={entry} />
       </span>
       <b dir="auto" title={file.name}>
         {file.name}

@@ -1,5 +1,5 @@
 import { Download } from 'lucide-react';
-import { type ReactNode, type SyntheticEvent, useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import type { Message } from '../../../../protocol/records';
 import { excerpt } from '../../../core/tools/excerpt';
 import { BoundedImage } from '../../../widgets/kit/BoundedImage';
@@ -32,7 +32,7 @@ export function PictureBody({ message, isOwn, file, sizes, showsMeta, fallback, 
   const [isUnsupported, setUnsupported] = useState(false);
   if (isUnsupported) return fallback;
 
-  const measure = ({ currentTarget: picture }: SyntheticEvent<HTMLImageElement>) =>
+  const measure = (picture: HTMLImageElement) =>
     frame.setSize({ width: picture.naturalWidth, height: picture.naturalHeight });
   return (
     <div className={classes(css.frame, message.text && css.captioned)} style={frame.style} data-media-frame>

@@ -46,7 +46,7 @@ export interface Keyring {
   replacingMasterKey<Result>(work: () => Promise<Result>): Promise<Result>;
   /**
    * The current key of a room, or that of another epoch; never one for the other.
-   * Throws a `Failure` for a direct chat or saved notes that the server calls something else.
+   * Throws a `Failure` for a room that the server calls something else than before.
    */
   roomKey(room: KeyedRoom, keyEpoch?: number): Promise<RoomKey | null>;
   /** The current secret of a group, for its own epoch only, to hand to other members. That of notes to oneself never. */
@@ -193,7 +193,8 @@ export function createKeyring({ server, storage, vault }: Environment, events: K
   }
 
   function importRoom(room: WireRoom) {
-    kinds.note(room);
+    // A group is known by its secret only: what seems to be one may still turn out to be the notes.
+    if (room.type === 'dm' || room.type === 'saved') kinds.note(room);
     imports.importFromServer(room);
   }
 

@@ -276,6 +276,29 @@ describe('a server that wants to read along', () => {
     expect(place.sentMessages()).toEqual([]);
   });
 
+  it.each([
+    ['a direct chat', { type: 'dm' }],
+    ['the saved notes', { type: 'saved' }],
+  ])('cannot make %s of a group, whose members would read it', async (_, disguise) => {
+    const eve = await makePerson('eve');
+    await start(await invitation());
+    await expectSecret(SECRET);
+    await reload({ ...disguise, dmPeer: eve.user });
+    await expect(write()).rejects.toThrow('Сервер больше не считает этот чат беседой');
+    await reload({ encryptedCode: await encryptString(anna.masterKey, SECRET) });
+    await expectSecret(SECRET);
+  });
+
+  it('cannot offer the secret of a group for new notes', async () => {
+    const encryptedCode = await encryptString(anna.masterKey, SECRET);
+    await start({ encryptedCode });
+    await expectSecret(SECRET);
+    place.answers.set('/api/rooms/saved', () => ({ room: { ...makeRoom('notes'), type: 'saved', encryptedCode } }));
+    await session.openSavedMessages();
+    await expect(write('notes')).rejects.toThrow(NO_KEY);
+    await expectSecret(SECRET);
+  });
+
   it('cannot hide from the safety numbers that it has exchanged all keys', async () => {
     const [borisHere, eve, mallory] = await Promise.all([
       makePerson('boris', quietMasterKey),

@@ -75,6 +75,10 @@ export function createKnownSecrets(vault: KeyVault, masterKey: MasterKey) {
     return secret === marked || [...rooms.values()].some((secrets) => [...secrets.values()].includes(marked));
   }
 
+  function roomsWith(secret: string): string[] {
+    return [...rooms].flatMap(([roomId, secrets]) => ([...secrets.values()].includes(secret) ? [roomId] : []));
+  }
+
   function hasPersonal(roomId: string): boolean {
     return [...(rooms.get(roomId)?.values() ?? [])].some(isPersonalSecret);
   }
@@ -107,7 +111,7 @@ export function createKnownSecrets(vault: KeyVault, masterKey: MasterKey) {
     return [...(rooms.get(roomId)?.keys() ?? [])];
   }
 
-  return { load, get, placeUndated, remember, before, isPersonal, hasPersonal, epochs, save, forget, reset };
+  return { load, get, placeUndated, remember, before, isPersonal, roomsWith, hasPersonal, epochs, save, forget, reset };
 }
 
 function toCodes(rooms: Map<string, Map<number, string>>): Record<string, string> {

@@ -3,23 +3,22 @@ import { readRecord } from '../../../../protocol/untrusted';
 import type { TextStorage } from '../../platform';
 import { type StoredValue, storedValue, type TextForm } from '../../tools/storedValue';
 
-type LastingKind = 'dm' | 'saved';
+type LastingKind = 'dm' | 'saved' | 'group';
 export type LastingKinds = ReturnType<typeof createLastingKinds>;
 type TypedRoom = Pick<Room, 'id' | 'type'>;
 
-const NAMES = { dm: 'личным', saved: 'вашим «Избранным»' } satisfies Record<LastingKind, string>;
+const NAMES = { dm: 'личным', saved: 'вашим «Избранным»', group: 'беседой' } satisfies Record<LastingKind, string>;
 
 const form: TextForm<Map<string, LastingKind>> = {
   read: (text) =>
-    new Map(
-      Object.entries(readRecord(text) ?? {}).flatMap(([roomId, kind]) => (isLasting(kind) ? [[roomId, kind]] : [])),
-    ),
+    new Map(Object.entries(readRecord(text) ?? {}).flatMap(([roomId, kind]) => (isKind(kind) ? [[roomId, kind]] : []))),
   write: (kinds) => JSON.stringify(Object.fromEntries(kinds)),
 };
 
 /**
- * Which rooms are direct chats, and which the saved notes: they stay so for ever. A server that calls one of them
- * something else wants another key for it. Kept for each user beyond signing out, since a server can bring that about.
+ * Which rooms are direct chats, which the saved notes and which groups: they stay so for ever. A server that calls one
+ * of them something else wants another key for it. Kept for each user beyond signing out, since a server can bring that
+ * about.
  */
 export function createLastingKinds(storage: TextStorage) {
   let stored: StoredValue<Map<string, LastingKind>> | null = null;
@@ -33,8 +32,8 @@ export function createLastingKinds(storage: TextStorage) {
   }
 
   function note({ id, type }: TypedRoom) {
-    if (!isLasting(type) || kinds.has(id)) return;
-    kinds.set(id, type);
+    if (kinds.has(id)) return;
+    kinds.set(id, kindOf(type));
     if (isSaving) return;
     isSaving = true;
     // A whole list of rooms is written at once.
@@ -49,19 +48,27 @@ export function createLastingKinds(storage: TextStorage) {
 
   function isDisguised({ id, type }: TypedRoom): boolean {
     const kind = kinds.get(id);
-    return kind !== undefined && kind !== type;
+    return kind !== undefined && kind !== kindOf(type);
+  }
+
+  function isGroup(roomId: string): boolean {
+    return kinds.get(roomId) === 'group';
   }
 
   /** Why nothing is sealed for this room, or null. */
   function describeDisguise(room: TypedRoom): string | null {
     const kind = kinds.get(room.id);
-    if (!kind || kind === room.type) return null;
+    if (!kind || !isDisguised(room)) return null;
     return `Сервер больше не считает этот чат ${NAMES[kind]}: его могли бы читать посторонние. Сообщения сюда не отправляются.`;
   }
 
-  return { load, note, isDisguised, describeDisguise };
+  return { load, note, isDisguised, isGroup, describeDisguise };
 }
 
-function isLasting(type: unknown): type is LastingKind {
-  return type === 'dm' || type === 'saved';
+function kindOf(type: Room['type']): LastingKind {
+  return type === 'dm' || type === 'saved' ? type : 'group';
+}
+
+function isKind(kind: unknown): kind is LastingKind {
+  return typeof kind === 'string' && Object.hasOwn(NAMES, kind);
 }

@@ -72,7 +72,7 @@ export function createRecordImports(parts: RecordImportParts) {
     const secret = chooseSecret(room, found.current);
     if (!secret) return;
     // Also on a device that has never seen this room: the secret itself tells that these are the notes.
-    if (isPersonalSecret(secret)) kinds.note({ id: room.id, type: 'saved' });
+    kinds.note(isPersonalSecret(secret) ? { id: room.id, type: 'saved' } : room);
     known.remember(room.id, keyEpoch, secret);
 
     const earlier = known.before(room.id, keyEpoch);
@@ -88,11 +88,18 @@ export function createRecordImports(parts: RecordImportParts) {
   }
 
   function chooseSecret(room: KeyedRoom, found: string | null): string | undefined {
-    const secrets = [found, known.get(room.id, epochOf(room)), plainCodeOf(room)].filter((secret) => secret != null);
+    const secrets = [found, known.get(room.id, epochOf(room)), plainCodeOf(room)]
+      .filter((secret) => secret != null)
+      .filter((secret) => room.type !== 'saved' || !isOfGroup(secret));
     // Once this device knows the secret of the notes, the server can't offer the copy of another one in its place.
     const secret = known.hasPersonal(room.id) ? secrets.find(known.isPersonal) : secrets[0];
     // Earlier clients didn't mark it.
     return secret && (room.type === 'saved' || known.isPersonal(secret)) ? markPersonal(secret) : secret;
+  }
+
+  /** The server holds the own copies of all secrets, and could offer one that others know for new notes. */
+  function isOfGroup(secret: string): boolean {
+    return known.roomsWith(secret).some(kinds.isGroup);
   }
 
   /** Only where nothing better is: whoever keeps the plain code could otherwise choose the room's key. */

@@ -230,6 +230,7 @@ it('signing out leaves no text on the device, not even of another open page', as
   await openPage(new Promise(() => {}));
   expect(placesOf('Привет')).toHaveLength(1);
   session.logout();
-  expect(place.storage.names()).toEqual([]);
+  // Which rooms are groups: no server may call one of them something else at the next sign-in.
+  expect(place.storage.names()).toEqual(['qel_room_kinds_anna']);
   first.dispose();
 });

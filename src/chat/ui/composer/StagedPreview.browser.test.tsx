@@ -1,0 +1,22 @@
+import { expect, test } from 'vitest';
+import { render } from 'vitest-browser-react';
+import { StagedPreview } from './StagedPreview';
+
+const SVG = 'image/svg+xml';
+const svgOf = (content: string) => `<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9">${content}</svg>`;
+/** A GIF of 9000 × 9000 px, of which it fills one. */
+const HUGE = Uint8Array.from(atob('R0lGODlhKCMoI4AAAAAAAP///ywAAAAAAQABAAACAkQBADs='), (byte) => byte.charCodeAt(0));
+
+test.each<[name: string, shown: string, type: string, content: BlobPart]>([
+  ['a drawing', 'IMG', SVG, svgOf('<rect width="9" height="9"/>')],
+  ['a drawing that could unfold', 'svg', SVG, svgOf('<g id="a"/><use href="#a"/>')],
+  ['a picture that unpacks to hundreds of megabytes', 'svg', 'image/gif', HUGE],
+])('%s, saved from a chat and chosen again, shows as %s', async (_, shown, type, content) => {
+  const file = new File([content], 'photo', { type });
+  const entry = { id: 'a', file, isImage: true, previewUrl: URL.createObjectURL(file) };
+  const { container } = await render(<StagedPreview entry={entry} />);
+  // Whatever is to be seen in the end.
+  await expect
+    .poll(() => [...container.children].map((e) => [e.nodeName, getComputedStyle(e).opacity]))
+    .toEqual([[shown, '1']]);
+});
