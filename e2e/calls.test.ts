@@ -242,3 +242,15 @@ it('coming and going leaves nothing behind', async () => {
   await button(boris, 'Завершить звонок').tap();
   await anna.getByText('Сейчас никто не говорит в голосовых комнатах').waitFor();
 });
+
+it('a call that is answered during a recording doesn’t get into the note, which waits in its chat', async () => {
+  await openChat(anna, 'Борис');
+  await button(anna, 'Записать голосовое сообщение').tap();
+  await button(anna, 'Начать запись').tap();
+  await enter(boris);
+  await button(anna, 'Ответить на звонок').tap();
+  await button(anna, 'Выключить микрофон').waitFor();
+  await anna.getByText('Идёт запись голоса').waitFor({ state: 'detached' });
+  await button(anna, 'Завершить звонок').tap();
+  await anna.getByRole('dialog', { name: 'Прослушать перед отправкой' }).waitFor();
+});

@@ -27,6 +27,12 @@ it.each<[what: string, from: Navigation, step: Step, leadsTo: Partial<Navigation
     { callShown: true, lobbyRoomId: null },
   ],
   [
+    'a call covers the details and the card that were open when it was answered',
+    { ...inRoom, roomDetailsShown: true, profileUser: anna },
+    { kind: 'showCall' },
+    { callShown: true, roomDetailsShown: false, profileUser: null },
+  ],
+  [
     'a chat that is gone closes with its details',
     { ...inRoom, openRoomId: 'gone', roomDetailsShown: true },
     { kind: 'roomsChanged' },

@@ -85,7 +85,8 @@ export function navigate(state: Navigation, step: Step, isListed: (roomId: strin
     case 'hideUser':
       return { ...state, profileUser: null };
     case 'showCall':
-      return { ...state, callShown: true, lobbyRoomId: null };
+      // Whatever is open above would cover it.
+      return { ...state, callShown: true, lobbyRoomId: null, profileUser: null, roomDetailsShown: false };
     case 'hideCall':
       return state.callShown ? { ...state, callShown: false } : state;
     case 'openLobby':

@@ -44,16 +44,18 @@ it.each([
   expect(answer).toHaveBeenCalledExactlyOnceWith('workshop');
 });
 
-it('the notice goes once the call is over, or answered here or on another device', async () => {
+it('the notice goes once the call is over, or answered here or on another device, and with its layout', async () => {
   const ends = [
     () => session.store.setState({ rooms: [workshop([])] }),
     () => session.store.setState({ rooms: [workshop(['Борис', 'anna'])] }),
     () => callStore.setState({ roomId: 'workshop' }),
+    () => stop(),
   ];
   for (const end of ends) {
+    callStore.setState(outsideOfCall);
     session.store.setState({ rooms: [workshop(['Борис'])] });
     await call();
-    expect(noticeStore.getState()).not.toBeNull();
+    expect(noticeStore.getState()?.action).toBeDefined();
     end();
     expect(noticeStore.getState()).toBeNull();
   }

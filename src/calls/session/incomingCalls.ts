@@ -34,6 +34,8 @@ export function announceCalls(session: Session, answer: (roomId: string) => void
   ];
   return () => {
     for (const unsubscribe of subscriptions) unsubscribe();
+    // Its key leads through a layout that has gone.
+    if (shown && noticeStore.getState() === shown.notice) clearNotice();
   };
 }
 

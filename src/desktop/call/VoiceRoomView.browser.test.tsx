@@ -47,7 +47,26 @@ it('who shares the screen sees the others, with their names below', async () => 
   await expect.element(page.getByRole('article').filter({ hasText: '@boris' })).toBeInViewport({ ratio: 1 });
 });
 
-describe.each([1100, 800])('in a window of %i px every button keeps its place', (width) => {
+it('in the narrowest window no button lies on another one or outside', async () => {
+  await showCall(320);
+  for (const state of [...Object.values(CALL_STATES), outsideOfCall]) {
+    showCallState(state);
+    const bar = page.getByRole('switch', { name: 'Шумоподавление' }).element().closest('div')
+      ?.parentElement?.parentElement;
+    const buttons = [...(bar?.querySelectorAll('button, input') ?? [])].map((button) => button.getBoundingClientRect());
+    const shown = buttons.filter(({ width }) => width > 0);
+    expect(shown.length).toBeGreaterThan(1);
+    for (const place of shown) {
+      expect(place.right).toBeLessThanOrEqual(320);
+      const others = shown.filter((other) => other !== place);
+      const covers = ({ left, right, top, bottom }: DOMRect) =>
+        left < place.right && right > place.left && top < place.bottom && bottom > place.top;
+      expect(others.filter(covers)).toEqual([]);
+    }
+  }
+});
+
+describe.each([1100, 800, 320])('in a window of %i px every button keeps its place', (width) => {
   it.each(Object.entries(CALL_STATES))('%s', async (_name, state) => {
     await showCall(width);
     const before = readPlaces(BUTTONS);

@@ -15,7 +15,7 @@ import { IconButton } from '../../widgets/kit/IconButton';
 import type { NoteMode } from '../../widgets/messages/recorder/recordedNote';
 import { useDismissal } from '../../widgets/overlays/useDismissal';
 import { useEscapeHandler } from '../../widgets/overlays/useEscapeHandler';
-import { useFrame } from '../frame';
+import { useFrame, useNavigation } from '../frame';
 import { AttachSheet } from './AttachSheet';
 import css from './Composer.module.css';
 import { ComposerField } from './ComposerField';
@@ -41,6 +41,7 @@ export const Composer = memo(function Composer({ conversation, isDirect }: Compo
   const [hasEmojis, setEmojis] = useState(false);
   const [pickerTab, setPickerTab] = useState<PickerTab>('emoji');
   const frame = useFrame();
+  const isUnderCall = useNavigation((state) => state.callShown);
   const [isAttaching, setAttaching] = useState(false);
   const hasSubmit = edited !== null || canSubmit;
   const isSubmitJustGone = useJustReplaced(hasSubmit);
@@ -122,13 +123,18 @@ export const Composer = memo(function Composer({ conversation, isDirect }: Compo
         </div>
       </div>
       <AttachSheet
-        open={isAttaching}
+        open={isAttaching && !isUnderCall}
         onClose={() => setAttaching(false)}
         conversation={conversation}
         hasPolls={!isDirect}
       />
-      <PollDialog conversation={conversation} />
-      <RecorderDialog conversation={conversation} />
+      {/* They would cover the call, and the note would record it. Their work waits. */}
+      {!isUnderCall && (
+        <>
+          <PollDialog conversation={conversation} />
+          <RecorderDialog conversation={conversation} />
+        </>
+      )}
     </form>
   );
 });

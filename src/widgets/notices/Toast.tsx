@@ -37,9 +37,19 @@ export function Toast({ policy: { shownMs, showsTone, hasCloseButton } }: { poli
 
   useEffect(() => {
     if (!notice) return;
-    // The timer can fire after a newer notice was stored and before it is rendered.
-    const timer = setTimeout(() => noticeStore.getState() === notice && clearNotice(), timeMs);
-    return () => clearTimeout(timer);
+    let timer: ReturnType<typeof setTimeout>;
+    /** Nobody reads a page in the background: the time begins with the return. */
+    const count = () => {
+      clearTimeout(timer);
+      // The timer can fire after a newer notice was stored and before it is rendered.
+      if (!document.hidden) timer = setTimeout(() => noticeStore.getState() === notice && clearNotice(), timeMs);
+    };
+    count();
+    document.addEventListener('visibilitychange', count);
+    return () => {
+      clearTimeout(timer);
+      document.removeEventListener('visibilitychange', count);
+    };
   }, [notice, timeMs]);
 
   return createPortal(

@@ -37,6 +37,19 @@ describe('the toast', () => {
     expect(shownText()).toBeUndefined();
   });
 
+  it('waits for somebody who is in another tab', async () => {
+    vi.useFakeTimers();
+    const hidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
+    showNotice('Борис в голосовом звонке');
+    await render(<Toast policy={compactToast} />);
+    vi.advanceTimersByTime(60_000);
+    expect(shownText()).toBe('Борис в голосовом звонке');
+    hidden.mockRestore();
+    document.dispatchEvent(new Event('visibilitychange'));
+    vi.advanceTimersByTime(2600);
+    expect(shownText()).toBeUndefined();
+  });
+
   it('with an action stays long enough to answer, and goes with the press', async () => {
     const run = vi.fn();
     await render(<Toast policy={{ ...compactToast, shownMs: 1 }} />);
