@@ -1,18 +1,20 @@
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { createStore } from 'zustand/vanilla';
 import type { Message } from '../../../protocol/records';
 import { openConversation, write } from '../../chat/testing/testConversation';
 import { Failure } from '../../core/failure';
 import type { Session } from '../../core/session/session';
 import { SessionProvider } from '../../widgets/session/SessionProvider';
 import { type Frame, FrameProvider } from '../frame';
+import { atStart } from '../navigation';
 import { Composer } from './Composer';
 import { MessageList } from './MessageList';
 import { MessageMenu } from './MessageMenu';
 import { RoomScreenContext } from './roomScreen';
 
-const frame = {} as Frame;
+const frame = { navigation: createStore(() => atStart) } as Partial<Frame> as Frame;
 
 async function showChat(
   messages: Message[],
