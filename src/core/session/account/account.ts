@@ -82,9 +82,12 @@ export function createAccount(context: SessionContext, steps: SignOutSteps): Acc
     server.setAuthToken(token);
     sessionToken = token;
     keyring.setMasterKey(masterKey);
-    const isStored = vault.saveMasterKeyToVault(masterKey);
+    // The other pages follow as soon as the key is there, and need to know whose it is.
+    stored.save(user);
+    // Shown only then: whoever reloads the page at once must not be asked for the password again.
+    await vault.saveMasterKeyToVault(masterKey);
+    if (!attempt.isLatest()) throw createAbortError();
     context.setSessionUser(user);
-    await isStored;
     if (user.kdfVersion !== 4) void masterKeyChange.upgradeKdf(user.id, request.password);
   }
 
