@@ -1,4 +1,5 @@
 import { createRoot } from 'react-dom/client';
+import { createStore } from 'zustand/vanilla';
 import '../src/settings/themes/css/ocean.css';
 import '../src/settings/themes/themes.css';
 import '../src/widgets/look/ground.css';
@@ -6,11 +7,15 @@ import '../src/widgets/look/scale.css';
 import { openConversation, write } from '../src/chat/testing/testConversation';
 import { wait } from '../src/core/tools/wait';
 import { type Frame, FrameProvider } from '../src/mobile/frame';
+import { atStart } from '../src/mobile/navigation';
 import { Composer } from '../src/mobile/room/Composer';
 import { MessageList } from '../src/mobile/room/MessageList';
 import { cleanAnimation } from '../src/stickers/element/cleanAnimation';
 import { animation, fixed, layer, movingSquare, shapeLayer } from '../src/stickers/element/testing/animations';
 import { SessionProvider } from '../src/widgets/session/SessionProvider';
+
+/** Of the layout, the composer asks only where the person is. */
+const frame = { navigation: createStore(() => atStart) } as Partial<Frame> as Frame;
 
 const MINUTE_MS = 60_000;
 const ROUNDS = 15;
@@ -68,7 +73,7 @@ async function openChat(count: number, sticker?: string) {
   const root = createRoot(place);
   root.render(
     <SessionProvider session={session}>
-      <FrameProvider frame={{} as Frame}>
+      <FrameProvider frame={frame}>
         <MessageList conversation={conversation} />
         <Composer conversation={conversation} isDirect={false} />
       </FrameProvider>

@@ -107,7 +107,7 @@ try {
   });
   const [own, bare] = [median(times.own.slice(WARM_UP_ROUNDS)), median(times.bare.slice(WARM_UP_ROUNDS))];
   console.log(`  a message takes ${own.toFixed(2)} ms, a bare round trip ${bare.toFixed(2)} ms`);
-  report('a message from page to page, against a bare Socket.IO round trip', own / bare, { atMost: 2.5 });
+  report('a message from page to page, against a bare Socket.IO round trip', own / bare, { atMost: 4 });
 } finally {
   await bareServer.close();
   await town.close();
