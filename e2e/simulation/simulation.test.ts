@@ -11,16 +11,22 @@ test.concurrent.each(SEEDS)('nobody loses a message or a key in the life of seed
   expect(problem, `npm run simulate -- --seed ${seed}\n${describeHistory(lived)}`).toBeNull();
 });
 
-test.each<[string, [Name, Step['deed'], Name?][]]>([
+type Script = [who: Name, deed: Step['deed'], whom?: Name][];
+
+const groupOfThree: Script = [
+  ['anna', 'register'],
+  ['boris', 'register'],
+  ['vera', 'register'],
+  ['anna', 'createGroup'],
+  ['anna', 'invite', 'boris'],
+  ['anna', 'invite', 'vera'],
+];
+
+test.each<[string, Script]>([
   [
     'removals, an absence and a new password',
     [
-      ['anna', 'register'],
-      ['boris', 'register'],
-      ['vera', 'register'],
-      ['anna', 'createGroup'],
-      ['anna', 'invite', 'boris'],
-      ['anna', 'invite', 'vera'],
+      ...groupOfThree,
       ['anna', 'invite', 'gleb'],
       ['vera', 'write'],
       ['boris', 'closePage'],
@@ -34,18 +40,7 @@ test.each<[string, [Name, Step['deed'], Name?][]]>([
   ],
   [
     'an absence that none of the old devices survives',
-    [
-      ['anna', 'register'],
-      ['boris', 'register'],
-      ['vera', 'register'],
-      ['anna', 'createGroup'],
-      ['anna', 'invite', 'boris'],
-      ['anna', 'invite', 'vera'],
-      ['anna', 'write'],
-      ['boris', 'closePage'],
-      ['anna', 'kick', 'vera'],
-      ['anna', 'write'],
-    ],
+    [...groupOfThree, ['anna', 'write'], ['boris', 'closePage'], ['anna', 'kick', 'vera'], ['anna', 'write']],
   ],
 ])('the keys of a group survive %s', async (_case, script) => {
   // Chance seldom changes one group's key twice.

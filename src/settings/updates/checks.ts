@@ -56,7 +56,7 @@ export function createChecks(context: UpdaterContext) {
     const { updateInfo: before, downloadProgress } = getState();
     // The installer of an earlier release must not be offered as this one.
     const isNewer = before !== null && before.version !== updateInfo.version;
-    const isNews = isNewer || before?.webVersion !== updateInfo.webVersion;
+    const isNews = isNewer || (before !== null && before.webVersion !== updateInfo.webVersion);
     const isOutdated =
       (isNewer && isDownloadComplete(downloadProgress)) || (isNews && downloadProgress.state === 'error');
     change({

@@ -318,6 +318,17 @@ describe('in the desktop shell', () => {
     expect(state().downloadProgress).toMatchObject({ state: 'error', error: expect.stringContaining('подписи') });
   });
 
+  it('a failure stays when the first record arrives, and goes when the next release does', async () => {
+    enterDesktop();
+    const { page, updater, state } = await open('wide', { ...signed, webVersion: '99.1' });
+    await updater.startUpdateDownload();
+    await updater.checkForUpdate();
+    expect(state().downloadProgress.state).toBe('error');
+    page.release = { ...signed, webVersion: '99.2' };
+    await updater.checkForUpdate();
+    expect(state().downloadProgress.state).toBe('idle');
+  });
+
   it.each([
     ['answers with an error', async () => ({ ok: false, error: 'Диск полон' })],
     ['throws', () => Promise.reject(new Error('Диск полон'))],

@@ -86,7 +86,10 @@ export function createAccount(context: SessionContext, steps: SignOutSteps): Acc
     stored.save(user);
     // Shown only then: whoever reloads the page at once must not be asked for the password again.
     await vault.saveMasterKeyToVault(masterKey);
-    if (!attempt.isLatest()) throw createAbortError();
+    if (!attempt.isLatest()) {
+      endToken(server, token);
+      throw createAbortError();
+    }
     context.setSessionUser(user);
     if (user.kdfVersion !== 4) void masterKeyChange.upgradeKdf(user.id, request.password);
   }
