@@ -73,13 +73,14 @@ it('the row that the keyboard has reached stays in its place until the keyboard 
   await expect.poll(order).toBe('5,0,1,2');
 });
 
-it('in a scrolled list, rooms that pass to the top push nothing away', async () => {
+it('in a scrolled list, rooms that pass to the top push nothing away, and one from sight leaves no gap', async () => {
   const { screen, row, moveUp } = await show(200);
   screen.scrollTop = 100 * ROW_HEIGHT + 10;
   await expect.element(row(102)).toBeVisible();
   const topOf = (index: number) => row(index).element().getBoundingClientRect().top;
-  const before = topOf(102);
+  const [stays, left] = [topOf(100), topOf(101)];
   await moveUp(150, 101, 190);
   await expect.element(row(101)).not.toBeInTheDocument();
-  await expect.poll(() => topOf(102)).toBe(before);
+  await Promise.all(screen.getAnimations({ subtree: true }).map(({ finished }) => finished));
+  expect([topOf(100), topOf(102)]).toEqual([stays, left]);
 });
