@@ -26,6 +26,7 @@ it.each([
   [{ fileName: 'QEL_sticker_1.tgs', fileSize: 10 * MIB }, true],
   [{ fileName: 'qel_sticker_1.png', fileSize: 10 * MIB + 1 }, false],
   [{ type: 'voice', fileSize: 25 * MIB }, true],
+  [{ type: 'video_note', fileSize: 60 * MIB }, true],
   [{ type: 'video_note', fileSize: 99 * MIB }, false],
 ])('%o loads without a tap: %s', (message, expected) => {
   expect(shouldAutoDecryptAttachment(normalizeMessage(message))).toBe(expected);

@@ -4,6 +4,8 @@ import { typeName, UNKNOWN_TYPE } from '../crypto/fileTypes';
 
 const AUTO_DECRYPT_MEDIA_MAX_BYTES = 25 * 1024 * 1024;
 const AUTO_DECRYPT_DOC_MAX_BYTES = 5 * 1024 * 1024;
+/** Almost seven minutes of a round video note: people expect it to play, not to be a file. */
+const AUTO_DECRYPT_NOTE_MAX_BYTES = 64 * 1024 * 1024;
 
 const EXT_TO_MIME = new Map([
   ['mp4', 'video/mp4'],
@@ -46,10 +48,10 @@ export function inferMediaMime(fileName: string, declaredType: string): string {
 /** How many bytes of an attachment may be loaded without a tap. */
 export function autoDecryptLimit({ type, fileName, fileMime }: Message): number {
   if (/^qel_sticker_/i.test(fileName)) return DEFAULT_STICKER_LIMITS.maxStickerBytes;
-  const isNote = type === 'voice' || type === 'video_note';
+  if (type === 'voice' || type === 'video_note') return AUTO_DECRYPT_NOTE_MAX_BYTES;
   const isMedia =
     /^(image|video|audio)\//.test(typeName(fileMime)) || PICTURE_NAME.test(fileName) || MEDIA_EXT_RE.test(fileName);
-  return isNote || isMedia ? AUTO_DECRYPT_MEDIA_MAX_BYTES : AUTO_DECRYPT_DOC_MAX_BYTES;
+  return isMedia ? AUTO_DECRYPT_MEDIA_MAX_BYTES : AUTO_DECRYPT_DOC_MAX_BYTES;
 }
 
 /** Whether loading starts without a tap. The size is the sender's claim: the download needs `autoDecryptLimit` too. */

@@ -21,7 +21,7 @@ export interface MediaWording {
   noteTitle(message: Message): string;
   /** Follows a file's size. `percent` is set while the file downloads. */
   fileStatus(message: Message, percent?: number): string;
-  /** Replaces the load button of photos and notes. One that failed to load keeps its button. */
+  /** Stands for a photo or note that is still loading, in place of its progress. */
   placeholder?: string;
 }
 
@@ -76,6 +76,11 @@ export function LoadButton({ file, label, message, conversation }: LoadButtonPro
       {load ? label : `Загрузка ${percentOf(file)}%`}
     </Button>
   );
+}
+
+/** It failed to load, or is too large to load by itself: only a tap brings it. */
+export function isForTap({ phase }: AttachmentView): boolean {
+  return phase === 'failed' || phase === 'offered';
 }
 
 /** What a tap does for a file that is not loaded; undefined while it is loading. */

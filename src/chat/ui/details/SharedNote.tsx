@@ -2,7 +2,7 @@ import { VideoNoteBubble } from '../../../widgets/messages/voice/VideoNoteBubble
 import { useSessionState } from '../../../widgets/session/SessionProvider';
 import { VoiceNote } from '../message/VoiceNote';
 import { useAttachment } from '../useAttachment';
-import { LoadButton, SharedCard, type SharedItemProps } from './SharedItem';
+import { isForTap, LoadButton, SharedCard, type SharedItemProps } from './SharedItem';
 import css from './SharedItem.module.css';
 
 export function SharedNote(props: SharedItemProps) {
@@ -23,7 +23,7 @@ function Note({ message, conversation, wording }: SharedItemProps) {
   const isRound = message.type === 'video_note';
 
   if (file.phase !== 'ready') {
-    if (wording.placeholder && file.phase !== 'failed') return <p className={css.placeholder}>{wording.placeholder}</p>;
+    if (wording.placeholder && !isForTap(file)) return <p className={css.placeholder}>{wording.placeholder}</p>;
     const label = isRound ? 'Загрузить видеокружочек' : 'Загрузить голосовое';
     return <LoadButton file={file} label={label} message={message} conversation={conversation} />;
   }

@@ -21,3 +21,17 @@ test('a photo that the browser cannot show says so, and can still be saved', asy
   await page.getByRole('button', { name: 'Скачать фото a.heic' }).click();
   expect(save).toHaveBeenCalledWith(photo);
 });
+
+test('a photo too large to load by itself has a button, where others are said to be loading', async () => {
+  const photo = write('1', { type: 'file', fileName: 'a.png', fileUrl: '/uploads/1', fileSize: 30 * 1024 * 1024 });
+  const { session, conversation } = openConversation();
+  const load = vi.spyOn(conversation.attachments, 'loadAttachmentOnTap').mockResolvedValue();
+  const wording = { placeholder: 'Загрузка медиа...', formatSize: String } as Partial<MediaWording> as MediaWording;
+  await render(
+    <SessionProvider session={session}>
+      <SharedPhoto message={photo} conversation={conversation} wording={wording} />
+    </SessionProvider>,
+  );
+  await page.getByRole('button', { name: 'Загрузить фото a.png' }).click();
+  expect(load).toHaveBeenCalledWith(photo, 'details');
+});

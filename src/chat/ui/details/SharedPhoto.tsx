@@ -5,7 +5,7 @@ import { excerpt } from '../../../core/tools/excerpt';
 import { BoundedImage } from '../../../widgets/kit/BoundedImage';
 import { Icon } from '../../../widgets/kit/Icon';
 import { useAttachment } from '../useAttachment';
-import { loadAction, percentOf, type SharedItemProps, WhenSeen } from './SharedItem';
+import { isForTap, loadAction, percentOf, type SharedItemProps, WhenSeen } from './SharedItem';
 import itemCss from './SharedItem.module.css';
 import css from './SharedPhoto.module.css';
 
@@ -56,8 +56,7 @@ function Photo({ message, conversation, wording }: SharedItemProps) {
       </button>
     );
   }
-  if (wording.placeholder && file.phase !== 'failed')
-    return <p className={itemCss.placeholder}>{wording.placeholder}</p>;
+  if (wording.placeholder && !isForTap(file)) return <p className={itemCss.placeholder}>{wording.placeholder}</p>;
   const load = loadAction(file, () => void conversation.attachments.loadAttachmentOnTap(message, 'details'));
   return (
     <button
