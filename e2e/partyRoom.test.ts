@@ -106,6 +106,14 @@ test('a chat line marks the tab of the phone, whose draft survives the other tab
   await openTab(/^Плеер/);
 });
 
+test('whoever may not add anything to the empty queue is not asked to', async () => {
+  const bareTexts = () => boris.getByText('Очередь пуста', { exact: true }).count();
+  await mark(anna, 'host-mode-toggle').click();
+  await poll(bareTexts).toBe(2);
+  await mark(anna, 'host-mode-toggle').click();
+  await poll(bareTexts).toBe(0);
+});
+
 test('of three uploads the second is refused, and "Отмена" cancels the next ones', async () => {
   const fake = { ...track('Письмо'), buffer: Buffer.from('Это не музыка') };
   await picker(boris).setInputFiles([track('Утро'), fake, track('Вечер')]);

@@ -126,6 +126,8 @@ test('deleting the last bot changes the key, and the members go on writing', asy
   await seesToast(anna, 'Бот «Егерь» удалён из группы');
   expect([await notice(anna).count(), storedRoom('Поход')?.keyEpoch]).toEqual([0, 2]);
   await card(boris).waitFor({ state: 'detached' });
+  // He isn't asked to press a button that only the owner has.
+  await boris.getByText('В этой группе пока нет AI-бота.', { exact: true }).waitFor();
 
   await anna.keyboard.press('Escape');
   await wide.send(anna, 'Теперь мы одни');

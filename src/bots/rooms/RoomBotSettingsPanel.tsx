@@ -101,8 +101,9 @@ export default function RoomBotSettingsPanel({ roomId, canManageGroup, onBotsCha
       )}
       {service !== 'pending' && bots.length === 0 && !showsAddForm && (
         <p className={css.remark}>
-          В этой группе пока нет AI-бота. Нажмите «Добавить бота», задайте ему имя и при желании характер — он вольётся
-          в диалог как обычный участник.
+          {canAdd
+            ? 'В этой группе пока нет AI-бота. Нажмите «Добавить бота», задайте ему имя и при желании характер — он вольётся в диалог как обычный участник.'
+            : 'В этой группе пока нет AI-бота.'}
         </p>
       )}
       {bots.map((bot) => (

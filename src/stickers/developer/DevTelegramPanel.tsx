@@ -43,7 +43,7 @@ export default function DevTelegramPanel() {
         </p>
         <p>3. Скопируйте выданный HTTP API токен, вставьте выше и нажмите «Сохранить».</p>
       </Card>
-      <ActionBar>
+      <ActionBar hint={!status && <p>Настройки не загружены: нажмите «Обновить статус», чтобы сохранять</p>}>
         <Button type="submit" look="primary" icon={Save} busy={action === 'save'} disabled={!form.canSave}>
           Сохранить
         </Button>

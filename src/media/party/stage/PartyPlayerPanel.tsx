@@ -7,7 +7,7 @@ import { IconButton } from '../../../widgets/kit/IconButton';
 import { useMediaPlayerEngine } from '../../engine/useMediaPlayerEngine';
 import { Cover, EmptyStage } from '../../ui/Cover';
 import { Visualizer } from '../../ui/Visualizer';
-import { selectIsHeld, selectIsHost } from '../partyState';
+import { selectCanControl, selectIsHeld, selectIsHost } from '../partyState';
 import { useParty } from '../useParty';
 import { partyEngine, watchParty } from '../watchParty';
 import css from './PartyPlayerPanel.module.css';
@@ -52,8 +52,10 @@ export function PartyPlayerPanel({ compact, children }: PartyPlayerPanelProps) {
 
 function StageCard({ size, isShown }: { size: StageSize; isShown: boolean }) {
   const track = useMediaPlayerEngine(partyEngine, (state) => state.currentTrack);
+  const canAdd = useParty(selectCanControl);
   const dock = useCallback((element: HTMLElement | null) => dockStage(element, size), [size]);
-  const title = <span data-qel-wp-current-title="true">{track ? track.title : NO_TRACK_TITLE}</span>;
+  const emptyTitle = canAdd ? NO_TRACK_TITLE : 'Очередь пуста';
+  const title = <span data-qel-wp-current-title="true">{track ? track.title : emptyTitle}</span>;
   const card = { title, subtitle: track?.artist || NO_ARTIST, compact: size !== 'wide', className: css.card };
   const isVideo = track?.kind === 'video';
 

@@ -28,7 +28,8 @@ export async function renderPanel(panel: ReactNode, answers: Record<string, Answ
   };
   const storage = { getItem: () => null, setItem() {}, removeItem() {}, names: () => [] };
   const server = createServerAccess({ storage, fetch, homeUrl: SERVER_ORIGIN });
-  const session = standInSession({}, { environment: { server } as Environment });
+  const environment = { server } as Environment;
+  const session = standInSession({}, { environment, registerAbility: () => () => undefined });
   await render(<SessionProvider session={session}>{panel}</SessionProvider>);
 
   /** The bodies of the requests to one path, oldest first. */

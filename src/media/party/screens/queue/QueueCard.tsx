@@ -40,7 +40,9 @@ export function QueueCard({ compact }: { compact: boolean }) {
           )}
         </header>
         {queue.length === 0 && (
-          <p className={css.note}>Очередь пуста — вставьте ссылку на видео/музыку или выберите файл.</p>
+          <p className={css.note}>
+            {canControl ? 'Очередь пуста — вставьте ссылку на видео/музыку или выберите файл.' : 'Очередь пуста'}
+          </p>
         )}
         <ul>
           {queue.map((track, index) => (
