@@ -11,6 +11,9 @@ import { befriend, type Person, register } from '../testing/session/person';
 
 const MINUTES = 60_000;
 const DRIFT_CHECK_MS = 2500;
+const RETURN_MS = 500;
+/** Longer than anything here waits. */
+const SLEEP_MS = 20_000;
 const FIRST_REPETITION_MS = 1000;
 const ANSWER_TIMEOUT_MS = 12_000;
 const FILM = 'https://films.invalid/film.mp4';
@@ -18,10 +21,11 @@ const FILM = 'https://films.invalid/film.mp4';
 const ytDlp = createFakeYtDlp();
 const people: Person[] = [];
 let server: TestServer;
+let serverAheadMs = 0;
 let pairs = 0;
 
 beforeAll(async () => {
-  server = await startTestServer({ ytDlp: ytDlp.program });
+  server = await startTestServer({ ytDlp: ytDlp.program, now: () => Date.now() + serverAheadMs });
   // The look-up of titles would ask the video services.
   const realFetch = fetch;
   vi.stubGlobal('fetch', ((target, init) =>
@@ -30,6 +34,7 @@ beforeAll(async () => {
       : Promise.reject(new Error('outside'))) as typeof fetch);
 });
 afterEach(() => {
+  serverAheadMs = 0;
   for (const person of people.splice(0)) person.close();
 });
 afterAll(async () => {
@@ -152,6 +157,19 @@ test('a late joiner whose clock is minutes off starts at the position of now, an
   expect(guest.getPartyCurrentTime()).toBeGreaterThan(100);
 });
 
+test('quick presses of "+10" count together', async () => {
+  const { host } = await gather();
+  await addLink(host, FILM);
+  const seq = record(host)?.seq ?? 0;
+  const jumpTo = async (answers: number) => {
+    host.skip(10);
+    await soon(() => record(host)?.seq).toBeGreaterThanOrEqual(seq + answers);
+  };
+  for (const answers of [0, 0, 1, 4]) await jumpTo(answers);
+  expect(record(host)?.baseTime).toBeGreaterThan(40);
+  expect(record(host)?.baseTime).toBeLessThan(45);
+});
+
 test('a state with a lower seq is dropped, one with an equal seq is applied', async () => {
   const { host } = await gather();
   await addLink(host, FILM);
@@ -177,17 +195,20 @@ test('an end that both members report moves the queue by one', async () => {
   expect([host, guest].map(({ status }) => status().summary?.trackTitle)).toEqual(['b.mp4', 'b.mp4']);
 });
 
-test("a guest's player brings the next track while the host is away", async () => {
+test.each<[string, (host: Viewer) => void, object]>([
+  ['is away', (host) => host.person.line.cut(), { online: false }],
+  ["can't play this one", (host) => host.youTube.fail(100), { cannotPlay: true }],
+])("a guest's player brings the next track while the host %s", async (_case, fail, member) => {
   const { host, guest } = await gather();
   host.toggleControlMode();
-  for (const name of ['a', 'b']) await addLink(host, `https://films.invalid/${name}.mp4`);
+  for (const link of ['https://youtu.be/eeeeeeeeeee', FILM]) await addLink(host, link);
   await settle(host, guest);
   guest.player.end();
   await settle(guest);
   expect(record(guest)?.currentIndex).toBe(0);
 
-  host.person.line.cut();
-  await soon(() => guest.state().party?.members[0]?.online).toBe(false);
+  fail(host);
+  await soon(() => guest.state().party?.members[0]).toMatchObject(member);
   guest.player.end();
   await soon(() => record(guest)).toMatchObject({ currentIndex: 1, playing: true });
 });
@@ -316,6 +337,17 @@ test('a state that arrives late does not move the film, and a clock that is set 
   expect(host.getPartyCurrentTime()).toBeLessThan(130);
 });
 
+test('after a sleep too short for the connection to break, the film catches up', async () => {
+  const { host, guest } = await gather();
+  await addLink(host, FILM);
+  await soon(() => guest.player.state().playing).toBe(true);
+  serverAheadMs = SLEEP_MS;
+  guest.clock.sleep(SLEEP_MS);
+  expect(guest.getPartyCurrentTime()).toBeLessThan(5);
+  guest.person.device.setForeground(true);
+  await soon(() => guest.getPartyCurrentTime()).toBeGreaterThan(SLEEP_MS / 1000);
+});
+
 test('uploads go on after a refused file, and stop when they are cancelled', async () => {
   const { host, guest } = await gather();
   await host.uploadFilesToParty([sound('one.wav'), new File(['text'], 'two.mp3'), sound('three.wav')]);
@@ -394,6 +426,38 @@ test("YouTube's player tells its title and a person's pause, but not its answers
   guest.clock.skip(2000);
   guest.youTube.change(PLAYER_STATE.playing);
   await soon(() => record(host)).toMatchObject({ playing: true, baseTime: 40 });
+});
+
+test("a phone that locks its screen pauses YouTube's player for nobody else, and returns to the party", async () => {
+  const { host, guest } = await gather();
+  await addLink(host, 'https://youtu.be/fffffffffff');
+  await soon(() => guest.youTube.isShown()).toBe(true);
+  guest.person.device.setForeground(true);
+  guest.youTube.becomeReady();
+  await settle(guest);
+  guest.clock.skip(2000);
+
+  const seq = record(host)?.seq;
+  const lockScreen = async () => {
+    guest.person.device.setForeground(false);
+    guest.youTube.change(PLAYER_STATE.paused);
+    await settle(guest, host);
+    guest.clock.skip(60_000);
+  };
+  await lockScreen();
+  guest.person.device.setForeground(true);
+  expect(guest.youTube.status.state).toBe(PLAYER_STATE.playing);
+  expect(record(host)).toMatchObject({ playing: true, seq });
+
+  await lockScreen();
+  host.sendPlaybackAction({ action: 'pause', currentTime: 70 });
+  await soon(() => record(guest)?.playing).toBe(false);
+  guest.person.device.setForeground(true);
+  guest.youTube.change(PLAYER_STATE.playing);
+  await settle(guest, host);
+  guest.clock.fire(RETURN_MS);
+  expect(guest.youTube.status.state).toBe(PLAYER_STATE.paused);
+  expect(record(host)?.playing).toBe(false);
 });
 
 test("a video that may not be embedded plays from the server's stream, or says why not", async () => {

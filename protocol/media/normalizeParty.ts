@@ -75,6 +75,7 @@ function normalizeMember(member: UntrustedRecord): WatchPartyMember {
     online: Boolean(member.online),
     isHost: Boolean(member.isHost),
     pauseRequested: Boolean(member.pauseRequested),
+    cannotPlay: Boolean(member.cannotPlay),
     inVoice: Boolean(member.inVoice),
     voiceSpeaking: Boolean(member.voiceSpeaking),
     voiceMuted: Boolean(member.voiceMuted),

@@ -46,6 +46,8 @@ export interface WatchPartyMember {
   online: boolean;
   isHost: boolean;
   pauseRequested: boolean;
+  /** The current track can't be opened on the member's device. Other servers don't tell. */
+  cannotPlay: boolean;
   inVoice: boolean;
   voiceSpeaking: boolean;
   voiceMuted: boolean;

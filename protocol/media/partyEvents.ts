@@ -6,8 +6,13 @@ export type PlaybackAction =
   | { action: 'play' | 'pause' | 'seek'; currentTime: number }
   | { action: 'next' | 'prev' | 'repeat' }
   | TrackEnded
-  | { action: 'select'; index: number; autoPlay?: boolean }
+  | ({ action: 'select'; index: number; autoPlay?: boolean } & MeantTrack)
   | { action: 'rate'; playbackRate: number };
+
+/** Somebody else may have changed the queue since its indexes were seen. Then the track's id tells which one is meant. */
+export interface MeantTrack {
+  trackId?: string;
+}
 
 /** Every member with control reports the same end: the record that each one held tells repeats from a new end. */
 export interface TrackEnded {
@@ -41,7 +46,7 @@ export interface PartyEventsFromClient {
   /** From every member whose player can't open the current track. Other servers may not know it. */
   'wp:track:failed': PartyEvent<{ expectedSeq: number; expectedTrackId: string | null }>;
   'wp:queue:add': PartyEvent<{ track: NewPartyTrack; autoPlay: boolean }, { track: WatchPartyTrack }>;
-  'wp:queue:move': PartyEvent<{ from: number; to: number }>;
+  'wp:queue:move': PartyEvent<{ from: number; to: number } & MeantTrack>;
   'wp:queue:remove': PartyEvent<{ trackId: string }>;
   'wp:queue:clear': PartyEvent;
   'wp:track:update-title': PartyEvent<{ trackId: string; title: string; artist?: string; duration?: number }>;

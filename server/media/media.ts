@@ -1,9 +1,9 @@
 import type { Server } from '../base/context';
 import { Outbound } from './outbound/outbound';
+import { partyAbsence } from './party/absence';
 import { partyChat } from './party/chat';
 import { partyControls } from './party/controls';
 import { partyFiles } from './party/files';
-import { hostAbsence } from './party/hostAbsence';
 import { partyMembership } from './party/membership';
 import { partyAnnouncements } from './party/partyState';
 import { partyTables } from './party/partyStore';
@@ -18,7 +18,7 @@ export function media(server: Server): void {
   partyTables(server);
   partyAnnouncements(server);
   partyMembership(server);
-  hostAbsence(server);
+  partyAbsence(server);
   partyControls(server);
   partyTracks(server, outbound);
   partyChat(server);

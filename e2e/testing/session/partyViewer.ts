@@ -8,14 +8,28 @@ import { partyStatusOf } from '../../../src/media/party/partyStatus';
 import { createFakeEngine, createFakeYouTube } from '../../../src/media/party/testing/fakePlayers';
 import type { Person } from './person';
 
+interface SkewedClock extends Clock {
+  /** Unlike `now`, it stands still while the device sleeps. */
+  steadyNow(): number;
+  fire(ms: number): void;
+  skip(ms: number): void;
+  sleep(ms: number): void;
+}
+
 /** A clock that is off by `skewMs`, and whose timers run only when they are fired. */
-function createSkewedClock(skewMs: number): Clock & { fire(ms: number): void; skip(ms: number): void } {
+function createSkewedClock(skewMs: number): SkewedClock {
   let offset = skewMs;
+  let sleptMs = 0;
   const timers = new Set<{ ms: number; run(): void }>();
   return {
     now: () => Date.now() + offset,
+    steadyNow: () => Date.now() + offset - sleptMs,
     skip(ms) {
       offset += ms;
+    },
+    sleep(ms) {
+      offset += ms;
+      sleptMs += ms;
     },
     after(ms, run) {
       const timer = { ms, run };
@@ -34,7 +48,7 @@ export function createViewer(person: Person, skewMs = 0) {
   const clock = createSkewedClock(skewMs);
   const session = { ...person.session, environment: { ...person.session.environment, clock } };
   const { server } = session.environment;
-  const player = createFakeEngine(clock.now);
+  const player = createFakeEngine(clock.steadyNow);
   const youTube = createFakeYouTube();
   const call = createStore(() => outsideOfCall);
   const client = createPartyClient(session, {
@@ -51,7 +65,7 @@ export function createViewer(person: Person, skewMs = 0) {
     createYouTubeDriver: youTube.createDriver,
     send: sendFetchOnce,
     reportToShell() {},
-    now: clock.now,
+    now: clock.steadyNow,
   });
   client.mountYouTube({} as HTMLElement);
   const status = partyStatusOf(session).store.getState;

@@ -231,12 +231,13 @@ export class VoiceBot {
       playing: new Set(sockets.map(({ id }) => id)),
     };
     if (clip) this.#keepClip(speechId, clip);
-    this.#record({ senderName: name, text }, true);
-    this.#announce();
     const audioUrl = clip ? `/api/voice-bot/${roomId}/speech/${speechId}` : '';
     const voiceGender = genderOf(voiceId);
     const speech = { roomId, speechId, audioUrl, fallbackClientTts: !clip, text: said, voiceGender };
+    // Before the state, which holds the whole dialogue.
     for (const socket of sockets) socket.emit('voice-bot:speech', speech);
+    this.#record({ senderName: name, text }, true);
+    this.#announce();
   }
 
   #keepClip(speechId: string, clip: Clip): void {

@@ -17,18 +17,18 @@ const MAX_SECONDS = 365 * 24 * 60 * 60;
 export function partyControls(server: Server): void {
   onMemberEvent(server, 'wp:playback:action', ({ party, sender, payload, cause }) => {
     const action = readAction(payload);
-    // Without its host the party must still come to the next track.
-    const mayReportEnd = 'fromEnded' in action && !onlineUserIds(server, party.id).has(party.hostUserId);
-    if (!mayReportEnd) requireControl(party, sender.id);
+    if (!('fromEnded' in action) || waitsForHost(server, party)) requireControl(party, sender.id);
     saveTimeline(server, party, applyAction(party.timeline, action, cause));
   });
 
   onMemberEvent(server, 'wp:track:failed', ({ party, sender, payload, cause }) => {
     const online = onlineUserIds(server, party.id);
     const timeline = failTrack(party.timeline, readReport(payload), sender.id, online, cause);
-    // Players try a dead link again after each state.
-    if (timeline.playback === party.timeline.playback) storeParty(server, { ...party, timeline });
-    else saveTimeline(server, party, timeline);
+    const after = { ...party, timeline };
+    // Players try a dead link again after each state, so there is one only when it tells the others something.
+    if (timeline.playback !== party.timeline.playback) saveTimeline(server, party, timeline);
+    else if (waitsForHost(server, party) !== waitsForHost(server, after)) saveParty(server, after);
+    else storeParty(server, after);
   });
 
   onMemberEvent(server, 'wp:pause-request:toggle', ({ party, sender }) => {
@@ -63,6 +63,12 @@ export function partyControls(server: Server): void {
   });
 }
 
+/** Whether the party comes to the next track only when the host's player is through with this one. */
+function waitsForHost(server: Server, { id, controlMode, hostUserId, timeline }: Party): boolean {
+  const canPlay = onlineUserIds(server, id).has(hostUserId) && !timeline.failedUserIds?.includes(hostUserId);
+  return controlMode === 'host_only' && canPlay;
+}
+
 /** Says so in the chat, and gives the party under its new host, still to be saved. */
 export function handOver(server: Server, party: Party, hostUserId: string): Party {
   addChatLine(server, party.id, `${requireUser(server, hostUserId).displayName} теперь хост`);
@@ -86,6 +92,11 @@ export function readIndex(payload: Fields, name: string): number {
   return payload.wholeNumber(name);
 }
 
+/** Empty when the sender names only the index. */
+export function readTrackId(payload: Fields): string {
+  return payload.has('trackId') ? payload.id('trackId') : '';
+}
+
 function readAction(payload: Fields): PlaybackAction {
   const action = payload.value('action');
   switch (action) {
@@ -100,7 +111,7 @@ function readAction(payload: Fields): PlaybackAction {
     case 'repeat':
       return { action };
     case 'select':
-      return { action, index: readIndex(payload, 'index') };
+      return { action, index: readIndex(payload, 'index'), trackId: readTrackId(payload) };
     case 'rate': {
       const playbackRate = payload.number('playbackRate');
       if (playbackRate < MIN_PLAYBACK_RATE || playbackRate > MAX_PLAYBACK_RATE) throw badRequest();

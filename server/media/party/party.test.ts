@@ -52,6 +52,13 @@ const emit = (device: Device, event: keyof EventsFromClient, payload = {}) =>
 const party = async (member = boris): Promise<WatchParty> => (await member.post(path('/join'))).party;
 const storedFiles = () => readdirSync(join(server.dataFolder, 'parties'));
 
+function wait(seconds: number): void {
+  for (let passed = 0; passed < seconds; passed += 5) {
+    clockAhead += 5000;
+    vi.advanceTimersByTime(5000);
+  }
+}
+
 async function admit(friend: Device): Promise<void> {
   await anna.post(path('/invite'), { targetUserId: friend.id });
   await friend.post(path('/join'));
@@ -178,10 +185,7 @@ describe('control', () => {
   test('the party goes on without its host, who has a minute to come back', async () => {
     for (const name of ['a', 'b']) await add({ url: `example.org/${name}.mp4` });
     const pass = async (seconds: number) => {
-      for (let passed = 0; passed < seconds; passed += 5) {
-        clockAhead += 5000;
-        vi.advanceTimersByTime(5000);
-      }
+      wait(seconds);
       return (await party()).hostUserId;
     };
     const reportEnd = async () => {
@@ -274,6 +278,16 @@ describe('the queue', () => {
     ['reports it too', (report) => emit(anna, 'wp:track:failed', report)],
     ['closes the party', () => emit(anna, 'wp:leave-socket')],
     ['leaves', () => anna.post(path('/leave'))],
+    [
+      'has been without a connection for a while',
+      async () => {
+        anna.leave();
+        await expect.poll(party).toMatchObject({ members: [{ online: false }, { online: true }] });
+        wait(20);
+        expect((await party()).playback.currentIndex).toBe(0);
+        wait(5);
+      },
+    ],
   ])('what was queued behind a dead link starts once the last one who might open it %s', async (_case, end) => {
     const dead = await add({ url: 'example.org/gone.mp4' });
     for (const device of [anna, boris]) await emit(device, 'wp:join-socket');
@@ -352,7 +366,8 @@ describe('files', () => {
     const unqueued = (await upload(anna)).body;
     const first = await add({ url });
     await add({ url });
-    await emit(anna, 'wp:queue:remove', { trackId: first.id });
+    for (const _press of ['first', 'second'])
+      expect(await emit(anna, 'wp:queue:remove', { trackId: first.id })).toEqual({ ok: true });
     expect((await load(url, anna.token)).status).toBe(206);
     await emit(anna, 'wp:queue:clear');
     await expect.poll(storedFiles).toEqual([unqueued.fileName]);

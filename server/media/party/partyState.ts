@@ -57,6 +57,7 @@ export function stateOf(server: Server, party: Party): WatchPartyState {
       online: online.has(userId),
       isHost: userId === hostUserId,
       pauseRequested: party.pauseRequesterIds.includes(userId),
+      cannotPlay: party.timeline.failedUserIds?.includes(userId) === true,
       inVoice,
       voiceSpeaking: false,
       voiceMuted: inVoice && devices.every(({ muted }) => muted),

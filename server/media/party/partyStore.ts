@@ -106,7 +106,8 @@ export function storeParty({ database, now }: Server, party: Party): void {
   const currentTitle = currentTrack(timeline)?.title ?? '';
   const summary: PartySummary = { id, name, hostUserId, controlMode, ...counts, currentTitle };
   database.transaction(() => {
-    const queue = storeTracks(database, id, timeline.queue, findRecord(database, id)?.timeline.queue ?? []);
+    const before = findRecord(database, id);
+    const queue = storeTracks(database, id, timeline.queue, before?.timeline.queue ?? []);
     database.run(
       'INSERT INTO parties VALUES (?1, ?2, ?3, ?4) ON CONFLICT (id) DO UPDATE SET record = ?2, summary = ?3',
       id,
@@ -114,6 +115,8 @@ export function storeParty({ database, now }: Server, party: Party): void {
       JSON.stringify(summary),
       now(),
     );
+    // Most changes are somebody's pause or seek.
+    if (before && peopleOf(before) === peopleOf(party)) return;
     database.run('DELETE FROM partyPeople WHERE partyId = ?', id);
     const add = (userId: string, role: Role) =>
       database.run('INSERT INTO partyPeople VALUES (?, ?, ?)', id, userId, role);
@@ -121,6 +124,9 @@ export function storeParty({ database, now }: Server, party: Party): void {
     for (const userId of invitedUserIds) add(userId, 'invited');
   });
 }
+
+const peopleOf = ({ memberIds, invitedUserIds }: Pick<Party, 'memberIds' | 'invitedUserIds'>) =>
+  `${memberIds} ${invitedUserIds}`;
 
 export function requireParty(server: Server, id: string): Party {
   const party = findParty(server, id);

@@ -95,11 +95,30 @@ test('an added track starts only when the queue has played to its end', () => {
 });
 
 test.each([
-  ['moving it', moveTrack(playing('abc'), 0, 2, at(9)), 'a plays at 9'],
+  ['moving it', moveTrack(playing('abc'), { from: 0, to: 2 }, at(9)), 'a plays at 9'],
   ['removing an earlier one', removeTrack(playing('abc', SECOND), 'a', at(9)), 'b plays at 9'],
   ['removing it', removeTrack(playing('abc', SECOND), 'b', at(9)), 'c plays at 0'],
   ['removing it from the end', removeTrack(playing('ab', SECOND), 'b', at(9)), 'a plays at 0'],
   ['removing the only one', removeTrack(playing('a'), 'a', at(9)), 'null stands at 0'],
 ])('the current track after %s', (_case, timeline, expected) => {
   expect(describePlayback(timeline)).toBe(expected);
+});
+
+const D_UP = { from: 3, to: 2, trackId: 'd' };
+
+test.each([
+  ['pressed twice before the first answer', [D_UP, D_UP], 'adbc'],
+  ['of the first track', [{ from: 1, to: 0, trackId: 'a' }], 'abcd'],
+  ['of one that somebody has removed', [{ from: 3, to: 2, trackId: 'e' }], 'abcd'],
+  ['from a client that names no track', [{ from: 3, to: 2 }], 'abdc'],
+])('"up" %s', (_case, moves, expected) => {
+  const after = moves.reduce((timeline, move) => moveTrack(timeline, move, at(1)), playing('abcd'));
+  expect(after.queue.map(({ id }) => id).join('')).toBe(expected);
+});
+
+test('a track that is chosen while somebody shortens the queue is the one that plays', () => {
+  const shorter = removeTrack(playing('abcd'), 'b', at(1));
+  const choose = (trackId: string) => applyAction(shorter, { action: 'select', index: 2, trackId }, at(2));
+  expect(describePlayback(choose('c'))).toBe('c plays at 0');
+  expect(() => choose('b')).toThrow('Такого трека в очереди нет');
 });

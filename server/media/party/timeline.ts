@@ -4,7 +4,7 @@ import {
   type WatchPartyPlayback,
   type WatchPartyTrack,
 } from '../../../protocol/media/party';
-import type { PlaybackAction, TrackEnded } from '../../../protocol/media/partyEvents';
+import type { MeantTrack, PlaybackAction, TrackEnded } from '../../../protocol/media/partyEvents';
 import { badRequest } from '../../base/refusal';
 
 /** What a party plays. The functions here are pure, and give back the same object when nothing changes. */
@@ -71,8 +71,7 @@ export function applyAction(timeline: Timeline, action: PlaybackAction, cause: C
     case 'prev':
       return isSelected ? select(timeline, previousIndex(timeline, cause), playback.playing, cause) : timeline;
     case 'select':
-      requireIndex(timeline, action.index);
-      return select(timeline, action.index, true, cause);
+      return select(timeline, requireIndex(timeline, action), true, cause);
     case 'rate':
       return record(timeline, { playbackRate: action.playbackRate }, cause);
     case 'repeat':
@@ -91,11 +90,17 @@ export function addTrack(timeline: Timeline, track: WatchPartyTrack, autoPlay: b
   return autoPlay && isIdle ? select(longer, timeline.queue.length, true, cause) : longer;
 }
 
-export function moveTrack(timeline: Timeline, from: number, to: number, cause: Cause): Timeline {
-  requireIndex(timeline, from);
-  requireIndex(timeline, to);
+/** By as many places as the sender meant, however the queue has changed since. It may be gone by now. */
+export function moveTrack(
+  timeline: Timeline,
+  { from, to, trackId }: { from: number; to: number } & MeantTrack,
+  cause: Cause,
+): Timeline {
+  const index = findIndex(timeline, { index: from, trackId });
+  const target = Math.min(Math.max(0, index + to - from), timeline.queue.length - 1);
+  if (!timeline.queue[index] || target === index) return timeline;
   const queue = [...timeline.queue];
-  queue.splice(to, 0, ...queue.splice(from, 1));
+  queue.splice(target, 0, ...queue.splice(index, 1));
   return followCurrent(timeline, queue, cause);
 }
 
@@ -200,6 +205,12 @@ function record(timeline: Timeline, change: Partial<WatchPartyPlayback>, { actor
   return { ...timeline, playback: { ...playback, baseTime, ...change, ...stamp } };
 }
 
-function requireIndex({ queue }: Timeline, index: number): void {
-  if (!queue[index]) throw badRequest('Такого трека в очереди нет');
+function findIndex({ queue }: Timeline, { index, trackId }: { index: number } & MeantTrack): number {
+  return trackId ? queue.findIndex(({ id }) => id === trackId) : index;
+}
+
+function requireIndex(timeline: Timeline, wanted: { index: number } & MeantTrack): number {
+  const index = findIndex(timeline, wanted);
+  if (!timeline.queue[index]) throw badRequest('Такого трека в очереди нет');
+  return index;
 }

@@ -13,7 +13,7 @@ import { badRequest, clash, notFound } from '../../base/refusal';
 import type { UserRow } from '../../people/users';
 import { isWebAddress, type Outbound } from '../outbound/outbound';
 import { findTitle } from '../titles';
-import { readIndex, readSeconds } from './controls';
+import { readIndex, readSeconds, readTrackId } from './controls';
 import { dropFilesOfRemovedTracks, hasPartyFile } from './files';
 import { onMemberEvent, saveTimeline } from './partyState';
 import { allPartyIds, findParty, type Party, requireControl, requireParty, storeParty } from './partyStore';
@@ -43,13 +43,15 @@ export function partyTracks(server: Server, outbound: Outbound): void {
 
   onMemberEvent(server, 'wp:queue:move', ({ party, sender, payload, cause }) => {
     requireControl(party, sender.id);
-    saveTimeline(server, party, moveTrack(party.timeline, readIndex(payload, 'from'), readIndex(payload, 'to'), cause));
+    const move = { from: readIndex(payload, 'from'), to: readIndex(payload, 'to'), trackId: readTrackId(payload) };
+    saveTimeline(server, party, moveTrack(party.timeline, move, cause));
   });
 
   onMemberEvent(server, 'wp:queue:remove', ({ party, sender, payload, cause }) => {
-    const track = requireTrack(party, payload);
-    if (track.addedByUserId !== sender.id) requireControl(party, sender.id);
-    saveShorterQueue(party, removeTrack(party.timeline, track.id, cause));
+    const track = findTrack(party, payload);
+    if (track?.addedByUserId !== sender.id) requireControl(party, sender.id);
+    // Pressed twice, or by two people at once, it is gone already.
+    if (track) saveShorterQueue(party, removeTrack(party.timeline, track.id, cause));
   });
 
   onMemberEvent(server, 'wp:queue:clear', ({ party, sender, cause }) => {
@@ -125,8 +127,12 @@ function readTitle(payload: Fields, name: string): string {
   return payload.text(name, Number.POSITIVE_INFINITY).trim().slice(0, MAX_TITLE_LENGTH);
 }
 
-function requireTrack({ timeline }: Party, payload: Fields): WatchPartyTrack {
-  const track = timeline.queue.find(({ id }) => id === payload.value('trackId'));
+function findTrack({ timeline }: Party, payload: Fields): WatchPartyTrack | undefined {
+  return timeline.queue.find(({ id }) => id === payload.value('trackId'));
+}
+
+function requireTrack(party: Party, payload: Fields): WatchPartyTrack {
+  const track = findTrack(party, payload);
   if (!track) throw notFound('Такого трека в очереди нет');
   return track;
 }

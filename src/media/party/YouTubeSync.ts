@@ -1,16 +1,16 @@
 import { canControl } from '../../../protocol/media/party';
-import { clamp } from '../../core/tools/clamp';
 import { PLAYER_STATE, type YouTubeDriver, type YouTubeEvent, type YouTubeStatus } from '../youtube/driver';
 import type { PartyContext } from './partyContext';
 import { NO_YOUTUBE } from './partyState';
 import { youTubeVideoOf } from './partyTracks';
 import { computePartyPosition } from './position';
+import { leadFor, lookAtDrift, NEW_DRIFT, restartDrift } from './youTubeDrift';
 import { correctPlayer, findMissingMeta, isStalePosition } from './youTubeRules';
 
 /** For this long after a command, the player's changes count as its answer. Reported, they would bounce between members. */
 const ECHO_WINDOW_MS = 1400;
-const DRIFT_TOLERANCE_SEC = 1.8;
-const LONGEST_SEEK_SEC = 5;
+/** Nobody presses anything sooner after the page has come to the front. */
+const RETURN_MS = 500;
 const SHOWN_TIME_STEP_SEC = 0.2;
 const SHOWN_DURATION_STEP_SEC = 0.5;
 
@@ -30,9 +30,7 @@ export class YouTubeSync {
   private followedRecord = '';
   private echoEndsAt = 0;
   private reportedDuration = '';
-  /** What the last seek took, until the player went on. */
-  private seekSeconds = 0;
-  private isSeekMeasured = true;
+  private drift = NEW_DRIFT;
 
   constructor(
     private readonly context: PartyContext,
@@ -45,6 +43,7 @@ export class YouTubeSync {
       ({ volume, muted } = now);
       this.driver?.setVolume(volume, muted);
     });
+    this.watchAttention();
   }
 
   readonly mount = (container: HTMLElement | null): (() => void) => {
@@ -74,6 +73,7 @@ export class YouTubeSync {
     const record = `${party.id}:${party.playback.seq}`;
     if (record === this.followedRecord) return;
     this.followedRecord = record;
+    this.drift = restartDrift(this.drift);
     store.setState({ youTubeTime: this.expected });
     this.catchUp();
   }
@@ -99,14 +99,11 @@ export class YouTubeSync {
     this.driver?.pause();
   }
 
-  /** This player's speed only changes in large steps, so small differences stay: all the more must a seek aim well. */
   correctDrift(): void {
-    const behind = this.expected - this.getCurrentTime();
-    if (!this.isSeekMeasured && this.playerState === PLAYER_STATE.playing) {
-      this.isSeekMeasured = true;
-      this.seekSeconds = clamp(this.seekSeconds + behind, 0, LONGEST_SEEK_SEC);
-    }
-    if (Math.abs(behind) <= DRIFT_TOLERANCE_SEC) return;
+    const { playerState: state, behind, now } = this;
+    const { memory, mustSeek } = lookAtDrift(this.drift, { state, behind, now });
+    this.drift = memory;
+    if (!mustSeek) return;
     this.suppressEcho();
     this.seek();
   }
@@ -118,6 +115,10 @@ export class YouTubeSync {
   private get expected(): number {
     const state = this.context.store.getState();
     return computePartyPosition(state, this.now, state.youTubeDuration);
+  }
+
+  private get behind(): number {
+    return this.expected - this.getCurrentTime();
   }
 
   private get isEcho(): boolean {
@@ -132,14 +133,36 @@ export class YouTubeSync {
   private seek(): void {
     const { expected, shouldPlay } = this;
     const { youTubeDuration } = this.context.store.getState();
-    const ahead = expected + this.seekSeconds;
+    const { lead, underWay } = leadFor(this.drift, this.behind);
+    const ahead = expected + lead;
     const isAhead = shouldPlay && (ahead < youTubeDuration || !youTubeDuration);
-    this.isSeekMeasured = !isAhead;
+    this.drift = { ...this.drift, underWay: isAhead ? underWay : null };
     this.driver?.seekTo(isAhead ? ahead : expected);
   }
 
-  private suppressEcho(): void {
-    this.echoEndsAt = this.now + ECHO_WINDOW_MS;
+  /**
+   * A phone that locks its screen pauses the video, and may go on by itself when it is back. Nobody asked for either, so
+   * neither counts for the party, and the player returns to it.
+   */
+  private watchAttention(): void {
+    const { visibility, clock } = this.context.session.environment;
+    let wasForeground = visibility.isForeground();
+    visibility.subscribe(() => {
+      if (visibility.isForeground() === wasForeground) return;
+      wasForeground = !wasForeground;
+      this.suppressEcho(wasForeground ? RETURN_MS : ECHO_WINDOW_MS);
+      if (!wasForeground) return;
+      this.rejoin();
+      clock.after(RETURN_MS, () => this.rejoin());
+    });
+  }
+
+  private rejoin(): void {
+    if (this.playerState === PLAYER_STATE[this.shouldPlay ? 'paused' : 'playing']) this.catchUp();
+  }
+
+  private suppressEcho(forMs = ECHO_WINDOW_MS): void {
+    this.echoEndsAt = this.now + forMs;
   }
 
   private replaceDriver(): void {

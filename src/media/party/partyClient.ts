@@ -29,7 +29,7 @@ export interface PartyQueue {
   uploadFilesToParty(files: readonly File[]): Promise<void>;
   cancelUpload(): void;
   addDemoTrackToParty(): void;
-  moveTrack(from: number, to: number): void;
+  moveTrack(trackId: string, from: number, to: number): void;
   removeTrack(trackId: string): void;
   clearQueue(): void;
 }

@@ -10,12 +10,16 @@ import { isDoubtful } from './serverClock';
 
 /** Each check sends a state to all members, which may be late for another one. */
 const CLOCK_CHECK_INTERVAL_MS = 10_000;
+const SLEEP_MS = 500;
 
 /** Keeps the open party as the server has it, also after a gap in the connection. */
 export function followPartyEvents(context: PartyContext): void {
   const { session, store, channel, now } = context;
   const { loadPartyRooms } = partyStatusOf(session);
+  const { visibility, clock } = session.environment;
   let clockCheckedAt = 0;
+  /** Between the device's clock and ours, which stands still while the device sleeps. */
+  let distanceMs = 0;
 
   /** An equal `seq` is applied: members and queue change without it. */
   function accept(state: WatchPartyState, askedAtMs?: number): void {
@@ -29,6 +33,7 @@ export function followPartyEvents(context: PartyContext): void {
   function subscribe(): void {
     if (!channel.isConnected()) return;
     const askedAtMs = now();
+    distanceMs = clock.now() - askedAtMs;
     channel.emit('wp:join-socket', {}, (answer) => {
       const state = answer.ok ? normalizePartyState(answer) : null;
       if (state?.party.chat) store.setState({ chat: state.party.chat });
@@ -73,11 +78,17 @@ export function followPartyEvents(context: PartyContext): void {
     store.setState({ ...NO_PARTY, notice: { kind: 'err', text: 'Комната была закрыта хостом' } });
   }
 
+  /** After a short sleep the connection still stands, and nothing else would tell that the others have gone on. */
+  function checkSleep(): void {
+    if (Math.abs(clock.now() - now() - distanceMs) > SLEEP_MS) subscribe();
+  }
+
   const receiveChat = (payload: unknown) => receiveChatLine(context, payload);
 
   store.subscribe(({ party }, before) => {
     if (party?.id !== before.party?.id) subscribe();
   });
+  visibility.subscribe(checkSleep);
   session.registerAbility({
     onChannel(socket) {
       socket.on('connect', subscribe).on('wp:state', receiveState).on('wp:chat:message', receiveChat);

@@ -14,6 +14,7 @@ import { describeFallbackFailure, describePlayerError } from './youTubeRules';
 
 const DRIFT_CHECK_MS = 2500;
 const HAVE_CURRENT_DATA = 2;
+const LONGEST_ANSWER_MS = 2000;
 
 /** Makes this device's players follow the open party's record. Nothing here changes that record but by asking the server. */
 export function createPlayback(context: PartyContext): PartyPlayback {
@@ -23,6 +24,8 @@ export function createPlayback(context: PartyContext): PartyPlayback {
   const streams = new Map<string, YouTubeStream>();
   const triedVideoIds = new Set<string>();
   let cancelDriftCheck: (() => void) | null = null;
+  /** Where the last skip leads, and the record that will say so. */
+  let skipped = { to: 0, seq: 0, at: 0 };
 
   const getRecord = () => store.getState().party?.playback;
   const isHeld = () => selectIsHeld(store.getState());
@@ -48,6 +51,7 @@ export function createPlayback(context: PartyContext): PartyPlayback {
 
   function forgetParty(): void {
     hold(null);
+    skipped = { to: 0, seq: 0, at: 0 };
     streams.clear();
     triedVideoIds.clear();
     // This also gives back the media keys.
@@ -183,8 +187,13 @@ export function createPlayback(context: PartyContext): PartyPlayback {
     fallBackToServerStream,
     mountYouTube: youTube.mount,
     skip(seconds) {
+      const { seq = 0 } = getRecord() ?? {};
       const duration = store.getState().youTubeDuration || engine.getState().duration;
-      sendPlaybackAction({ action: 'seek', currentTime: skipTarget(getPartyCurrentTime(), seconds, duration) });
+      // Quick presses count together: the player is still where it was before the first one.
+      const isUnderWay = seq < skipped.seq && context.now() - skipped.at < LONGEST_ANSWER_MS;
+      const currentTime = skipTarget(isUnderWay ? skipped.to : getPartyCurrentTime(), seconds, duration);
+      skipped = { to: currentTime, seq: (isUnderWay ? skipped.seq : seq) + 1, at: context.now() };
+      sendPlaybackAction({ action: 'seek', currentTime });
     },
     togglePlayPause() {
       if (selectCanResume(store.getState())) resumeHere();

@@ -126,7 +126,7 @@ export function createQueue(context: PartyContext): PartyQueue {
       if (selectCanControl(store.getState()))
         sendCommand(context, 'wp:queue:add', { track: DEMO_TRACK, autoPlay: true });
     },
-    moveTrack: (from, to) => sendCommand(context, 'wp:queue:move', { from, to }),
+    moveTrack: (trackId, from, to) => sendCommand(context, 'wp:queue:move', { from, to, trackId }),
     removeTrack: (trackId) => sendCommand(context, 'wp:queue:remove', { trackId }),
     clearQueue: () => sendCommand(context, 'wp:queue:clear', {}),
   };

@@ -148,9 +148,10 @@ export const selectShowsPlaying = (state: PartyState): boolean =>
 
 export const selectCanControl = ({ party, userId }: PartyState): boolean => party !== null && canControl(party, userId);
 
-/** While the host is away, the server takes a track's end from anybody. */
+/** While the host is away or can't play the track, the server takes its end from anybody. */
 export const selectReportsEnds = (state: PartyState): boolean =>
-  selectCanControl(state) || state.party?.members.some(({ isHost, online }) => isHost && !online) === true;
+  selectCanControl(state) ||
+  state.party?.members.some(({ isHost, online, cannotPlay }) => isHost && (!online || cannotPlay)) === true;
 
 export const selectOwnMember = ({ party, userId }: PartyState): WatchPartyMember | undefined =>
   party?.members.find((member) => member.userId === userId);

@@ -27,6 +27,13 @@ function measureBounds() {
   return getPipSafeBounds(innerWidth, innerHeight, Math.max(0, inset || 0));
 }
 
+/** A pixel further out, or a window at the very edge would count as outside already. */
+function watchBounds(onCrossed: () => void): IntersectionObserver {
+  const { minTop, minRight, minBottom, minLeft } = measureBounds();
+  const rootMargin = [minTop, minRight, minBottom, minLeft].map((margin) => `${1 - margin}px`).join(' ');
+  return new IntersectionObserver(onCrossed, { rootMargin, threshold: 1 });
+}
+
 /** The offset after a move of the window, which now has this rectangle and this offset. */
 function offsetAfter(moved: Point, rect: DOMRect, offset: Point): Point {
   const corner = clampPipCorner({ x: rect.x + moved.x, y: rect.y + moved.y }, rect, measureBounds());
@@ -56,9 +63,13 @@ export function useFloatingWindow(isFloating: boolean) {
     // It also reports every step of the width's transition.
     const observer = new ResizeObserver(check);
     observer.observe(ref.current);
+    // Its resting place may move as well, and take a window at the edge along.
+    const bounds = watchBounds(check);
+    bounds.observe(ref.current);
     window.addEventListener('resize', check);
     return () => {
       observer.disconnect();
+      bounds.disconnect();
       window.removeEventListener('resize', check);
       setOffset(AT_REST);
       setGesture(null);

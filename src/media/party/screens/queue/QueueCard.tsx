@@ -88,14 +88,14 @@ function QueueRow({ track, index, count, compact, isOpen, onToggle }: QueueRowPr
       icon: ChevronUp,
       offered: canMove,
       disabled: index === 0,
-      run: () => watchParty.moveTrack(index, index - 1),
+      run: () => watchParty.moveTrack(track.id, index, index - 1),
     },
     {
       label: 'Вниз',
       icon: ChevronDown,
       offered: canMove,
       disabled: index === count - 1,
-      run: () => watchParty.moveTrack(index, index + 1),
+      run: () => watchParty.moveTrack(track.id, index, index + 1),
     },
     {
       label: 'Удалить',
@@ -137,7 +137,7 @@ function QueueRow({ track, index, count, compact, isOpen, onToggle }: QueueRowPr
       disabled={!canControl}
       below={strip}
       data-qel-wp-queue-item={index}
-      onSelect={() => watchParty.sendPlaybackAction({ action: 'select', index, autoPlay: true })}
+      onSelect={() => watchParty.sendPlaybackAction({ action: 'select', index, trackId: track.id, autoPlay: true })}
     >
       {hasStrip ? (
         <IconButton icon={Ellipsis} label="Действия с треком" aria-expanded={isOpen} onClick={onToggle} />
