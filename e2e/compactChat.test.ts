@@ -302,6 +302,36 @@ test('a search begins with the newest message and goes around', async () => {
   await button(anna, 'Поиск по сообщениям').and(anna.locator(':focus')).waitFor();
 });
 
+test('above the keyboard of a small phone there is room for what a search found, and it takes a tap', async () => {
+  const upright = anna.viewportSize();
+  await button(anna, 'Поиск по сообщениям').tap();
+  await anna.setViewportSize({ width: 320, height: 300 });
+  await anna.getByPlaceholder('Поиск в сообщениях...').fill('дров');
+  const isInSight = () =>
+    messages(anna)
+      .locator('mark')
+      .evaluate((found) => {
+        const { left, top, height } = found.getBoundingClientRect();
+        return found.contains(document.elementFromPoint(left + 4, top + height / 2));
+      });
+  await expect.poll(isInSight).toBe(true);
+  await swipe(message(anna, 'Дров'), 30, 90);
+  await messageField(anna).and(anna.locator(':focus')).waitFor();
+  await button(anna, 'Отменить ответ').tap();
+  await anna.goBack();
+  await button(anna, 'Назад').tap();
+
+  await button(anna, 'Поиск чатов').tap();
+  await anna.setViewportSize({ width: 320, height: 200 });
+  await anna.getByRole('searchbox').fill('поход');
+  await room(anna, 'Поход').waitFor();
+  const { y = 0, height = 0 } = (await room(anna, 'Поход').boundingBox()) ?? {};
+  // Where the tabs come back once the field has lost the focus.
+  await anna.touchscreen.tap(100, y + height - 12);
+  await messages(anna).waitFor();
+  if (upright) await anna.setViewportSize(upright);
+});
+
 test('back closes what lies on top: sheet, details, chat, tab', async () => {
   await button(anna, /^Поход/).tap();
   await button(anna, 'Пригласить друга в беседу').tap();

@@ -56,7 +56,7 @@ export function AuthScreen() {
           {serverOpen ? 'Скрыть адрес сервера' : 'Настроить сервер'}
         </Button>
         {serverOpen && (
-          <>
+          <div ref={showWhole} className={css.address}>
             <TextField
               aria-label="Адрес сервера"
               type="url"
@@ -72,7 +72,7 @@ export function AuthScreen() {
             <Button look="plain" data-qel-reset-server="true" onClick={() => void form.resetServer()}>
               Сбросить по умолчанию
             </Button>
-          </>
+          </div>
         )}
       </div>
 
@@ -95,6 +95,11 @@ export function AuthScreen() {
       </Sheet>
     </main>
   );
+}
+
+/** On a small phone it opens below the edge of the screen. */
+function showWhole(opened: HTMLElement | null) {
+  opened?.scrollIntoView({ block: 'nearest' });
 }
 
 function submitLabel({ mode, busy, status }: SignInState): string {

@@ -22,7 +22,7 @@ interface ScreenProps {
 function Title({ text }: { text: string }) {
   return (
     <h1 className={css.title}>
-      <span>{text}</span>
+      <span className="qel-one-line">{text}</span>
     </h1>
   );
 }

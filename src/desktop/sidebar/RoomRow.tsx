@@ -5,6 +5,7 @@ import { isGroupRoom } from '../../rooms/findRooms';
 import { PREVIEW_ICONS } from '../../rooms/previewIcons';
 import { avatarOfRoom } from '../../rooms/RoomAvatar';
 import { Ticks } from '../../rooms/Ticks';
+import { TypingLine } from '../../rooms/TypingLine';
 import { useTypingLabel } from '../../rooms/typing';
 import { FramedAvatar } from '../../widgets/avatar/FramedAvatar';
 import { OneLine } from '../../widgets/format/OneLine';
@@ -14,7 +15,6 @@ import { Count } from '../../widgets/kit/Count';
 import { classes } from '../../widgets/kit/classes';
 import { EmojiIcon } from '../../widgets/kit/EmojiIcon';
 import { IconButton } from '../../widgets/kit/IconButton';
-import { TypingDots } from '../../widgets/kit/TypingDots';
 import { useFrame } from '../frame';
 import { useRoomConfirmations } from '../roomConfirmations';
 import css from './RoomRow.module.css';
@@ -73,8 +73,7 @@ function SecondLine({ room, isOpen }: Omit<RoomRowProps, 'meId'>) {
   if (typing) {
     return (
       <span className={classes(css.preview, css.online)}>
-        <OneLine text={typing} />
-        <TypingDots />
+        <TypingLine label={typing} />
       </span>
     );
   }

@@ -44,6 +44,15 @@ it('a new message draws its own row and no other, also when it moves up', async 
   expect([...drawn]).toEqual([third.id, first.id]);
 });
 
+it('who types is cut where the name is long, and not what he does', async () => {
+  const { session, rooms } = await show(1);
+  const name = 'Вера Вознесенская-Задунайская '.repeat(8);
+  session.store.setState({ typing: { [rooms[0]?.id ?? '']: [{ userId: 'vera', name }] } });
+  const verb = page.getByText('печатает', { exact: true });
+  await expect.element(verb).toBeVisible();
+  expect(verb.element().getBoundingClientRect().right).toBeLessThan(innerWidth);
+});
+
 it('of a long list only a part is on the page, the one that is looked at', async () => {
   await show(300);
   const screen = page.getByTestId('screen').element();

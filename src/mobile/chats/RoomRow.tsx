@@ -5,6 +5,7 @@ import { haptic } from '../../core/native/haptic';
 import { PREVIEW_ICONS } from '../../rooms/previewIcons';
 import { RoomAvatar } from '../../rooms/RoomAvatar';
 import { Ticks } from '../../rooms/Ticks';
+import { TypingLine } from '../../rooms/TypingLine';
 import { useTypingLabel } from '../../rooms/typing';
 import { OneLine } from '../../widgets/format/OneLine';
 import { type NounForms, pluralForm } from '../../widgets/format/plural';
@@ -13,7 +14,6 @@ import { Count } from '../../widgets/kit/Count';
 import { classes } from '../../widgets/kit/classes';
 import { EmojiIcon } from '../../widgets/kit/EmojiIcon';
 import { Icon } from '../../widgets/kit/Icon';
-import { TypingDots } from '../../widgets/kit/TypingDots';
 import css from './RoomRow.module.css';
 import { roomSubtitle } from './roomSubtitle';
 
@@ -55,8 +55,7 @@ export const RoomRow = memo(function RoomRow({ room, meId, onClick, onContextMen
         <span className={css.line}>
           {typingText ? (
             <span className={css.typing}>
-              {typingText}
-              <TypingDots />
+              <TypingLine label={typingText} />
             </span>
           ) : (
             <LastMessage room={room} meId={meId} />

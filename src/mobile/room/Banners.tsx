@@ -6,6 +6,7 @@ import { SearchBar, type SearchBarTexts } from '../../chat/ui/bars/SearchBar';
 import { UploadBar } from '../../chat/ui/bars/UploadBar';
 import type { UploadProgress } from '../../core/transfer/transfer';
 import { formatSize } from '../../widgets/format/size';
+import css from './Banners.module.css';
 import { GestureHint } from './GestureHint';
 
 const SEARCH_TEXTS = {
@@ -23,8 +24,14 @@ export function Banners({ conversation }: { conversation: Conversation }) {
       <ReconnectingBanner />
       {isSearching && <SearchBar search={conversation.search} texts={SEARCH_TEXTS} />}
       <UploadBar uploads={conversation.uploads} renderProgress={describeProgress} />
-      <PinnedBanner conversation={conversation} marker="data-qel-m-pinned-banner" unpinMarker="data-qel-m-unpin-btn" />
-      <GestureHint />
+      <div className={css.reminders}>
+        <PinnedBanner
+          conversation={conversation}
+          marker="data-qel-m-pinned-banner"
+          unpinMarker="data-qel-m-unpin-btn"
+        />
+        <GestureHint />
+      </div>
     </>
   );
 }

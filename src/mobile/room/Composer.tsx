@@ -1,5 +1,5 @@
 import { ArrowUp, Check, Mic, Paperclip, Smile, Video } from 'lucide-react';
-import { type FormEvent, memo, type SyntheticEvent, useState } from 'react';
+import { type FormEvent, memo, useState } from 'react';
 import { useStore } from 'zustand';
 import type { Conversation } from '../../chat/conversation';
 import { JumpButton } from '../../chat/ui/bars/JumpButton';
@@ -8,8 +8,10 @@ import { EmojiAndStickers, type PickerTab } from '../../chat/ui/composer/EmojiAn
 import { ReplyOrEditBanner } from '../../chat/ui/composer/ReplyOrEditBanner';
 import { StagedFiles, type StagedFilesLook } from '../../chat/ui/composer/StagedFiles';
 import { UnsentNotes } from '../../chat/ui/composer/UnsentNotes';
+import { keepFocus } from '../../chat/ui/composer/useComposerField';
 import { haptic } from '../../core/native/haptic';
 import { formatSize } from '../../widgets/format/size';
+import { classes } from '../../widgets/kit/classes';
 import { useJustReplaced } from '../../widgets/kit/doubleTap';
 import { IconButton } from '../../widgets/kit/IconButton';
 import type { NoteMode } from '../../widgets/messages/recorder/recordedNote';
@@ -35,6 +37,7 @@ interface ComposerProps {
 export const Composer = memo(function Composer({ conversation, isDirect }: ComposerProps) {
   const { composer, transfers, dialogs, follow } = conversation;
   const edited = useStore(composer.store, (state) => state.edited);
+  const isAnswering = useStore(composer.store, ({ replyTo }) => replyTo !== null);
   const isSaving = useStore(composer.store, (state) => state.isSaving);
   const filesToSend = useStore(composer.store, (state) => state.filesToSend);
   const canSubmit = useStore(composer.store, (state) => state.canSubmit);
@@ -67,7 +70,7 @@ export const Composer = memo(function Composer({ conversation, isDirect }: Compo
   const submitLabel = edited ? 'Сохранить изменения' : sendLabel;
 
   return (
-    <form className={css.composer} onSubmit={submit}>
+    <form className={classes(css.composer, (edited || isAnswering) && css.answering)} onSubmit={submit}>
       <JumpButton follow={follow} tooltip="Вниз" />
       <div className={css.island}>
         <StagedFiles conversation={conversation} look={TRAY} />
@@ -138,8 +141,3 @@ export const Composer = memo(function Composer({ conversation, isDirect }: Compo
     </form>
   );
 });
-
-/** If the button took the focus, the on-screen keyboard would close and open again. */
-function keepFocus(event: SyntheticEvent) {
-  event.preventDefault();
-}

@@ -117,6 +117,15 @@ test('emojis stand in the keyboard’s place until the field is touched', async 
   await expect.element(field).toHaveFocus();
 });
 
+test('who changes his mind about answering goes on writing', async () => {
+  const { conversation } = await showChat([]);
+  conversation.composer.setReply(write('Едем?'));
+  await expect.element(page.getByRole('textbox')).toHaveFocus();
+  await page.getByRole('button', { name: 'Отменить ответ' }).click();
+  await expect.element(page.getByText('Едем?')).not.toBeInTheDocument();
+  await expect.element(page.getByRole('textbox')).toHaveFocus();
+});
+
 test('a double tap on the arrow sends, and does not open the recorder that takes its place', async () => {
   const sendText = vi.fn<Session['sendText']>(async () => undefined);
   const { conversation } = await showChat([], { sendText });

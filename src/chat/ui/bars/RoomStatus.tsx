@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react';
 import type { Room } from '../../../../protocol/records';
+import { TypingLine } from '../../../rooms/TypingLine';
 import { useTypingLabel } from '../../../rooms/typing';
 import { formatLastSeen } from '../../../widgets/format/times';
-import { TypingDots } from '../../../widgets/kit/TypingDots';
 import { useChat } from '../useChat';
 import css from './RoomStatus.module.css';
 
@@ -20,8 +20,7 @@ export function RoomStatus({ room, description }: RoomStatusProps) {
   if (typing) {
     return (
       <span className={css.live}>
-        {typing}
-        <TypingDots />
+        <TypingLine label={typing} />
       </span>
     );
   }

@@ -9,6 +9,7 @@ import { nameSender } from '../../../widgets/messages/forward/describe';
 import { describeQuoted } from '../../quote';
 import type { Composer } from '../../writing/composer';
 import css from './ReplyOrEditBanner.module.css';
+import { keepFocus } from './useComposerField';
 
 interface ReplyOrEditBannerProps {
   composer: Composer;
@@ -36,13 +37,20 @@ export function ReplyOrEditBanner({ composer, buttonSize, cancelEditAttributes }
             icon={X}
             size={buttonSize}
             label="Отменить редактирование"
+            onPointerDown={keepFocus}
             onClick={composer.cancelEdit}
           />
         </Line>
       )}
       {replyTo && (
         <Line icon={Reply} title={`Ответ для ${nameSender(replyTo)}`} text={describeQuoted(replyTo)}>
-          <IconButton icon={X} size={buttonSize} label="Отменить ответ" onClick={() => composer.setReply(null)} />
+          <IconButton
+            icon={X}
+            size={buttonSize}
+            label="Отменить ответ"
+            onPointerDown={keepFocus}
+            onClick={() => composer.setReply(null)}
+          />
         </Line>
       )}
     </>

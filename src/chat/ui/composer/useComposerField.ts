@@ -3,6 +3,7 @@ import {
   type ClipboardEvent,
   type CSSProperties,
   type KeyboardEvent,
+  type SyntheticEvent,
   useEffect,
   useLayoutEffect,
   useRef,
@@ -92,4 +93,9 @@ function autosizeComposer(field: HTMLTextAreaElement, text: string) {
 /** Enter without Shift, unless it only confirms an input method's composition. */
 export function isSubmitKey({ key, shiftKey, nativeEvent }: KeyboardEvent): boolean {
   return key === 'Enter' && !shiftKey && !nativeEvent.isComposing && nativeEvent.keyCode !== 229;
+}
+
+/** For the press of a button beside the field. If it took the focus, the on-screen keyboard would close. */
+export function keepFocus(event: SyntheticEvent) {
+  event.preventDefault();
 }

@@ -1,4 +1,4 @@
-import { useEffect, useLayoutEffect, useRef } from 'react';
+import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { useLayoutLock } from '../../../widgets/overlays/useLayoutLock';
 import { returnFocus } from '../../../widgets/panels/focusTrap';
 import { useParty } from '../useParty';
@@ -18,6 +18,8 @@ interface WatchPartyAppProps {
 export default function WatchPartyApp({ compact = false, onBackToChat }: WatchPartyAppProps) {
   const root = useRef<HTMLDivElement>(null);
   const partyId = useParty(({ party }) => party?.id);
+  /** What is inside asks the store for the arrangement, so it waits for the first answer. */
+  const [isMeasured, setMeasured] = useState(false);
   // On a phone the title bar above the lobby already leads back.
   const backFromLobby = compact ? undefined : onBackToChat;
   // A tablet is turned to see the film larger, not to leave it.
@@ -30,6 +32,7 @@ export default function WatchPartyApp({ compact = false, onBackToChat }: WatchPa
     const observer = new ResizeObserver(measure);
     observer.observe(view);
     measure();
+    setMeasured(true);
     return () => observer.disconnect();
   }, [compact]);
 
@@ -39,7 +42,8 @@ export default function WatchPartyApp({ compact = false, onBackToChat }: WatchPa
 
   return (
     <div ref={root} tabIndex={-1} className={css.app}>
-      {partyId ? <PartyRoom key={partyId} onBackToChat={onBackToChat} /> : <PartyLobby onBackToChat={backFromLobby} />}
+      {isMeasured && partyId && <PartyRoom key={partyId} onBackToChat={onBackToChat} />}
+      {isMeasured && !partyId && <PartyLobby onBackToChat={backFromLobby} />}
     </div>
   );
 }

@@ -1,6 +1,6 @@
-import { Bookmark, ChartNoAxesColumn, type LucideIcon, Mic, Paperclip, Search, Video } from 'lucide-react';
+import { Bookmark, ChartNoAxesColumn, Hash, type LucideIcon, Mic, Paperclip, Search, Video } from 'lucide-react';
 import { useState } from 'react';
-import type { Message, Room } from '../../../../protocol/records';
+import type { Message, Room, RoomType } from '../../../../protocol/records';
 import { Failure } from '../../../core/failure';
 import { excerpt } from '../../../core/tools/excerpt';
 import { Avatar } from '../../avatar/Avatar';
@@ -17,6 +17,9 @@ import { Sheet } from '../../panels/Sheet';
 import { describeRoom, getMessageTypeLabel, nameRoom, nameSender } from './describe';
 import css from './ForwardModal.module.css';
 import { type ForwardResult, findTargets, searchRooms } from './targets';
+
+/** As in the list of chats. */
+const SIGNS: Partial<Record<RoomType, LucideIcon>> = { saved: Bookmark, text: Hash };
 
 interface ForwardModalProps {
   message: Message;
@@ -99,12 +102,9 @@ export function ForwardModal({ message, rooms, currentRoomId, onClose, onForward
           disabled={busy}
           onClick={() => toggle(room.id)}
         >
-          <Avatar
-            url={room.type === 'saved' ? '' : room.displayAvatar}
-            name={nameRoom(room)}
-            size={44}
-            icon={room.type === 'saved' && <Icon of={Bookmark} size={20} />}
-          />
+          <span aria-hidden="true">
+            <Face room={room} />
+          </span>
           <span className={css.name}>
             <OneLine text={nameRoom(room)} />
           </span>
@@ -120,6 +120,18 @@ export function ForwardModal({ message, rooms, currentRoomId, onClose, onForward
         </p>
       )}
     </Sheet>
+  );
+}
+
+function Face({ room }: { room: Room }) {
+  const sign = SIGNS[room.type];
+  return (
+    <Avatar
+      url={room.type === 'saved' ? '' : room.displayAvatar}
+      name={nameRoom(room)}
+      size={44}
+      icon={sign && <Icon of={sign} size={20} />}
+    />
   );
 }
 
