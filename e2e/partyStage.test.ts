@@ -127,6 +127,12 @@ test('the film floats over a chat and docks again without a break', async () => 
   await mark(boris, 'compact-back').click();
   await compact.openChat(boris, 'Смотришь?');
   for (const page of [anna, boris]) await mark(page, 'floating-pip').locator('video').waitFor();
+  // On a small phone too, the film leaves the newest message in sight.
+  const size = boris.viewportSize();
+  await boris.setViewportSize({ width: 320, height: 568 });
+  await compact.send(boris, 'Смотрю!');
+  await compact.message(boris, 'Смотрю!').click({ trial: true });
+  if (size) await boris.setViewportSize(size);
 
   const floating = mark(anna, 'floating-pip');
   const nearEdge = expect.toSatisfy((gap: number) => Math.abs(gap - 8) <= 1);

@@ -186,6 +186,11 @@ it('a window that crosses 768 px keeps its chat, text, staged file and running u
   }
   // The room was never closed in between.
   expect(pagesAskedFor).toEqual([]);
+
+  await resize(1280);
+  await button(anna, 'Выйти из профиля').click();
+  await anna.getByText('Неотправленное пропадёт.').waitFor();
+  await button(anna, 'Остаться').click();
   upload.release();
   await compact.message(boris, 'маршрут.txt').waitFor();
   await resize(1280);

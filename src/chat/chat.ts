@@ -10,6 +10,7 @@ import { createChatContext, type DeviceActions } from './chatContext';
 import { type ChatPolicy, compactChat, wideChat } from './chatPolicy';
 import { type Conversation, createConversation, type OwnedConversation } from './conversation';
 import { createLoadQueue } from './files/loadQueue';
+import { createPictureSizes } from './files/pictureSizes';
 import { combineUploads, type Uploads } from './writing/transferQueue';
 
 const POLICIES = { compact: compactChat, wide: wideChat };
@@ -30,7 +31,7 @@ export interface Chat {
 
 export function createChat(session: Session, device: DeviceActions): Chat {
   const conversations = new Map<string, OwnedConversation>();
-  const loadQueue = createLoadQueue();
+  const files = { loadQueue: createLoadQueue(), pictureSizes: createPictureSizes(session.environment) };
   const uploads = combineUploads();
   const getPolicy = () => POLICIES[session.getPolicy().layout];
   /** Counts the screens of each room: during a change of layout there may be two. */
@@ -40,7 +41,7 @@ export function createChat(session: Session, device: DeviceActions): Chat {
   const conversation = (roomId: string) => {
     const known = conversations.get(roomId);
     if (known) return known;
-    const created = createConversation(context, roomId, loadQueue);
+    const created = createConversation(context, roomId, files);
     conversations.set(roomId, created);
     uploads.include(created.uploads);
     return created;
@@ -64,6 +65,7 @@ export function createChat(session: Session, device: DeviceActions): Chat {
     onRoomGone: forget,
     onEnd: () => {
       for (const roomId of [...conversations.keys()]) forget(roomId);
+      files.pictureSizes.forget();
       clearAnimationJsonCache();
     },
   });

@@ -9,6 +9,7 @@ import { type Attachments, createAttachments } from './files/attachments';
 import type { LoadQueue } from './files/loadQueue';
 import { createNoteChain, type NoteChain } from './files/noteChain';
 import { createPhotos, type Photos } from './files/photos';
+import type { PictureSizes } from './files/pictureSizes';
 import { createStickerOffer, type StickerOffer } from './files/stickerOffer';
 import { createMarks, type Marks } from './list/marks';
 import { createMessageList, type MessageList } from './list/messageList';
@@ -51,7 +52,17 @@ export interface OwnedConversation extends Conversation {
   end(): void;
 }
 
-export function createConversation(context: ChatContext, roomId: string, loadQueue: LoadQueue): OwnedConversation {
+/** What all rooms share. */
+export interface SharedFiles {
+  loadQueue: LoadQueue;
+  pictureSizes: PictureSizes;
+}
+
+export function createConversation(
+  context: ChatContext,
+  roomId: string,
+  { loadQueue, pictureSizes }: SharedFiles,
+): OwnedConversation {
   const draft = draftOf(context.session.drafts, roomId);
   const list = createMessageList(context);
   const marks = createMarks();
@@ -63,7 +74,7 @@ export function createConversation(context: ChatContext, roomId: string, loadQue
   const composer = createComposer(context, roomId, draft, transfers);
   const search = createSearch(list, marks, follow.reveal);
   const getMessages = () => list.store.getState().messages;
-  const attachments = createAttachments(context, loadQueue);
+  const attachments = createAttachments(context, loadQueue, pictureSizes);
   const notes = createNoteChain(context, { kind: 'chat', roomId, getMessages, reveal: follow.reveal });
   const photos = createPhotos(context, getMessages);
   const stickerOffer = createStickerOffer(context);
@@ -90,6 +101,7 @@ export function createConversation(context: ChatContext, roomId: string, loadQue
     show: list.show,
     messageDeleted: composer.messageDeleted,
     leave: () => {
+      follow.leave();
       composer.leave();
       dialogs.leave();
       search.close();

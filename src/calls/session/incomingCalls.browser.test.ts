@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { OwnUser, Room } from '../../../protocol/records';
 import { showPushNotification } from '../../core/native/notifications';
-import { clearNotice, noticeStore } from '../../widgets/notices/notices';
+import { clearNotice, noticeStore, showNotice, standingNotices } from '../../widgets/notices/notices';
 import { standInSession } from '../../widgets/testing/standInSession';
 import { callStore, outsideOfCall } from './callState';
 import { announceCalls } from './incomingCalls';
@@ -26,50 +26,63 @@ beforeEach(() => {
 afterEach(() => {
   stop();
   clearNotice();
+  standingNotices.setState([], true);
   callStore.setState(outsideOfCall);
   vi.unstubAllGlobals();
   answer.mockReset();
 });
 
+const ringing = () => standingNotices.getState()[0];
 const call = () => showPushNotification({ type: 'call', roomId: 'workshop', title: '', body: '' });
 
 it.each([
-  { type: 'voice', text: '📞 Мастерская: Борис в голосовом звонке' },
-  { type: 'dm', text: '📞 Борис в голосовом звонке' },
-])('without permission for notifications a $type call is answered from its notice', async ({ type, text }) => {
+  { type: 'voice', text: '📞 Мастерская: Борис в голосовом звонке', shownMs: 45_000 },
+  { type: 'dm', text: '📞 Борис в голосовом звонке', shownMs: undefined },
+])('without permission for notifications a $type call is answered from its notice', async ({ type, text, shownMs }) => {
   session.store.setState({ rooms: [workshop(['Борис'], type)] });
   await call();
-  expect(noticeStore.getState()?.text).toBe(text);
-  noticeStore.getState()?.action?.run();
+  expect(ringing()).toMatchObject({ text, shownMs });
+  ringing()?.action?.run();
   expect(answer).toHaveBeenCalledExactlyOnceWith('workshop');
 });
 
-it('the notice goes once the call is over, or answered here or on another device, and with its layout', async () => {
+it('it rings, whatever else there is to say, until it is over, or answered here or on another device', async () => {
   const ends = [
     () => session.store.setState({ rooms: [workshop([])] }),
     () => session.store.setState({ rooms: [workshop(['Борис', 'anna'])] }),
     () => callStore.setState({ roomId: 'workshop' }),
-    () => stop(),
   ];
   for (const end of ends) {
     callStore.setState(outsideOfCall);
     session.store.setState({ rooms: [workshop(['Борис'])] });
     await call();
-    expect(noticeStore.getState()?.action).toBeDefined();
+    showNotice('Скопировано');
+    expect(ringing()?.action).toBeDefined();
     end();
-    expect(noticeStore.getState()).toBeNull();
+    expect(ringing()).toBeUndefined();
   }
+});
+
+it('a call that rings while the layout changes is answered in the new one', async () => {
+  await call();
+  stop();
+  const answerInNextLayout = vi.fn();
+  stop = announceCalls(session, answerInNextLayout);
+  ringing()?.action?.run();
+  expect(answerInNextLayout).toHaveBeenCalledExactlyOnceWith('workshop');
+  expect(answer).not.toHaveBeenCalled();
 });
 
 it('who is in a call reads of the other one, without a key that would end the first', async () => {
   callStore.setState({ roomId: 'kitchen', joined: true });
   await call();
   expect(noticeStore.getState()).toMatchObject({ text: expect.stringContaining('Мастерская'), action: undefined });
+  expect(ringing()).toBeUndefined();
 });
 
 it('a call that the system announces, or a message, shows no notice', async () => {
   await showPushNotification({ type: 'message', roomId: 'workshop', title: 'Борис', body: 'Привет' });
   vi.stubGlobal('Notification', Object.assign(vi.fn(), { permission: 'granted' }));
   await call();
-  expect(noticeStore.getState()).toBeNull();
+  expect([noticeStore.getState(), ringing()]).toEqual([null, undefined]);
 });

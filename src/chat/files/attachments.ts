@@ -7,6 +7,7 @@ import { attachmentKind } from '../attachmentKind';
 import type { ChatContext } from '../chatContext';
 import type { FileOrigin } from '../chatPolicy';
 import type { LoadQueue } from './loadQueue';
+import type { PictureSizes } from './pictureSizes';
 
 export interface AttachmentsState {
   /** Percent by message id, while a file is loading after a tap. */
@@ -23,17 +24,10 @@ export type OpenedFile =
   /** Shown with the button "Повторить". `reason` is the server's own sentence, where it gave one. */
   | { phase: 'failed'; reason?: string };
 
-/** In px of the file itself. */
-export interface PictureSize {
-  width: number;
-  height: number;
-}
-
 /** The files of the room's messages. */
 export interface Attachments {
   readonly store: StoreApi<AttachmentsState>;
-  /** Measured sizes of pictures and videos by message id, so a row keeps its height while its file is closed. */
-  readonly sizes: Map<string, PictureSize>;
+  readonly sizes: PictureSizes;
   /** For `useAttachment`: reports each phase until the returned function closes the file. */
   open(message: Message, onChange: (file: OpenedFile) => void): () => void;
   /** The tap on a file that doesn't load by itself. */
@@ -56,7 +50,7 @@ interface FileRequest {
 /** A large file's URL must stay valid while the browser is still saving it. */
 const SAVING_MS = 10 * 60_000;
 
-export function createAttachments(context: ChatContext, queue: LoadQueue): OwnedAttachments {
+export function createAttachments(context: ChatContext, queue: LoadQueue, sizes: PictureSizes): OwnedAttachments {
   const { session, device, getPolicy } = context;
   const { clock } = session.environment;
   const store = createStore<AttachmentsState>(() => ({ loading: {}, wanted: new Set(), oversized: new Map() }));
@@ -114,7 +108,7 @@ export function createAttachments(context: ChatContext, queue: LoadQueue): Owned
 
   return {
     store,
-    sizes: new Map(),
+    sizes,
 
     open: (message, onChange) => {
       let lease = session.openCachedFile(message);

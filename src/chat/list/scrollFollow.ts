@@ -1,11 +1,11 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
-import type { Message } from '../../../protocol/records';
 import { type MessagePlace, mayFollow } from '../../core/session/messages/messageOrder';
 import type { ChatContext } from '../chatContext';
 import { layOutEndFirst } from './endFirst';
 import type { Marks } from './marks';
 import type { MessageList } from './messageList';
 import { createNearness, type Nearness } from './nearness';
+import { createPlace, findRows, KEPT_BY_BROWSER, rowElementId, rowsInView } from './rowsInView';
 import { countUnseen, isAtEnd, type ScrollMetrics } from './scrollPosition';
 
 export interface FollowState {
@@ -30,19 +30,28 @@ export interface Follow {
   reveal(messageId: string): void;
 }
 
-/** Every row carries this as its element's id. */
-export function rowElementId(messageId: string): string {
-  return `msg-${messageId}`;
+export interface OwnedFollow extends Follow {
+  /** The next visit begins at the end. */
+  leave(): void;
+}
+
+interface HeldRow {
+  row: HTMLElement;
+  /** On the page. */
+  top: number;
+  isTarget: boolean;
 }
 
 const AT_END: FollowState = { isAway: false, unseen: 0 };
 const LOAD_OLDER_WITHIN_PX = 80;
 const RING_MS = 1600;
+/** The lowest keyboard. A field that grows by a line takes less, and moves nothing. */
+const KEYBOARD_PX = 120;
 /** No smooth scroll takes longer. The browser doesn't say when the reader has interrupted one. */
 const MAX_GLIDE_MS = 1000;
 const NOT_LOADED = 'Сообщение находится в более ранней истории чата';
 
-export function createFollow(context: ChatContext, list: MessageList, marks: StoreApi<Marks>): Follow {
+export function createFollow(context: ChatContext, list: MessageList, marks: StoreApi<Marks>): OwnedFollow {
   const { session, getPolicy } = context;
   const store = createStore<FollowState>(() => AT_END);
   const nearness = createNearness();
@@ -54,8 +63,11 @@ export function createFollow(context: ChatContext, list: MessageList, marks: Sto
   let cancelRingTimer = () => {};
   /** Banners above the list push it down. */
   let offsetTop = 0;
-  /** A row that must not move while older ones appear above it. */
-  let anchor: { row: HTMLElement; top: number } | null = null;
+  /** A row that must not move: while older ones appear above it, or until the reader leaves the target of a jump. */
+  let held: HeldRow | null = null;
+  let place = KEPT_BY_BROWSER;
+  /** The topmost row in sight when the list went. Another layout, on a turned tablet, goes on from there. */
+  let leftAt: { rowId: string; top: number } | null = null;
   /** The smooth scroll under way. */
   let glide: { top: number; endsBy: number } | null = null;
   /** Lays out the rows that the first frame skips. */
@@ -75,7 +87,8 @@ export function createFollow(context: ChatContext, list: MessageList, marks: Sto
     // Set before the animation, or a picture that loads meanwhile would pull the list back to the end.
     setAtEnd(scrollHeight - top - clientHeight < getPolicy().nearBottomPx);
     const distance = top - scroller.scrollTop;
-    if (Math.abs(distance) > 2 * clientHeight) moveTo(top - Math.sign(distance) * clientHeight);
+    // Where it starts: the browser may have moved the list since the last scroll event.
+    moveTo(Math.abs(distance) > 2 * clientHeight ? top - Math.sign(distance) * clientHeight : scroller.scrollTop);
     const reducesMotion = matchMedia('(prefers-reduced-motion: reduce)').matches;
     scroller.scrollTo({ top, behavior: reducesMotion ? 'instant' : 'smooth' });
     glide = Math.abs(top - scroller.scrollTop) < 1 ? null : { top, endsBy: performance.now() + MAX_GLIDE_MS };
@@ -95,47 +108,66 @@ export function createFollow(context: ChatContext, list: MessageList, marks: Sto
 
   const onMessageListScroll = () => {
     if (!scroller) return;
+    const drift = place.drift();
     const before = { scrollTop, ...heights, isAtEnd: !store.getState().isAway };
     const target = glideTarget() ?? scroller.scrollTop;
     const remaining = Math.abs(target - scroller.scrollTop);
     if (remaining < 1 || remaining > Math.abs(target - scrollTop)) glide = null;
     // The first steps of a smooth scroll away from the end are still near it.
     if (!glide) setAtEnd(isAtEnd(scroller, before, getPolicy().nearBottomPx));
+    const hasGrown = scroller.scrollHeight !== heights.scrollHeight;
+    if (held?.isTarget && !glide && !hasGrown && Math.abs(distanceOf(held)) > 1) held = null;
+    // Something has grown above in the same frame.
+    if (drift !== 0 && store.getState().isAway) shiftBy(drift);
+    place.take();
     scrollTop = scroller.scrollTop;
     const { phase, hasMore, isLoadingOlder } = list.store.getState();
     if (scrollTop < LOAD_OLDER_WITHIN_PX && phase === 'ready' && hasMore && !isLoadingOlder)
       void list.loadOlderMessages();
   };
 
+  /** The keyboard takes the list's lower end, where the message may stand that somebody is about to answer. */
+  const liftByKeyboard = ({ clientHeight }: HTMLElement, top: number) => {
+    const lost = heights.clientHeight - clientHeight - (top - offsetTop);
+    return heights.clientHeight > 0 && Math.abs(lost) >= KEYBOARD_PX ? lost : 0;
+  };
+
+  const measure = (element: HTMLElement) => {
+    offsetTop = offsetInPage(element);
+    heights = { scrollHeight: element.scrollHeight, clientHeight: element.clientHeight };
+  };
+
   /** Runs after layout and before anything is painted: nobody sees the list jump. */
   const onResize = () => {
     // A hidden list has no size and no position to keep.
     if (!scroller?.clientHeight) return;
-    if (anchor?.row.isConnected) shiftBy(anchor.row.getBoundingClientRect().top - anchor.top);
-    anchor = null;
     const top = offsetInPage(scroller);
+    const lift = liftByKeyboard(scroller, top);
+    const distance = held?.row.isConnected ? distanceOf(held) : top - offsetTop + place.drift();
     if (!store.getState().isAway) moveTo(scroller.scrollHeight);
-    else if (top !== offsetTop) shiftBy(top - offsetTop);
-    offsetTop = top;
-    heights = { scrollHeight: scroller.scrollHeight, clientHeight: scroller.clientHeight };
+    else if (held?.isTarget && glideTarget() !== null) glideTo(scroller.scrollTop + distance + lift);
+    else if (distance + lift !== 0) shiftBy(distance + lift);
+    if (held) held.top -= lift;
+    if (!held?.isTarget) held = null;
+    place.take();
+    measure(scroller);
   };
 
   const scrollToBottom = () => {
+    held = null;
     if (scroller) glideTo(scroller.scrollHeight);
   };
 
   /** The browser's own scroll anchoring is off at the very top, which is where older pages arrive. */
-  const chooseAnchor = (messages: readonly Message[]) => {
-    const edge = scroller?.getBoundingClientRect().top ?? 0;
-    // The first row is no anchor: it may lose its sender line and day separator.
-    for (const { id } of messages.slice(1)) {
-      const row = document.getElementById(rowElementId(id));
-      const top = row?.getBoundingClientRect().top ?? 0;
-      if (row && top >= edge) {
-        anchor = { row, top };
-        return;
-      }
-    }
+  const holdRowInView = (oldest: MessagePlace) => {
+    if (!scroller || held?.isTarget) return;
+    const edge = scroller.getBoundingClientRect().top;
+    const rows = rowsInView(scroller);
+    // The first row of the list may lose its sender line and day separator.
+    const isSteady = (row: HTMLElement) =>
+      row.id !== rowElementId(oldest.id) && row.getBoundingClientRect().top >= edge;
+    const row = rows.find(isSteady) ?? rows.at(-1);
+    if (row) held = { row, top: row.getBoundingClientRect().top, isTarget: false };
   };
 
   list.store.subscribe(({ messages }, { messages: before }) => {
@@ -144,7 +176,7 @@ export function createFollow(context: ChatContext, list: MessageList, marks: Sto
     const [newest, newestBefore] = [messages.at(-1), before.at(-1)];
     const [oldest, oldestBefore] = [messages[0], before[0]];
 
-    if (oldest && oldestBefore && mayFollow(oldestBefore, oldest)) chooseAnchor(before);
+    if (oldest && oldestBefore && mayFollow(oldestBefore, oldest)) holdRowInView(oldestBefore);
     const { isAway } = store.getState();
     if (!isAway) return;
     store.setState({ isAway, unseen: countUnseen(messages, lastSeen, userId) });
@@ -161,7 +193,10 @@ export function createFollow(context: ChatContext, list: MessageList, marks: Sto
     const box = row.getBoundingClientRect();
     const view = scroller.getBoundingClientRect();
     const distance = box.top - view.top - Math.max(0, view.height - box.height) / 2;
-    glideTo(scroller.scrollTop + distance);
+    const { scrollTop: before } = scroller;
+    glideTo(before + distance);
+    const after = glideTarget() ?? scroller.scrollTop;
+    held = { row, top: box.top + before - after, isTarget: true };
     return true;
   };
 
@@ -169,7 +204,11 @@ export function createFollow(context: ChatContext, list: MessageList, marks: Sto
     store,
     nearness,
     scrollToBottom,
-    stay: () => setAtEnd(false),
+    stay: () => {
+      setAtEnd(false);
+      held = null;
+      place.take('topmost first');
+    },
     reveal: (messageId) => {
       if (scroller && !tryReveal(messageId)) requestAnimationFrame(() => tryReveal(messageId));
     },
@@ -178,26 +217,40 @@ export function createFollow(context: ChatContext, list: MessageList, marks: Sto
       if (!element) return undefined;
       scroller = element;
       glide = null;
-      store.setState(AT_END);
-      const rows = [...element.querySelectorAll<HTMLElement>(`[id^="${rowElementId('')}"]`)];
+      held = null;
       let detachNearness = () => {};
       // A block that is reported as far keeps the height it has, so that must be the real one.
-      const complete = layOutEndFirst(element, rows, () => {
+      const complete = layOutEndFirst(element, findRows(element), () => {
         detachNearness = nearness.attach(element);
       });
       completeLayout = complete;
-      moveTo(element.scrollHeight);
+      const row = leftAt && document.getElementById(leftAt.rowId);
+      if (leftAt && row) {
+        complete();
+        moveTo(element.scrollTop + topIn(element, row) - leftAt.top);
+      } else {
+        store.setState(AT_END);
+        moveTo(element.scrollHeight);
+      }
+      measure(element);
+      place = getComputedStyle(element).overflowAnchor === 'auto' ? KEPT_BY_BROWSER : createPlace(element);
       const sizes = new ResizeObserver(onResize);
       sizes.observe(element);
       if (element.firstElementChild) sizes.observe(element.firstElementChild);
       element.addEventListener('scroll', onMessageListScroll, { passive: true });
       return () => {
+        const [first] = store.getState().isAway ? rowsInView(element) : [];
+        leftAt = first ? { rowId: first.id, top: topIn(element, first) } : null;
         element.removeEventListener('scroll', onMessageListScroll);
         sizes.disconnect();
         complete();
         detachNearness();
         if (scroller === element) scroller = null;
       };
+    },
+
+    leave: () => {
+      leftAt = null;
     },
 
     jumpToMessage: (messageId, from) => {
@@ -210,6 +263,14 @@ export function createFollow(context: ChatContext, list: MessageList, marks: Sto
       cancelRingTimer = session.environment.clock.after(RING_MS, () => marks.setState({ jumpedToId: null }));
     },
   };
+}
+
+function topIn(scroller: HTMLElement, row: HTMLElement): number {
+  return row.getBoundingClientRect().top - scroller.getBoundingClientRect().top;
+}
+
+function distanceOf({ row, top }: HeldRow): number {
+  return row.getBoundingClientRect().top - top;
 }
 
 /** Unlike a bounding box, this ignores the transform of a screen that slides in. */

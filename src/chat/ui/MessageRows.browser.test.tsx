@@ -1,8 +1,9 @@
+import type { CSSProperties } from 'react';
 import { expect, test, vi } from 'vitest';
 import { render } from 'vitest-browser-react';
 import type { Message } from '../../../protocol/records';
 import type { Session } from '../../core/session/session';
-import { rowElementId } from '../list/scrollFollow';
+import { rowElementId } from '../list/rowsInView';
 import { openConversation, write } from '../testing/testConversation';
 import { MessageRows, type RowProps } from './MessageRows';
 
@@ -23,21 +24,23 @@ function Row({ row: { message, day } }: RowProps) {
 const history = (from: number, to: number) =>
   Array.from({ length: to - from }, (_, index) => write(`${from + index}`, { createdAt: 1000 + from + index }));
 
-async function openList(messages: Message[], operations: Partial<Session> = {}) {
+async function openList(messages: Message[], operations: Partial<Session> = {}, style: CSSProperties = {}) {
   const opened = openConversation(operations);
   const { conversation, show } = opened;
   show(messages);
-  await render(
+  const draw = (layout: string) => (
     <div
+      key={layout}
       ref={conversation.follow.attach}
       data-testid="list"
-      style={{ height: 400, overflowY: 'auto', position: 'fixed', inset: '0 0 auto' }}
+      style={{ height: 400, overflowY: 'auto', position: 'fixed', inset: '0 0 auto', ...style }}
     >
       <div>
         <MessageRows conversation={conversation} Row={Row} />
       </div>
-    </div>,
+    </div>
   );
+  const { rerender } = await render(draw('compact'));
   const list = document.querySelector<HTMLElement>('[data-testid="list"]');
   if (!list) throw new Error('no list');
   const fromEnd = () => Math.round(list.scrollHeight - list.scrollTop - list.clientHeight);
@@ -48,6 +51,8 @@ async function openList(messages: Message[], operations: Partial<Session> = {}) 
     ...opened,
     list,
     follow: conversation.follow,
+    /** Null closes the list. */
+    changeLayout: (layout: string | null) => rerender(layout && draw(layout)),
     fromEnd,
     topOf: (id: string) =>
       Math.round(document.getElementById(rowElementId(id))?.getBoundingClientRect().top ?? Number.NaN),
@@ -94,6 +99,62 @@ test('who reads further up is left alone until he writes himself', async () => {
   expect(follow.store.getState()).toEqual({ isAway: false, unseen: 0 });
 });
 
+test('a change of layout keeps the reader’s place, and the next visit begins at the end', async () => {
+  const { list, topOf, changeLayout, follow, leave, chat, show } = await openList(history(0, 100));
+  await scrollTo(list, 1500);
+  const before = topOf('40');
+  await changeLayout('wide');
+  expect(list.isConnected).toBe(false);
+  await nextFrame();
+  expect([topOf('40'), follow.store.getState().isAway]).toEqual([before, true]);
+
+  await changeLayout(null);
+  leave();
+  await nextFrame();
+  chat.enter('room');
+  show(history(0, 100));
+  await changeLayout('wide');
+  await nextFrame();
+  expect([topOf('99') < 400, follow.store.getState().isAway]).toEqual([true, false]);
+});
+
+test('the keyboard leaves in sight what stood above the field', async () => {
+  const { list, topOf } = await openList(history(0, 60));
+  await scrollTo(list, 1000);
+  const before = topOf('25');
+  for (const [height, lift] of [
+    [380, 0],
+    [150, 230],
+    [380, 0],
+  ] as const) {
+    list.style.height = `${height}px`;
+    await nextFrame();
+    expect(topOf('25')).toBe(before - lift);
+  }
+});
+
+test.each([
+  ['that keeps the place itself', 'auto'],
+  ['that leaves it to the page', 'none'],
+] as const)('pictures that arrive above move no message, in a browser %s', async (_, overflowAnchor) => {
+  const { list, topOf } = await openList(history(0, 100), {}, { overflowAnchor });
+  await scrollTo(list, 2500);
+  const [first] = [...list.querySelectorAll<HTMLElement>('[id]')].filter((row) => row.getBoundingClientRect().top >= 0);
+  const id = first?.id.replace(rowElementId(''), '') ?? '';
+  const before = topOf(id);
+  const grow = (distance: number) => {
+    const row = document.getElementById(rowElementId(`${Number(id) - distance}`));
+    if (row) row.style.height = `${row.offsetHeight + 150}px`;
+  };
+  grow(3);
+  await nextFrame();
+  expect(topOf(id)).toBe(before);
+  // One arrives while the reader scrolls.
+  grow(2);
+  await scrollTo(list, list.scrollTop - 50);
+  expect(topOf(id)).toBe(before + 50);
+});
+
 test.each([0, 30])('older messages appear above without a jump, %i px from the top', async (top) => {
   const loadOlderMessages = vi.fn(async () => undefined);
   const { list, session, topOf } = await openList(history(100, 150), { loadOlderMessages });
@@ -136,6 +197,27 @@ test('a far message is brought into the middle and ringed for a moment', async (
   expect(notices).toEqual([]);
   conversation.follow.jumpToMessage('gone', 'pin');
   expect(notices).toEqual(['Сообщение находится в более ранней истории чата']);
+});
+
+test('pictures that arrive around the target of a jump leave it where it is, until the reader goes on', async () => {
+  const { list, follow, topOf } = await openList(history(0, 100));
+  await nextFrame();
+  const grow = (id: string) => {
+    const row = document.getElementById(rowElementId(id));
+    if (row) row.style.height = '200px';
+  };
+  follow.jumpToMessage('40', 'quote');
+  grow('38');
+  const middle = (400 - 80) / 2;
+  await vi.waitFor(() => expect(topOf('40')).toBe(middle));
+  for (const id of ['39', '37', '41']) grow(id);
+  await nextFrame();
+  expect(topOf('40')).toBe(middle);
+
+  await scrollTo(list, list.scrollTop - 150);
+  grow('42');
+  await nextFrame();
+  expect(topOf('40')).toBe(middle + 150);
 });
 
 test.each([0, 2])('a banner that appears %i frames into a jump does not cancel it', async (frames) => {

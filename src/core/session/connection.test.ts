@@ -106,6 +106,24 @@ describe('a request that fails once after a reconnect hides nothing', () => {
 });
 
 it.each([
+  { kept: 'keeps', from: 40, shown: 150 },
+  { kept: 'loses', from: 70, shown: 50 },
+])('who has gone back in a history $kept it when one more page begins at $from', async ({ from, shown }) => {
+  const list = (first: number, last: number) =>
+    Array.from({ length: last - first + 1 }, (_, index) => makeMessage(`m${first + index}`));
+  session.setOpenRoom(null);
+  serve({ messages: list(1, 60) });
+  session.setOpenRoom('group');
+  await expect.poll(texts).toHaveLength(60);
+  place.breakConnection();
+  const pages = place.hold(MESSAGES);
+  await connect();
+  await pages.answer(0, { messages: list(101, 150), hasMore: true });
+  await pages.answer(1, { messages: list(from, 100), hasMore: true });
+  expect(texts()).toHaveLength(shown);
+});
+
+it.each([
   ['/api/rooms/key-requests', 'has only a page for', () => new Response('<html>Not found', { status: 404 })],
   [`/api/users/${anna.id}`, 'does not tell', () => Response.json({ error: 'Нельзя' }, { status: 403 })],
 ])('%s, which another server %s, is not asked for without end', async (path, _, refuse) => {

@@ -5,13 +5,14 @@ import { Avatar } from '../../widgets/avatar/Avatar';
 import { OneLine } from '../../widgets/format/OneLine';
 import { IconButton } from '../../widgets/kit/IconButton';
 import { Tag } from '../../widgets/kit/Tag';
+import { describeLogoutLoss } from '../../widgets/session/logoutLoss';
 import { useSession, useSessionState } from '../../widgets/session/SessionProvider';
 import { useFrame } from '../frame';
 import { SettingsButtons } from '../settings/SettingsButtons';
 import css from './SidebarFooter.module.css';
 
 export function SidebarFooter() {
-  const { logout } = useSession();
+  const session = useSession();
   const { confirm, openUserProfile } = useFrame();
   const user = useSessionState((state) => state.user);
   const hasAppUpdate = useHasAppUpdate();
@@ -20,10 +21,10 @@ export function SidebarFooter() {
   const confirmLogout = () =>
     confirm({
       title: 'Выйти из аккаунта?',
-      description: 'Для повторного входа потребуется ввести ваш @username и пароль.',
+      description: `Для повторного входа потребуется ввести ваш @username и пароль.${describeLogoutLoss(session)}`,
       confirmLabel: 'Выйти',
       cancelLabel: 'Остаться',
-      onConfirm: logout,
+      onConfirm: session.logout,
     });
 
   return (

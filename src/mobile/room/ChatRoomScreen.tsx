@@ -4,6 +4,7 @@ import { usePreloadStickerPacks } from '../../chat/ui/composer/EmojiAndStickers'
 import { PhotoViewer } from '../../chat/ui/PhotoViewer';
 import { SaveStickerDialog } from '../../chat/ui/SaveStickerDialog';
 import { useConversation } from '../../chat/ui/useChat';
+import { filmStartsBelow } from '../../media/party/stage/partyScreen';
 import { useRoom } from '../../rooms/useRoom';
 import { ChatBackgroundLayer } from '../../settings/chatBackground/ChatBackgroundLayer';
 import { useChatBackground } from '../../settings/chatBackground/useChatBackground';
@@ -46,7 +47,7 @@ export function ChatRoomScreen({ roomId, onBack, onOpenDetails }: ChatRoomScreen
       data-qel-has-chat-bg={chatBgUrl ? 'true' : undefined}
     >
       <ChatBackgroundLayer chatBgUrl={chatBgUrl} settings={settings} />
-      <div className={css.top}>
+      <div ref={filmStartsBelow} className={css.top}>
         <ChatHeader room={room} conversation={conversation} onBack={onBack} onOpenDetails={onOpenDetails} />
         <Banners conversation={conversation} />
       </div>

@@ -1,6 +1,6 @@
 import type { Message } from '../../../protocol/records';
 import { useRowMark } from '../../chat/list/marks';
-import { rowElementId } from '../../chat/list/scrollFollow';
+import { rowElementId } from '../../chat/list/rowsInView';
 import { senderOf } from '../../chat/sender';
 import type { RowProps } from '../../chat/ui/MessageRows';
 import { bubbleShape, MessageBody, needsMetaLine } from '../../chat/ui/message/MessageBody';

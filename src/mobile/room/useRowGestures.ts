@@ -1,5 +1,5 @@
 import { type MouseEvent, type TouchEvent, useEffect, useEffectEvent, useRef } from 'react';
-import { rowElementId } from '../../chat/list/scrollFollow';
+import { rowElementId } from '../../chat/list/rowsInView';
 import { haptic } from '../../core/native/haptic';
 import { beginSwipe, moveSwipe, REPLY_PX, type Swipe } from './replySwipe';
 

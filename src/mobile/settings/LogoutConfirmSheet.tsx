@@ -1,19 +1,21 @@
 import { haptic } from '../../core/native/haptic';
 import { Sheet } from '../../widgets/panels/Sheet';
+import { describeLogoutLoss } from '../../widgets/session/logoutLoss';
 import { useSession } from '../../widgets/session/SessionProvider';
 import { Question } from '../Question';
 
 export function LogoutConfirmSheet({ onClose }: { onClose: () => void }) {
-  const { logout } = useSession();
+  const session = useSession();
   const leave = () => {
     haptic(25);
     onClose();
-    logout();
+    session.logout();
   };
   return (
     <Sheet open onClose={onClose} title="Выйти из аккаунта?">
       <Question confirmLabel="Выйти" onCancel={onClose} onConfirm={leave}>
         Вы выйдете из аккаунта на этом устройстве. Для повторного входа потребуется пароль.
+        {describeLogoutLoss(session)}
       </Question>
     </Sheet>
   );

@@ -6,7 +6,7 @@ import { excerpt } from '../../core/tools/excerpt';
 import { classes } from '../kit/classes';
 import { Icon } from '../kit/Icon';
 import { IconButton } from '../kit/IconButton';
-import { clearNotice, type NoticeTone, noticeStore } from './notices';
+import { dismissNotice, type Notice, type NoticeTone, noticeStore, standingNotices } from './notices';
 import css from './Toast.module.css';
 
 export interface ToastPolicy {
@@ -28,21 +28,43 @@ const ACTION_SHOWN_MS = 10_000;
 
 const ICONS = { info: Info, success: Check, error: CircleAlert } satisfies Record<NoticeTone, LucideIcon>;
 
-/** Shows the current notice and clears it when its time is over. Each layout mounts one. */
-export function Toast({ policy: { shownMs, showsTone, hasCloseButton } }: { policy: ToastPolicy }) {
+/** Shows the standing notices, and below them the passing one until its time is over. Each layout mounts one. */
+export function Toast({ policy }: { policy: ToastPolicy }) {
   const notice = useStore(noticeStore);
-  const action = notice?.action;
+  const standing = useStore(standingNotices);
+  const timeMs = notice?.action ? ACTION_SHOWN_MS : policy.shownMs;
+
+  return createPortal(
+    // Always there, or screen readers miss the first text.
+    <div role="status" className={css.place}>
+      {standing.map((lasting) => (
+        <NoticeCard key={lasting.id} notice={lasting} policy={policy} timeMs={lasting.shownMs} />
+      ))}
+      {notice && <NoticeCard key={notice.text} notice={notice} policy={policy} timeMs={timeMs} />}
+    </div>,
+    document.body,
+  );
+}
+
+interface NoticeCardProps {
+  notice: Notice;
+  policy: ToastPolicy;
+  /** Without it the notice stays. */
+  timeMs?: number;
+}
+
+function NoticeCard({ notice, policy: { showsTone, hasCloseButton }, timeMs }: NoticeCardProps) {
+  const { text, tone, action } = notice;
   const isClosable = hasCloseButton || action !== undefined;
-  const timeMs = action ? ACTION_SHOWN_MS : shownMs;
+  const close = () => dismissNotice(notice);
 
   useEffect(() => {
-    if (!notice) return;
+    if (timeMs === undefined) return;
     let timer: ReturnType<typeof setTimeout>;
     /** Nobody reads a page in the background: the time begins with the return. */
     const count = () => {
       clearTimeout(timer);
-      // The timer can fire after a newer notice was stored and before it is rendered.
-      if (!document.hidden) timer = setTimeout(() => noticeStore.getState() === notice && clearNotice(), timeMs);
+      if (!document.hidden) timer = setTimeout(() => dismissNotice(notice), timeMs);
     };
     count();
     document.addEventListener('visibilitychange', count);
@@ -52,32 +74,16 @@ export function Toast({ policy: { shownMs, showsTone, hasCloseButton } }: { poli
     };
   }, [notice, timeMs]);
 
-  return createPortal(
-    // Always there, or screen readers miss the first text.
-    <div role="status" className={css.place}>
-      {notice && (
-        <div
-          key={notice.text}
-          className={classes(css.toast, showsTone && css[notice.tone], isClosable && css.closable)}
-          data-qel-toast="true"
-        >
-          {showsTone && <Icon of={ICONS[notice.tone]} size={20} />}
-          <span>{excerpt(notice.text, MAX_LENGTH)}</span>
-          {action && (
-            <IconButton
-              icon={action.icon}
-              label={action.label}
-              className={css.action}
-              onClick={() => {
-                clearNotice();
-                action.run();
-              }}
-            />
-          )}
-          {isClosable && <IconButton icon={X} size="small" label="Закрыть уведомление" onClick={clearNotice} />}
-        </div>
-      )}
-    </div>,
-    document.body,
+  const act = () => {
+    close();
+    action?.run();
+  };
+  return (
+    <div className={classes(css.toast, showsTone && css[tone], isClosable && css.closable)} data-qel-toast="true">
+      {showsTone && <Icon of={ICONS[tone]} size={20} />}
+      <span>{excerpt(text, MAX_LENGTH)}</span>
+      {action && <IconButton icon={action.icon} label={action.label} className={css.action} onClick={act} />}
+      {isClosable && <IconButton icon={X} size="small" label="Закрыть уведомление" onClick={close} />}
+    </div>
   );
 }

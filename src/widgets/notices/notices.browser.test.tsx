@@ -7,7 +7,14 @@ import type { OwnUser } from '../../../protocol/records';
 import { createAbortError, Failure } from '../../core/failure';
 import { ConfirmDialog } from '../panels/ConfirmDialog';
 import { standInSession } from '../testing/standInSession';
-import { clearNotice, clearNoticeOnUserChange, noticeStore, showNotice } from './notices';
+import {
+  clearNotice,
+  clearNoticeOnUserChange,
+  noticeStore,
+  showNotice,
+  showStandingNotice,
+  standingNotices,
+} from './notices';
 import { compactToast, Toast, wideToast } from './Toast';
 import { useAction } from './useAction';
 
@@ -59,6 +66,25 @@ describe('the toast', () => {
     expect(shownText()).toBeUndefined();
   });
 
+  it('leaves a ringing call in sight until it is declined', async () => {
+    vi.useFakeTimers();
+    const { getByText, rerender } = await render(<Toast policy={compactToast} />);
+    const action = { icon: Phone, label: 'Ответить', run: vi.fn() };
+    showStandingNotice({ id: 'call', text: 'Борис в голосовом звонке', tone: 'info', action });
+    showNotice('Скопировано');
+    await rerender(<Toast policy={compactToast} />);
+    expect(getByText('Скопировано').elements()).toHaveLength(1);
+    vi.advanceTimersByTime(60_000);
+    await rerender(<Toast policy={compactToast} />);
+    expect(getByText('Скопировано').elements()).toHaveLength(0);
+    expect(standingNotices.getState()).toHaveLength(1);
+    vi.useRealTimers();
+    await getByText('Борис в голосовом звонке').click();
+    await page.getByRole('button', { name: 'Закрыть уведомление' }).click();
+    await expect.element(getByText('Борис в голосовом звонке')).not.toBeInTheDocument();
+    expect(action.run).not.toHaveBeenCalled();
+  });
+
   it('can be closed above the highest dialog', async () => {
     await render(
       <>
@@ -79,8 +105,9 @@ it('a notice outlives a change of the profile, but not of the person', () => {
   showNotice('@boris удалён из друзей');
   store.setState({ user: { ...anna, displayName: 'Анна' } });
   expect(shownText()).toBeDefined();
+  showStandingNotice({ id: 'call', text: 'Борис в голосовом звонке', tone: 'info' });
   store.setState({ user: null });
-  expect(shownText()).toBeUndefined();
+  expect([shownText(), standingNotices.getState()]).toEqual([undefined, []]);
 });
 
 describe('an action', () => {

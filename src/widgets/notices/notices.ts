@@ -19,16 +19,40 @@ export interface NoticeAction {
   run(): void;
 }
 
-/** One notice at a time. Each is a new object, so the same text twice counts as two. */
+/** One passing notice at a time. Each is a new object, so the same text twice counts as two. */
 export const noticeStore = createStore<Notice | null>(() => null);
 
-/** Replaces the notice that is shown. An empty text does nothing. */
+/** What is true until it is over, such as a ringing call. Passing notices appear below and never replace it. */
+export const standingNotices = createStore<readonly StandingNotice[]>(() => []);
+
+interface StandingNotice extends Notice {
+  id: string;
+  /** For what ends without anybody saying so. */
+  shownMs?: number;
+}
+
+/** Shown until `withdrawNotice`, or until the person closes it. One with the same id is replaced. */
+export function showStandingNotice(notice: StandingNotice): void {
+  standingNotices.setState((notices) => [...notices.filter(({ id }) => id !== notice.id), notice], true);
+}
+
+export function withdrawNotice(id: string): void {
+  standingNotices.setState((notices) => notices.filter((notice) => notice.id !== id), true);
+}
+
+/** Replaces the passing notice that is shown. An empty text does nothing. */
 export function showNotice(text: string, tone: NoticeTone = 'info', action?: NoticeAction): void {
   if (text) noticeStore.setState({ text, tone, action }, true);
 }
 
 export function clearNotice(): void {
   noticeStore.setState(null, true);
+}
+
+/** For a notice that was closed, or whose time is over. Does nothing if another one has taken its place. */
+export function dismissNotice(notice: Notice): void {
+  if (noticeStore.getState() === notice) clearNotice();
+  standingNotices.setState((notices) => notices.filter((other) => other !== notice), true);
 }
 
 /** Says what went wrong. Cancelling is no error. */
@@ -39,6 +63,8 @@ export function showFailure(error: unknown, fallback: FailureTexts): void {
 /** A notice may name chats and friends, which the next person on this device must not read. Returns the unsubscribe. */
 export function clearNoticeOnUserChange(session: StoreApi<SessionState>): () => void {
   return session.subscribe((now, before) => {
-    if (now.user?.id !== before.user?.id) clearNotice();
+    if (now.user?.id === before.user?.id) return;
+    clearNotice();
+    standingNotices.setState([], true);
   });
 }

@@ -5,6 +5,7 @@ import { Button } from '../../../widgets/kit/Button';
 import { classes } from '../../../widgets/kit/classes';
 import { IconButton } from '../../../widgets/kit/IconButton';
 import type { Conversation } from '../../conversation';
+import type { PictureSize } from '../../files/pictureSizes';
 import { isEditablePhoto, type StagedAttachment } from '../../writing/staging';
 import { PhotoEditorDialog } from './dialogs';
 import css from './StagedFiles.module.css';
@@ -23,7 +24,7 @@ export interface StagedFilesLook {
 
 /** The tray of files that wait to be sent. The composer's own field and button caption and send them. */
 export function StagedFiles({ conversation, look }: { conversation: Conversation; look: StagedFilesLook }) {
-  const { composer, transfers, dialogs } = conversation;
+  const { composer, transfers, dialogs, attachments } = conversation;
   const staged = useStore(transfers.store, (state) => state.staged);
   if (staged.length === 0) return null;
 
@@ -47,6 +48,7 @@ export function StagedFiles({ conversation, look }: { conversation: Conversation
             key={entry.id}
             entry={entry}
             look={look}
+            onMeasured={(size) => attachments.sizes.expect(entry.file, size)}
             onEdit={() => editPhoto(entry.id)}
             onRemove={() => transfers.removeStagedAttachment(entry.id)}
           />
@@ -60,11 +62,12 @@ export function StagedFiles({ conversation, look }: { conversation: Conversation
 interface StagedFileProps {
   entry: StagedAttachment;
   look: StagedFilesLook;
+  onMeasured: (size: PictureSize) => void;
   onEdit: () => void;
   onRemove: () => void;
 }
 
-function StagedFile({ entry, look, onEdit, onRemove }: StagedFileProps) {
+function StagedFile({ entry, look, onMeasured, onEdit, onRemove }: StagedFileProps) {
   const { file, isImage } = entry;
   const editAttributes = { [look.editPhotoMarker]: 'true', title: EDIT_PHOTO, onClick: onEdit };
   const editButton =
@@ -79,7 +82,7 @@ function StagedFile({ entry, look, onEdit, onRemove }: StagedFileProps) {
   return (
     <li className={css.file}>
       <span className={css.view}>
-        <StagedPreview entry={entry} />
+        <StagedPreview entry={entry} onMeasured={onMeasured} />
       </span>
       <b dir="auto" title={file.name}>
         {file.name}

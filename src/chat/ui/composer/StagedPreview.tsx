@@ -4,10 +4,16 @@ import { createSvgAddress } from '../../../core/crypto/fileTypes';
 import { BoundedImage } from '../../../widgets/kit/BoundedImage';
 import { Icon } from '../../../widgets/kit/Icon';
 import { isSvgFile } from '../../../widgets/photo/fitForUpload';
+import type { PictureSize } from '../../files/pictureSizes';
 import type { StagedAttachment } from '../../writing/staging';
 
+interface StagedPreviewProps {
+  entry: StagedAttachment;
+  onMeasured?: (size: PictureSize) => void;
+}
+
 /** One's own file may be a stranger's picture, saved from a chat: it shows here if it would show there. */
-export function StagedPreview({ entry: { file, previewUrl } }: { entry: StagedAttachment }) {
+export function StagedPreview({ entry: { file, previewUrl }, onMeasured }: StagedPreviewProps) {
   const isDrawing = isSvgFile(file);
   const [plainDrawing, setPlainDrawing] = useState<string | null>(null);
 
@@ -23,5 +29,7 @@ export function StagedPreview({ entry: { file, previewUrl } }: { entry: StagedAt
 
   const src = isDrawing ? plainDrawing : previewUrl;
   const sign = <Icon of={FileText} size={20} />;
-  return src ? <BoundedImage src={src} alt="" className="qel-picture-ground" fallback={sign} /> : sign;
+  if (!src) return sign;
+  const measure = ({ naturalWidth: width, naturalHeight: height }: HTMLImageElement) => onMeasured?.({ width, height });
+  return <BoundedImage src={src} alt="" className="qel-picture-ground" onLoad={measure} fallback={sign} />;
 }

@@ -5,7 +5,7 @@ import { syncFullscreenOrientation } from '../../../core/native/fullscreen';
 import { excerpt } from '../../../core/tools/excerpt';
 import { Button } from '../../../widgets/kit/Button';
 import { ErrorLine } from '../../../widgets/kit/ErrorLine';
-import type { Attachments } from '../../files/attachments';
+import type { PictureSizes } from '../../files/pictureSizes';
 import type { AttachmentView } from '../useAttachment';
 import { useMessagePolicy } from '../useChat';
 import css from './ChatVideo.module.css';
@@ -16,7 +16,7 @@ import { useMediaFrame } from './useMediaFrame';
 interface ChatVideoProps {
   message: Message;
   file: AttachmentView;
-  sizes: Attachments['sizes'];
+  sizes: PictureSizes;
   /** Takes its parent's size instead of the video's own shape. */
   fillsParent?: boolean;
   onDownload: () => void;
@@ -26,7 +26,7 @@ interface ChatVideoProps {
 export function ChatVideo({ message, file, sizes, fillsParent, onDownload }: ChatVideoProps) {
   const player = useRef<HTMLVideoElement>(null);
   const policy = useMessagePolicy();
-  const frame = useMediaFrame(sizes, message.id);
+  const frame = useMediaFrame(sizes, message);
   const url = file.phase === 'ready' ? file.url : undefined;
   const [brokenUrl, setBrokenUrl] = useState<string>();
   const pauseOthers = useExclusivePlayback(player, message.id);

@@ -71,6 +71,20 @@ test.each([
   await vi.waitFor(() => expect([frame()?.width, frame()?.height]).toEqual(size));
 });
 
+test('a photo seen before has its shape while it loads', async () => {
+  const photo = file('a.png');
+  const { session, conversation } = await showBody(wide, photo, { openFile: () => new Promise(() => undefined) });
+  conversation.attachments.sizes.set(photo, { width: 150, height: 200 });
+  const { container } = await render(
+    <SessionProvider session={session}>
+      <MessageBody message={photo} isOwn conversation={conversation} query="" onDelete={vi.fn()} />
+    </SessionProvider>,
+  );
+  container.style.setProperty('--qel-media-max-height', '280px');
+  const frame = container.querySelector('[data-media-frame]')?.getBoundingClientRect();
+  expect([frame?.width, frame?.height]).toEqual([150, 200]);
+});
+
 test('a picture that the server cannot reach says the server’s reason', async () => {
   const openFile = () => Promise.reject(new FileUnavailable('Хранилище не отвечает'));
   await showBody(wide, file('a.png'), { openFile });

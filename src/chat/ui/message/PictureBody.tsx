@@ -5,7 +5,7 @@ import { excerpt } from '../../../core/tools/excerpt';
 import { BoundedImage } from '../../../widgets/kit/BoundedImage';
 import { classes } from '../../../widgets/kit/classes';
 import { IconButton } from '../../../widgets/kit/IconButton';
-import type { Attachments } from '../../files/attachments';
+import type { PictureSizes } from '../../files/pictureSizes';
 import type { AttachmentView } from '../useAttachment';
 import { useMessagePolicy } from '../useChat';
 import { FileState } from './FileState';
@@ -17,7 +17,7 @@ interface PictureBodyProps {
   message: Message;
   isOwn: boolean;
   file: AttachmentView;
-  sizes: Attachments['sizes'];
+  sizes: PictureSizes;
   /** Draws the time on the picture. */
   showsMeta: boolean;
   /** Shown for formats that this browser can't decode. */
@@ -28,7 +28,7 @@ interface PictureBodyProps {
 
 export function PictureBody({ message, isOwn, file, sizes, showsMeta, fallback, onOpen, onSave }: PictureBodyProps) {
   const { metaInsidePicture } = useMessagePolicy();
-  const frame = useMediaFrame(sizes, message.id);
+  const frame = useMediaFrame(sizes, message);
   const [isUnsupported, setUnsupported] = useState(false);
   if (isUnsupported) return fallback;
 
@@ -46,7 +46,7 @@ export function PictureBody({ message, isOwn, file, sizes, showsMeta, fallback, 
               alt={excerpt(message.fileName) || 'Фото'}
               className={classes('qel-picture-ground', frame.isMeasured && css.shown)}
               draggable={false}
-              onLoad={frame.isMeasured ? undefined : measure}
+              onLoad={measure}
               onError={() => setUnsupported(true)}
               fallback={<span className={css.tooLarge}>Открыть большое фото</span>}
             />

@@ -1,5 +1,6 @@
 import { type CSSProperties, useState } from 'react';
-import type { Attachments, PictureSize } from '../../files/attachments';
+import type { Message } from '../../../../protocol/records';
+import type { PictureSize, PictureSizes } from '../../files/pictureSizes';
 
 /** Reserved until the real size is known. */
 const DEFAULT_SIZE: PictureSize = { width: 240, height: 180 };
@@ -11,8 +12,8 @@ interface MediaFrame {
 }
 
 /** The box of a picture or video in its bubble. It keeps its size while the file is closed, so the list doesn't jump. */
-export function useMediaFrame(sizes: Attachments['sizes'], messageId: string): MediaFrame {
-  const [size, setSize] = useState(() => sizes.get(messageId));
+export function useMediaFrame(sizes: PictureSizes, message: Message): MediaFrame {
+  const [size, setSize] = useState(() => sizes.get(message));
   const { width, height } = size ?? DEFAULT_SIZE;
   return {
     isMeasured: size !== undefined,
@@ -22,8 +23,8 @@ export function useMediaFrame(sizes: Attachments['sizes'], messageId: string): M
       aspectRatio: `${width} / ${height}`,
     },
     setSize: (measured) => {
-      sizes.set(messageId, measured);
-      setSize(measured);
+      sizes.set(message, measured);
+      if (measured.width !== size?.width || measured.height !== size.height) setSize(measured);
     },
   };
 }

@@ -8,7 +8,7 @@ import type { Session } from '../session';
 import type { SessionCore } from '../sessionContext';
 import { findRoom, type OpenRoom } from '../sessionState';
 import { decryptMessageForView, decryptMessagesForView } from './decrypting';
-import { MAX_PAGE_SIZE, mergeNewestPage, mergeOlderPage, type Page } from './pagination';
+import { MAX_PAGE_SIZE, mergeNewestPage, mergeOlderPage, type Page, reachesBack } from './pagination';
 
 const PAGE_SIZE = 50;
 const RECEIPT_THROTTLE_MS = 300;
@@ -128,17 +128,39 @@ export function createOpenRoomActions(core: SessionCore): OpenRoomActions {
     return core.retries.run('messages', load).catch(() => undefined);
   };
 
-  const fetchNewest = async ({ roomId, messages }: OpenRoom) => {
+  /** For somebody who has gone back in the history: one more page may close the gap, and then he keeps his place. */
+  const closeGap = async (open: OpenRoom, page: Page): Promise<Page> => {
+    const [first] = page.messages;
+    if (open.messages.length <= PAGE_SIZE || !first || !page.hasMore || reachesBack(open, page)) return page;
+    try {
+      const older = await loadMessages(open.roomId, {
+        limit: MAX_PAGE_SIZE,
+        before: first.createdAt,
+        beforeId: first.id,
+      });
+      const whole = { messages: [...older.messages, ...page.messages], hasMore: older.hasMore };
+      return reachesBack(open, whole) ? whole : page;
+    } catch {
+      return page; // The newest messages matter more than the place.
+    }
+  };
+
+  const fetchNewest = async (open: OpenRoom) => {
+    const { roomId, messages } = open;
     const request = newestPages.begin();
     const replacesAll = outdatedRoomId === roomId;
     const limit = replacesAll ? Math.min(Math.max(messages.length, PAGE_SIZE), MAX_PAGE_SIZE) : PAGE_SIZE;
-    const merge = (open: OpenRoom, page: Page) => {
-      if (!request.accept()) return open;
+    const load = async () => {
+      const page = await loadMessages(roomId, { limit });
+      return replacesAll ? page : closeGap(open, page);
+    };
+    const merge = (current: OpenRoom, page: Page) => {
+      if (!request.accept()) return current;
       if (replacesAll) outdatedRoomId = null;
-      return mergeNewestPage(open, page, { replacesAll });
+      return mergeNewestPage(current, page, { replacesAll });
     };
     try {
-      await loadPage(roomId, () => loadMessages(roomId, { limit }), merge);
+      await loadPage(roomId, load, merge);
     } catch (error) {
       if (replacesAll) outdatedRoomId = roomId;
       const fail = (open: OpenRoom): OpenRoom => (open.phase === 'loading' ? { ...open, phase: 'failed' } : open);

@@ -11,19 +11,25 @@ export interface Page {
   hasMore: boolean;
 }
 
+/** Whether nothing is missing between the newest page and what is loaded. */
+export function reachesBack({ messages, missingAfter }: OpenRoom, page: Page): boolean {
+  const [first] = page.messages;
+  const known = missingAfter ?? messages.at(-1);
+  // Between two messages of the same time there may be others.
+  const isKnown = () => page.messages.some(({ id }) => id === known?.id);
+  return first !== undefined && known !== undefined && (first.createdAt < known.createdAt || isKnown());
+}
+
 /**
  * The newest page replaces its stretch of time, and what is gone from the server goes here too. If it doesn't
  * reach back to what is loaded, messages between the two are unknown, and it replaces everything.
  */
 export function mergeNewestPage(open: OpenRoom, page: Page, { replacesAll = false } = {}): OpenRoom {
-  const { missingAfter, ...rest } = open;
+  const { missingAfter: _, ...rest } = open;
   const first = page.messages[0];
-  const known = missingAfter ?? open.messages.at(-1);
   const onPage = new Set(page.messages.map(({ id }) => id));
-  // Between two messages of the same time there may be others.
-  const reachesBack = first && known && (first.createdAt < known.createdAt || onPage.has(known.id));
   const older =
-    reachesBack && page.hasMore && !replacesAll
+    first && page.hasMore && !replacesAll && reachesBack(open, page)
       ? open.messages.filter(({ id, createdAt }) => createdAt <= first.createdAt && !onPage.has(id))
       : [];
   return {

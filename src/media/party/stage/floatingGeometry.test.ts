@@ -6,6 +6,7 @@ import {
   pipSizeLabel,
   readInitialPipWidth,
   resizedPipWidth,
+  startInChat,
 } from './floatingGeometry';
 
 test.each([
@@ -42,4 +43,12 @@ test.each([
   ['beyond a low window', { x: -300, y: 0 }, 270, 384],
 ])('the grip is pulled %s', (_, moved, height, width) => {
   expect(resizedPipWidth(300, moved, getPipSafeBounds(1280, height, 0))).toBe(width);
+});
+
+test.each([
+  ['below the header', 844, 130, 138],
+  ['clear of the newest message', 568, 300, 248],
+  ['above the keyboard', 312, 150, 36],
+])('in a chat a window starts %s', (_, height, header, top) => {
+  expect(startInChat(header, 160, getPipSafeBounds(320, height, 0))).toBe(top);
 });

@@ -21,6 +21,7 @@ const FALLBACK_VIEWPORT = 1024;
 const MARGIN = 8;
 const MIN_VIDEO_HEIGHT = 96;
 const BAR_ALLOWANCE = 30;
+const NEWEST_MESSAGE = 88;
 const ASPECT = 16 / 9;
 
 export function clampPipWidth(width: number, viewport: number): number {
@@ -70,4 +71,9 @@ export function clampPipCorner(corner: Point, size: { width: number; height: num
     x: Math.max(bounds.minLeft, Math.min(corner.x, bounds.vw - size.width - bounds.minRight)),
     y: Math.max(bounds.minTop, Math.min(corner.y, bounds.vh - size.height - bounds.minBottom)),
   };
+}
+
+/** In a chat on a phone, the window starts below the header, or over it where the newest message would be covered. */
+export function startInChat(headerBottom: number, height: number, { vh, minTop, minBottom }: PipSafeBounds): number {
+  return Math.max(minTop, Math.min(headerBottom + MARGIN, vh - minBottom - NEWEST_MESSAGE - height));
 }

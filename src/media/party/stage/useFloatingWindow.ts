@@ -1,4 +1,5 @@
 import { type PointerEvent as PressEvent, useEffect, useEffectEvent, useRef, useState } from 'react';
+import { useStore } from 'zustand';
 import { browserStorage } from '../../../core/native/storage';
 import { plainText, storedValue } from '../../../core/tools/storedValue';
 import {
@@ -10,7 +11,9 @@ import {
   pipSizeLabel,
   readInitialPipWidth,
   resizedPipWidth,
+  startInChat,
 } from './floatingGeometry';
+import { chatHeader } from './partyScreen';
 
 const storedWidth = storedValue({
   storage: browserStorage,
@@ -19,12 +22,17 @@ const storedWidth = storedValue({
   otherwise: '',
 });
 const AT_REST: Point = { x: 0, y: 0 };
+/** Lists end with so much room, so that their last rows can be scrolled out from under the window. */
+const ROOM = '--qel-floating-film';
 
 export type FloatingWindow = ReturnType<typeof useFloatingWindow>;
 
 function measureBounds() {
   const inset = Number.parseFloat(getComputedStyle(document.documentElement).getPropertyValue('--safe-area-inset-top'));
-  return getPipSafeBounds(innerWidth, innerHeight, Math.max(0, inset || 0));
+  // Some phones lay their keyboard over the page.
+  const { scale = 1, offsetTop = 0, height = innerHeight } = window.visualViewport ?? {};
+  const vh = scale > 1 ? innerHeight : Math.min(innerHeight, offsetTop + height);
+  return getPipSafeBounds(innerWidth, vh, Math.max(0, inset || 0));
 }
 
 /** A pixel further out, or a window at the very edge would count as outside already. */
@@ -47,13 +55,19 @@ export function useFloatingWindow(isFloating: boolean) {
   const [pipWidth, setPipWidth] = useState(() => readInitialPipWidth(storedWidth.load(), innerWidth));
   const [offset, setOffset] = useState(AT_REST);
   const [gesture, setGesture] = useState<{ pointerId: number; start: Point; follow(moved: Point): void } | null>(null);
+  /** The person has moved it: from then on it stays there. */
+  const [isPlaced, setPlaced] = useState(false);
+  const header = useStore(chatHeader, ({ element }) => element);
   const width = clampPipWidth(pipWidth, viewport);
 
   const keepOnScreen = useEffectEvent(() => {
     setViewport(innerWidth);
     const rect = ref.current?.getBoundingClientRect();
     if (!rect?.width) return;
-    const kept = offsetAfter(AT_REST, rect, offset);
+    document.documentElement.style.setProperty(ROOM, `${Math.round(rect.height)}px`);
+    const start = header && startInChat(header.getBoundingClientRect().bottom, rect.height, measureBounds());
+    const toStart = { x: -offset.x, y: start === null ? -offset.y : start - rect.y };
+    const kept = offsetAfter(isPlaced ? AT_REST : toStart, rect, offset);
     if (Math.abs(kept.x - offset.x) > 1 || Math.abs(kept.y - offset.y) > 1) setOffset(kept);
   });
 
@@ -63,15 +77,26 @@ export function useFloatingWindow(isFloating: boolean) {
     // It also reports every step of the width's transition.
     const observer = new ResizeObserver(check);
     observer.observe(ref.current);
+    if (header) observer.observe(header);
     // Its resting place may move as well, and take a window at the edge along.
     const bounds = watchBounds(check);
     bounds.observe(ref.current);
-    window.addEventListener('resize', check);
+    const listening = new AbortController();
+    for (const target of [window, window.visualViewport]) target?.addEventListener('resize', check, listening);
+    check();
     return () => {
       observer.disconnect();
       bounds.disconnect();
-      window.removeEventListener('resize', check);
+      listening.abort();
+    };
+  }, [isFloating, header]);
+
+  useEffect(() => {
+    if (!isFloating) return undefined;
+    return () => {
+      document.documentElement.style.removeProperty(ROOM);
       setOffset(AT_REST);
+      setPlaced(false);
       setGesture(null);
     };
   }, [isFloating]);
@@ -95,6 +120,7 @@ export function useFloatingWindow(isFloating: boolean) {
   function begin(event: PressEvent, follow: (moved: Point) => void): void {
     if (event.button !== 0 || (event.target as Element).closest('button')) return;
     event.preventDefault();
+    setPlaced(true);
     setGesture({ pointerId: event.pointerId, start: { x: event.clientX, y: event.clientY }, follow });
   }
 
