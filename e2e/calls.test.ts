@@ -11,6 +11,7 @@ import {
   nameMicrophone,
   readLoudness,
   removeMicrophone,
+  shrinkVideo,
   watchDevices,
   writeVoice,
 } from './testing/listening';
@@ -51,6 +52,7 @@ beforeAll(async () => {
     [anna, boris, vera].map(async (page, index) => {
       await signIn(page, Object.keys(names)[index] ?? '');
       await watchDevices(page);
+      await shrinkVideo(page);
     }),
   );
 });
@@ -152,7 +154,7 @@ it('without a microphone a third person listens and reads so, gets one and is he
 
   await button(vera, 'Завершить звонок').tap();
   await Promise.all([anna, boris].map((page) => card(page, 'Вера').waitFor({ state: 'detached' })));
-  expect(await countOpen(vera)).toBe(0);
+  await expect.poll(() => countOpen(vera), PATIENCE).toBe(0);
 });
 
 it('a recording holds both voices, also when the call ends before it', async () => {
@@ -236,7 +238,7 @@ it('coming and going leaves nothing behind', async () => {
   for (let round = 0; round < 5; round += 1) {
     await enter(anna);
     await button(anna, 'Завершить звонок').tap();
-    expect(await countOpen(anna)).toBe(0);
+    await expect.poll(() => countOpen(anna), PATIENCE).toBe(0);
   }
   await card(boris, 'Анна').waitFor({ state: 'detached' });
   await button(boris, 'Завершить звонок').tap();

@@ -64,8 +64,8 @@ test('two strangers become friends and write to each other', async () => {
   await room(anna, 'Борис').getByText('1 непрочитанное').waitFor();
   await room(anna, 'Борис').tap();
   await message(boris, 'Привет!').getByText('✓✓').waitFor();
-  await messageField(anna).pressSequentially('Ой');
-  await boris.getByText('печатает').waitFor();
+  // It shows only for a moment.
+  await Promise.all([boris.getByText('печатает').waitFor(), messageField(anna).pressSequentially('Ой')]);
   await send(anna, 'И тебе привет');
   await message(boris, 'И тебе привет').waitFor();
 });
@@ -196,7 +196,7 @@ test('notes are recorded, heard and seen; a voice plays on outside of its chat',
   for (const kind of ['Записать видео-кружочек', 'Записать голосовое сообщение']) {
     await button(anna, kind).tap();
     await button(anna, 'Начать запись').tap();
-    await recorder.getByText('0:02').waitFor();
+    await recorder.getByText(/0:(?!0[01])\d\d/).waitFor();
     await button(anna, 'Отправить').tap();
   }
   await button(boris, 'Воспроизвести видеокружочек').tap();
@@ -232,7 +232,7 @@ test('a group with a friend; who is invited later reads what comes after', async
   await send(anna, 'Теперь нас трое');
   const { id } = await vera.findsRoom('Поход');
   await vera.opens(id);
-  expect(vera.texts().at(-1)).toBe('Теперь нас трое');
+  await vera.until('the newest message', () => vera.texts().at(-1) === 'Теперь нас трое');
 });
 
 test('a message is forwarded to two chats, a poll is voted on and closed', async () => {

@@ -113,8 +113,8 @@ it('the chosen theme and font are there after a reload', async () => {
   await boris.getByRole('switch', { name: /Стандартный читаемый шрифт/ }).tap();
   await boris.reload();
   await boris.getByRole('navigation').waitFor();
-  const look = await boris.evaluate(() => ({ ...document.documentElement.dataset }));
-  expect(look).toMatchObject({ qelTheme: 'brutalist', qelReadableFont: 'true' });
+  // Where the theme's file is slow, the first screen doesn't wait for it.
+  await boris.locator('html[data-qel-theme=brutalist][data-qel-readable-font=true]').waitFor();
 });
 
 it('a new password signs the other devices out, and everything stays readable', async () => {
@@ -146,7 +146,7 @@ it('a developer has to know the code, and then gives people new passwords', asyn
   const vera = await town.phone();
   await register(vera, 'vera');
   await openSettings(boris);
-  for (let taps = 0; taps < 5; taps += 1) await boris.locator('[data-qel-version-badge]').tap();
+  await boris.locator('[data-qel-version-badge]').click({ clickCount: 5 });
   await boris.getByPlaceholder('Секретный код').fill('наугад');
   await button(boris, 'Активировать').tap();
   await boris.getByRole('alert').getByText('Неверный код Разработчика').waitFor();

@@ -48,7 +48,7 @@ afterAll(async () => {
 
 test('a developer saves and tests the AI provider; a plain user is refused', async () => {
   await compact.openSettings(boris);
-  for (let taps = 0; taps < 5; taps += 1) await boris.locator('[data-qel-version-badge]').tap();
+  await boris.locator('[data-qel-version-badge]').click({ clickCount: 5 });
   await boris.getByPlaceholder('Секретный код').fill(DEV_CODE);
   await button(boris, 'Активировать').tap();
   await compact.openTab(boris, 'DEV');

@@ -81,13 +81,12 @@ test('an invited friend sees the same film at the same place, also after a reloa
 
   await anna.locator('input[type=file]').setInputFiles({ name: 'Маяк.webm', mimeType: 'video/webm', buffer: film });
   await mark(boris, 'current-title').getByText('Маяк').waitFor();
-  if ((await mark(boris, 'play-btn').getAttribute('aria-label')) !== 'Пауза') await mark(boris, 'play-btn').click();
   for (const page of [anna, boris]) await poll(() => timeOf(page)).toBeGreaterThan(0.5);
   await mark(boris, 'play-btn').click();
   for (const page of [anna, boris]) await poll(() => readVideo(page)).toMatchObject({ paused: true });
   await seekToMiddle(anna);
   for (const page of [anna, boris]) await poll(() => timeOf(page)).toBeCloseTo(300, -1);
-  expect(await timeOf(boris)).toBeCloseTo(await timeOf(anna), 1);
+  await poll(async () => (await timeOf(boris)) - (await timeOf(anna))).toBeCloseTo(0, 1);
 
   await boris.reload();
   await compact.tab(boris, 'Чаты').waitFor();

@@ -5,7 +5,7 @@ import { ownProfileOf } from '../src/profile/ownProfile';
 import { administrationOf } from '../src/settings/developer/administration';
 import * as compact from './testing/compact';
 import { button, sees, seesToast } from './testing/page';
-import { openTown, PASSWORD, register, signIn, type Town } from './testing/people';
+import { openTown, PASSWORD, type PageOnLine, register, signIn, type Town } from './testing/people';
 import { Person, register as registerSession } from './testing/session/person';
 import * as wide from './testing/wide';
 
@@ -17,7 +17,7 @@ const PINK_FRAME = '[style*="244, 114, 182"]';
 
 let town: Town;
 /** At a desktop. */
-let anna: Page;
+let anna: PageOnLine;
 /** On a phone whose browser has no `ImageDecoder`. */
 let vera: Page;
 
@@ -386,12 +386,15 @@ test('with 26 pictures no panorama has room, and the server refuses a 28th', asy
   const buffer = await paintSquares(8, [BLUE]);
   const uploadButton = anna.locator('[data-qel-gallery-upload-btn]');
   await openCustomiser(anna, 'Фото');
+  const { delayMs } = anna.line;
+  anna.line.delayMs = 0; // one after the other
   const [picker] = await Promise.all([anna.waitForEvent('filechooser'), uploadButton.click()]);
   await picker.setFiles(
     Array.from({ length: 26 }, (_, number) => ({ name: `${number}.png`, mimeType: 'image/png', buffer })),
   );
-  // One upload after the other, and each redraws the dialog: slow where there is no graphics card.
+  // Each upload redraws the dialog: slow where there is no graphics card.
   await anna.getByText('Расстановка фото (26/27)', { exact: true }).first().waitFor({ timeout: 90_000 });
+  anna.line.delayMs = delayMs;
   const presets = await anna.locator('[data-qel-panorama-preset]').allTextContents();
   expect(new Set(presets.map((text) => text.includes('нет места')))).toEqual(new Set([true]));
   await close(anna);
@@ -403,6 +406,7 @@ test('with 26 pictures no panorama has room, and the server refuses a 28th', asy
     vera.waitForEvent('filechooser'),
     vera.locator('[data-qel-gallery-upload-btn]').click(),
   ]);
+  elsewhere.line.delayMs = 0;
   for (let slot = 0; slot < 27; slot += 1)
     await ownProfileOf(elsewhere.session).uploadGalleryMedia(new Blob([new Uint8Array(buffer)]));
   elsewhere.close();

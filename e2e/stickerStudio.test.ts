@@ -164,7 +164,7 @@ describe.each([
 it('a developer gives the server its bot, and never gets the token back', async () => {
   const { anna, boris } = pages;
   await compact.openSettings(boris);
-  for (let taps = 0; taps < 5; taps += 1) await boris.locator('[data-qel-version-badge]').tap();
+  await boris.locator('[data-qel-version-badge]').click({ clickCount: 5 });
   await boris.getByPlaceholder('Секретный код').fill('code');
   await button(boris, 'Активировать').tap();
   await compact.openTab(boris, 'DEV');

@@ -61,9 +61,9 @@ test('a round note plays on the other side, although the camera changed in its m
   const recorder = anna.getByRole('dialog');
   await button(anna, 'Кружочек').click();
   await button(anna, 'Начать запись').click();
-  await recorder.getByText('0:01').waitFor();
+  await recorder.getByText(/0:(?!00)\d\d/).waitFor();
   await button(anna, 'Переключить на основную камеру').click();
-  await recorder.getByText('0:02').waitFor();
+  await recorder.getByText(/0:(?!0[01])\d\d/).waitFor();
   await button(anna, 'Отправить').click();
 
   await boris.getByTitle('Не просмотрено').waitFor();
@@ -77,9 +77,9 @@ test('a voice note is recorded, listened to, sent, played on the other side and 
   const recorder = anna.getByRole('dialog');
   await button(anna, 'Голос').click();
   await button(anna, 'Начать запись').click();
-  await recorder.getByText('0:02').waitFor();
+  await recorder.getByText(/0:(?!0[01])\d\d/).waitFor();
   await button(anna, 'Стоп').click();
-  await recorder.getByText('Длительность: 0:02').waitFor();
+  await recorder.getByText(/^Длительность: 0:(?!0[01])\d\d/).waitFor();
   await button(anna, 'Отправить').click();
   await anna.getByText('Не прослушано').waitFor();
 

@@ -166,8 +166,8 @@ test('a removed member loses the room, and the others go on with old and new mes
   await sees(question(anna), 'Пользователь @vera потеряет доступ к группе «Ладога».');
   await expect.poll(() => hasFocus(button(question(anna), 'Отмена'))).toBe(true);
   await pressByKeys(button(question(anna), 'Исключить'));
-  await compact.room(vera, 'Ладога').waitFor({ state: 'detached' });
   await seesToast(anna, 'Участник исключён из группы');
+  await compact.room(vera, 'Ладога').waitFor({ state: 'detached' });
   await sees(anna, 'Участники беседы (3)');
   await question(anna).waitFor({ state: 'detached' });
   await closeByEscape(drawer(anna));

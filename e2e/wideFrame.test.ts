@@ -27,7 +27,11 @@ beforeAll(async () => {
 });
 afterAll(() => town?.close());
 
-const resize = (width: number) => anna.setViewportSize({ width, height: 800 });
+/** Resolves once the page has followed. */
+async function resize(width: number, page: Page = anna): Promise<void> {
+  await page.setViewportSize({ width, height: 800 });
+  await page.evaluate('new Promise(requestAnimationFrame)');
+}
 const back = () => button(anna, 'Назад к списку чатов');
 const hasFocus = (place: Locator) =>
   expect.poll(() => place.evaluate((element) => element.contains(document.activeElement)), PATIENCE).toBe(true);
@@ -107,7 +111,7 @@ it.each([500, 320])('the wide layout in a window of %d px: what is written and s
   const narrow = await town.desktop();
   await signIn(narrow, 'anna');
   await openChat(narrow, 'Борис');
-  await narrow.setViewportSize({ width, height: 700 });
+  await resize(width, narrow);
   expect((await messageField(narrow).boundingBox())?.width).toBeGreaterThan(150);
 
   await button(narrow, 'Назад к списку чатов').click();

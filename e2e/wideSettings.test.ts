@@ -49,7 +49,7 @@ it('the chosen theme reaches another open tab, and is there after a reload', asy
 
   await anna.reload();
   await sidebar(anna).waitFor();
-  expect(await anna.evaluate(() => document.documentElement.dataset.qelTheme)).toBe('brutalist');
+  await anna.locator('html[data-qel-theme=brutalist]').waitFor();
 });
 
 it('a new password signs the other devices out, and the chats stay readable', async () => {

@@ -1,6 +1,7 @@
 // Only Node's own modules here: this runs before anything is installed.
-import { spawnSync } from 'node:child_process';
+import { spawn, spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
+import { once } from 'node:events';
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -25,6 +26,17 @@ export function run(command, args, options = {}) {
 /** A program that the project's packages bring. */
 export function runTool(name, args, options) {
   run(join(root, 'node_modules', '.bin', name), args, options);
+}
+
+/** The same beside other work. Ends this process with its code when it fails. */
+export async function startTool(name, args) {
+  const tool = spawn(join(root, 'node_modules', '.bin', name), args, {
+    cwd: root,
+    stdio: 'inherit',
+    shell: process.platform === 'win32',
+  });
+  const [code] = await once(tool, 'exit');
+  if (code !== 0) process.exit(code ?? 1);
 }
 
 function requireNode() {

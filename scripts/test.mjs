@@ -1,8 +1,8 @@
-import { buildClient, installPackages, requireBrowser, runTool } from './setup.mjs';
+import { buildClient, installPackages, requireBrowser, runTool, startTool } from './setup.mjs';
 
 installPackages();
 requireBrowser();
-runTool('tsc', ['--noEmit']);
-runTool('biome', ['check', '--error-on-warnings']);
+const checks = [startTool('tsc', ['--noEmit']), startTool('biome', ['check', '--error-on-warnings'])];
 buildClient();
+for (const succeeds of checks) await succeeds;
 runTool('vitest', ['run', ...process.argv.slice(2)]);

@@ -31,7 +31,7 @@ async function start(port = 0): Promise<{ child: ChildProcess; server: TestServe
   return { child, server: { url } as TestServer };
 }
 
-it('keeps everything it has confirmed when it is killed', { timeout: 60_000 }, async () => {
+it('keeps everything it has confirmed when it is killed', async () => {
   const first = await start();
   const port = Number(new URL(first.server.url).port);
   const anna = await register(first.server, 'anna');
@@ -78,7 +78,7 @@ async function refusalOf(...options: string[]): Promise<string> {
   return complaint;
 }
 
-it('leaves the port and the data folder of a running server alone', { timeout: 60_000 }, async () => {
+it('leaves the port and the data folder of a running server alone', async () => {
   const { port } = new URL((await start()).server.url);
   expect(await refusalOf()).toContain(`${data} is in use`);
   expect(await refusalOf('--port', port, '--data', join(data, 'other'))).toContain(`Port ${port} is in use`);
@@ -88,6 +88,6 @@ it.each([
   ['missing', 'missing.pem', 'package.json', /--tls-cert.*missing\.pem/],
   ['of another kind', 'package.json', 'package.json', /--tls-cert.*package\.json/],
   ['a folder', 'package.json', 'server', /--tls-key.*server/],
-])('names the option whose file is %s', { timeout: 60_000 }, async (_case, cert, key, expected) => {
+])('names the option whose file is %s', async (_case, cert, key, expected) => {
   expect(await refusalOf('--tls-cert', cert, '--tls-key', key)).toMatch(expected);
 });

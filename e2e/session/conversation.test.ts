@@ -1,7 +1,11 @@
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { startTestServer, type TestServer } from '../../server/testing/testServer';
 import { createChat } from '../../src/chat/chat';
 import { befriend, type Person, register } from '../testing/session/person';
+
+vi.mock('../../protocol/crypto/derive', async (load) =>
+  (await import('../testing/session/quickKeys')).quicken(await load()),
+);
 
 let server: TestServer;
 let anna: Person;

@@ -1,8 +1,12 @@
-import { afterAll, beforeAll, describe, expect, test } from 'vitest';
+import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
 import { startTestServer, type TestServer } from '../../server/testing/testServer';
 import { compact, wide } from '../../src/core/session/layoutPolicy';
 import { ownProfileOf } from '../../src/profile/ownProfile';
 import { befriend, type Person, register } from '../testing/session/person';
+
+vi.mock('../../protocol/crypto/derive', async (load) =>
+  (await import('../testing/session/quickKeys')).quicken(await load()),
+);
 
 let server: TestServer;
 let anna: Person;

@@ -9,7 +9,9 @@ import { createRoomBotClient } from '../../src/bots/rooms/roomBotClient';
 import { fetchClip } from '../../src/bots/voice/speech/fetchClip';
 import { createVoiceBotApi } from '../../src/bots/voice/voiceBotApi';
 import { Unreachable } from '../../src/core/failure';
+import { systemClock } from '../../src/core/native/clock';
 import { saveFile } from '../../src/core/native/saveFile';
+import type { Clock } from '../../src/core/platform';
 import { createSignedMedia } from '../../src/core/server/signedMedia';
 import type { Session } from '../../src/core/session/session';
 import { fetchResolvedMediaMeta } from '../../src/media/links/mediaMeta';
@@ -33,12 +35,16 @@ type AllBut<Client, Others> = Record<Exclude<NamesOfOperations<Client>, Others>,
 const picture = new File([STICKER_FILES.gif], 'cat.gif', { type: 'image/gif' });
 
 let server: TestServer;
+/** How many times as fast as the real clock Anna's timers run. */
+let haste = 1;
 let anna: Person;
 let boris: Person;
 
+const clock: Clock = { ...systemClock, after: (ms, run) => systemClock.after(ms / haste, run) };
+
 beforeAll(async () => {
   server = await startTestServer({ devCode: 'code' });
-  [anna, boris] = await Promise.all([register(server, 'anna'), register(server, 'boris')]);
+  [anna, boris] = await Promise.all([register(server, 'anna', { clock }), register(server, 'boris')]);
   await befriend(anna, boris);
 });
 afterAll(async () => {
@@ -216,6 +222,8 @@ test('behind a login page, whatever its status, every operation fails as unreach
     },
   };
 
+  // Whatever is tried again needn't take its time.
+  haste = 20;
   for (const status of [200, 401, 404]) {
     answerWithLoginPage(status);
     const outcomes = await outcomesOf(Object.assign({}, ...Object.values(tables)));

@@ -7,7 +7,11 @@ import { wide } from '../../src/core/session/layoutPolicy';
 import { PLAYER_STATE } from '../../src/media/youtube/driver';
 import { noticeStore } from '../../src/widgets/notices/notices';
 import { createViewer, type Viewer } from '../testing/session/partyViewer';
-import { befriend, type Person, register } from '../testing/session/person';
+import { befriend, type Person, prepare, register } from '../testing/session/person';
+
+vi.mock('../../protocol/crypto/derive', async (load) =>
+  (await import('../testing/session/quickKeys')).quicken(await load()),
+);
 
 const MINUTES = 60_000;
 const DRIFT_CHECK_MS = 2500;
@@ -43,7 +47,7 @@ afterAll(async () => {
   ytDlp.remove();
 });
 
-const soon = <Value>(look: () => Value) => expect.poll(look, { timeout: 10_000, interval: 10 });
+const soon = <Value>(look: () => Value) => expect.poll(look, { interval: 10 });
 const record = (viewer: Viewer) => viewer.state().party?.playback;
 const titles = (viewer: Viewer) => viewer.state().party?.queue.map(({ title }) => title);
 const sound = (name: string) => new File([new Uint8Array(synthesizeDemoTrack())], name, { type: 'audio/wav' });
@@ -56,19 +60,24 @@ async function invite(guestOptions = {}) {
     register(server, `boris${pairs}`, guestOptions),
   ]);
   people.push(anna, boris);
-  await befriend(anna, boris);
   const [host, guest] = [createViewer(anna, 7 * MINUTES), createViewer(boris, -5 * MINUTES)];
   boris.device.setForeground(false);
-  await host.createParty();
-  await host.inviteFriendToParty(boris.id);
-  await soon(() => guest.status().invites).toHaveLength(1);
+  await prepare([anna, boris], async () => {
+    await befriend(anna, boris);
+    await host.createParty();
+    await host.inviteFriendToParty(boris.id);
+    await soon(() => guest.status().invites).toHaveLength(1);
+  });
   return { host, guest, partyId: host.state().party?.id ?? '' };
 }
 
 async function gather() {
   const scene = await invite();
-  await scene.guest.joinParty(scene.partyId);
-  await soon(() => scene.host.state().party?.members.map(({ online }) => online)).toEqual([true, true]);
+  const { host, guest, partyId } = scene;
+  await prepare([host.person, guest.person], async () => {
+    await guest.joinParty(partyId);
+    await soon(() => host.state().party?.members.map(({ online }) => online)).toEqual([true, true]);
+  });
   return scene;
 }
 
@@ -146,7 +155,8 @@ test('a late joiner whose clock is minutes off starts at the position of now, an
   await settle(guest);
   expect(guest.player.state().playing).toBe(true);
   expect(guest.getPartyCurrentTime()).toBeGreaterThan(100.25);
-  expect(guest.getPartyCurrentTime()).toBeLessThan(100.01 + secondsSinceSeek());
+  // From an answer that was held up on one of its ways, the server's time is guessed wrong by up to 0.15 s.
+  expect(guest.getPartyCurrentTime()).toBeLessThan(100.15 + secondsSinceSeek());
 
   guest.player.seek(20);
   guest.setView({ seekBarHeld: true });

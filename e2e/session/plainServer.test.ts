@@ -8,7 +8,6 @@ import { befriend, Person, register } from '../testing/session/person';
 
 const OLD = 'correct horse';
 const NEW = 'battery staple';
-const PATIENCE = { timeout: 10_000 };
 
 let server: OtherServer;
 const people: Person[] = [];
@@ -52,12 +51,12 @@ test('a chat, a group, a removal and a new password need none of the additions o
   // This server would let a late copy overwrite the next key.
   const countCopies = () =>
     [...(server.rooms.get(room.id)?.members.values() ?? [])].filter(({ encryptedCode }) => encryptedCode).length;
-  await expect.poll(countCopies, PATIENCE).toBe(3);
+  await expect.poll(countCopies).toBe(3);
   expect(await anna.session.kickMember(room.id, vera.id)).toEqual({ keyRotated: true });
   await vera.until('the end of the group', ({ rooms }) => rooms.length === 0);
   await anna.session.sendText(room.id, 'Два');
   await boris.sees('Раз', 'Два');
-  await expect.poll(countCopies, PATIENCE).toBe(2);
+  await expect.poll(countCopies).toBe(2);
 
   const countSaves = () => server.requests.filter((request) => request.endsWith('/save-encrypted-code')).length;
   const saves = countSaves();
@@ -168,7 +167,7 @@ test.each([
   if (!upgradeStatus) line.fail('POST /api/auth/upgrade-kdf', 'no answer');
   const anna = await Person.arrive(line, 'login', 'anna', { password: OLD });
   people.push(anna);
-  await expect.poll(() => server.requests, PATIENCE).toContain('POST /api/auth/upgrade-kdf');
+  await expect.poll(() => server.requests).toContain('POST /api/auth/upgrade-kdf');
   if (!upgradeStatus) {
     // Only a second sign-in makes this server tell which keys it has.
     await anna.until('the question', ({ user, authNotice }) => !user && authNotice?.includes('Войдите ещё раз'));

@@ -9,7 +9,11 @@ import { administrationOf } from '../../src/settings/developer/administration';
 import { createStickerClient } from '../../src/stickers/client/stickerClient';
 import { befriend, type Person, register } from '../testing/session/person';
 
-const PATIENCE = { timeout: 10_000 };
+vi.mock('../../protocol/crypto/derive', async (load) =>
+  (await import('../testing/session/quickKeys')).quicken(await load()),
+);
+
+const PATIENCE = { timeout: 20_000 };
 /** A GIF that calls itself a PNG. */
 const gif = new File([STICKER_FILES.gif], 'cat.png', { type: 'image/png' });
 

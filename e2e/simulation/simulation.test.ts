@@ -6,10 +6,15 @@ import { shorten } from './shorten';
 /** More of them: npm run simulate -- --seeds 1000 */
 const SEEDS = Array.from({ length: 12 }, (_, index) => index + 1);
 
-test.concurrent.each(SEEDS)('nobody loses a message or a key in the life of seed %i', async (seed) => {
-  const { lived, problem } = await live(inventHistory(seed));
-  expect(problem, `npm run simulate -- --seed ${seed}\n${describeHistory(lived)}`).toBeNull();
-});
+// Each of them waits for the others too.
+test.concurrent.each(SEEDS)(
+  'nobody loses a message or a key in the life of seed %i',
+  { timeout: 300_000 },
+  async (seed) => {
+    const { lived, problem } = await live(inventHistory(seed));
+    expect(problem, `npm run simulate -- --seed ${seed}\n${describeHistory(lived)}`).toBeNull();
+  },
+);
 
 type Script = [who: Name, deed: Step['deed'], whom?: Name][];
 

@@ -72,11 +72,11 @@ export function watchDevices(page: Page): Promise<void> {
   });
 }
 
-/** Small and slow cameras and screens: without a graphics card, full ones starve the page on a busy machine. */
+/** Small cameras and screens: without a graphics card, full ones starve the page on a busy machine. */
 export function shrinkVideo(page: Page): Promise<void> {
   return page.evaluate(() => {
     const { mediaDevices } = navigator;
-    const video = { width: { max: 320 }, height: { max: 180 }, frameRate: { max: 2 } };
+    const video = { width: { max: 320 }, height: { max: 180 }, frameRate: { max: 10 } };
     for (const method of ['getUserMedia', 'getDisplayMedia'] as const) {
       const open = mediaDevices[method].bind(mediaDevices);
       mediaDevices[method] = (wanted?: MediaStreamConstraints) => open(wanted?.video ? { ...wanted, video } : wanted);

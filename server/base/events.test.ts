@@ -17,9 +17,7 @@ it('survives listeners that fail when a device comes or goes', async () => {
   const anna = await register(server, 'anna');
   expect(await anna.emit('voice:leave', {})).toEqual({ ok: true });
   anna.leave();
-  await expect
-    .poll(() => logged.mock.calls.map(([label]) => label), { timeout: 10_000 })
-    .toEqual(['connection:', 'disconnect:']);
+  await expect.poll(() => logged.mock.calls.map(([label]) => label)).toEqual(['connection:', 'disconnect:']);
 });
 
 it('cuts a connection whose packet would unpack into a huge value, before parsing it', async () => {

@@ -98,7 +98,7 @@ describe('joining and leaving', () => {
     const seated = (await vera.room(roomId)).voiceParticipants.map(({ socketId }) => socketId);
     expect(seated).toEqual(devices.slice(1).map(({ socket }) => socket.id));
     for (const device of devices) device.leave();
-    await expect.poll(async () => (await vera.room(roomId)).voiceParticipants, { timeout: 10_000 }).toEqual([]);
+    await expect.poll(async () => (await vera.room(roomId)).voiceParticipants).toEqual([]);
   });
 
   it.each<[string, () => Promise<unknown>, string]>([

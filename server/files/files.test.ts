@@ -63,7 +63,7 @@ describe('attachments', () => {
     expect((await load(fileUrl, boris)).status).toBe(200);
     await boris.call('DELETE', `/api/messages/${forwarded.id}`);
     expect((await load(fileUrl, anna)).status).toBe(404);
-    await expect.poll(() => server.uploads(), { timeout: 4000 }).toEqual([]);
+    await expect.poll(() => server.uploads()).toEqual([]);
   });
 
   it.each([
@@ -155,7 +155,7 @@ describe('large files', () => {
     const ended = new Promise((resolve) => hanging.once('error', resolve));
     hanging.write('x'.repeat(30));
     const partWritten = () => server.uploads().some(({ bytes }) => bytes.includes('x'.repeat(30)));
-    await expect.poll(partWritten, { timeout: 4000 }).toBe(true);
+    await expect.poll(partWritten).toBe(true);
     expect((await chunk(id, 0, 'y'.repeat(68))).status).toBe(200);
     await ended;
     const { fileUrl } = await anna.post(`/api/upload/complete/${id}`);
@@ -175,7 +175,7 @@ describe('large files', () => {
     expect(added()).toHaveLength(3);
     time += DAY_MS + 60_000;
     await server.restart();
-    await expect.poll(() => server.uploads().map(({ name }) => `/uploads/${name}`), { timeout: 4000 }).toEqual([sent]);
+    await expect.poll(() => server.uploads().map(({ name }) => `/uploads/${name}`)).toEqual([sent]);
   });
 
   it.each([

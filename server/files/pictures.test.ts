@@ -18,10 +18,10 @@ it('leaves no picture behind whose room was deleted during the upload', async ()
   body.write(STICKER_FILES.png);
   const headers = { authorization: `Bearer ${anna.token}`, 'content-type': 'multipart/form-data; boundary=edge' };
   const answer = request(`${server.url}${room}/avatar`, { method: 'POST', headers, body });
-  await expect.poll(server.uploads, { timeout: 10_000 }).toHaveLength(1);
+  await expect.poll(server.uploads).toHaveLength(1);
 
   await anna.call('DELETE', room);
   body.end('\r\n--edge--');
   expect((await answer).statusCode).toBe(404);
-  await expect.poll(server.uploads, { timeout: 10_000 }).toEqual([]);
+  await expect.poll(server.uploads).toEqual([]);
 });

@@ -314,7 +314,5 @@ it('tells the others who is typing, and that a lost connection is not', async ()
   const typing = { event: 'typing:update', payload: { roomId, user: who, userId: anna.id, isTyping: true } };
   expect(await boris.events()).toEqual([typing]);
   server.dropConnections(anna.id);
-  await expect
-    .poll(() => boris.received, { timeout: 4000 })
-    .toMatchObject([{ event: 'typing:update', payload: { isTyping: false } }]);
+  await expect.poll(() => boris.received).toMatchObject([{ event: 'typing:update', payload: { isTyping: false } }]);
 });

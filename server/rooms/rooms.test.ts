@@ -68,12 +68,12 @@ describe('friends', () => {
     expect(await heard()).toEqual(['', '', '', '']);
     boris.leave();
     await expect
-      .poll(() => anna.received, { timeout: 4000 })
+      .poll(() => anna.received)
       .toMatchObject([{ event: 'user:presence', payload: { userId: boris.id, online: false } }]);
     await anna.events();
     boris.socket.connect();
     await expect
-      .poll(() => anna.received, { timeout: 4000 })
+      .poll(() => anna.received)
       .toMatchObject([{ event: 'user:presence', payload: { userId: boris.id, online: true } }]);
     expect(await vera.eventNames()).toEqual([]);
   });
@@ -125,7 +125,7 @@ describe('rooms', () => {
     await makeGroup(pushy, gleb);
     expect(await gleb.rooms()).toHaveLength(52);
     for (const device of [pushy, gleb]) device.leave();
-  }, 30_000);
+  });
 
   it('of a group: every change reaches exactly the people concerned', async () => {
     const { room } = await anna.post('/api/rooms/create', { name: 'Дача', type: 'text', encryptedCode: 'copy' });

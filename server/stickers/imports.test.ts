@@ -49,7 +49,7 @@ async function importAll(stickers: FakeSticker[], title = 'Коты'): Promise<S
   return jobWhen((await start()).body.job.id, ({ status }) => status !== 'running');
 }
 
-describe('an import', { timeout: 30_000 }, () => {
+describe('an import', () => {
   it('takes a mixed pack, waits when throttled, skips what is unusable, and stores no token', async () => {
     const job = await importAll([
       { bytes: webp, emoji: '🐈' },

@@ -65,7 +65,7 @@ it('refuses everybody who lacks the right, changes nothing and tells nobody', as
   expect(stored()).toEqual(before);
 });
 
-it('withstands junk in every field, and gives no secret away', { timeout: 120_000 }, async () => {
+it('withstands junk in every field, and gives no secret away', async () => {
   const scene = await startSweepScene();
   const { server, people } = scene;
   const faults: string[] = [];

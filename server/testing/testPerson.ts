@@ -88,7 +88,7 @@ export class Device {
   }
 
   emit(event: keyof EventsFromClient, payload: object): Promise<Record<string, unknown>> {
-    return this.socket.timeout(5000).emitWithAck(event as 'message:send', payload as OutgoingMessage);
+    return this.socket.timeout(30_000).emitWithAck(event as 'message:send', payload as OutgoingMessage);
   }
 
   async send(roomId: string, text: string, more: object = {}): Promise<WireMessage> {

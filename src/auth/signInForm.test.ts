@@ -47,7 +47,7 @@ function openForm(rules: SignInRules, checkServer = async (_text: string) => und
   const form = createSignInForm(session, rules);
   const submit = async () => {
     void form.submit();
-    await vi.waitFor(() => expect(form.store.getState().busy).toBe(true));
+    await expect.poll(() => form.store.getState().busy).toBe(true);
     return vi.waitUntil(() => attempts.at(-1));
   };
   return { form, submit, server, changeServer, losePatience: () => ringPatience(), state: () => form.store.getState() };
@@ -81,7 +81,7 @@ describe('a sign-in attempt', () => {
     losePatience();
     expect(state()).toMatchObject({ busy: false, error: expect.stringContaining('Превышено время ожидания') });
     slow.fail(new Failure('Нет связи с сервером.'));
-    await vi.waitFor(() => expect(state().error).toBe('Нет связи с сервером.'));
+    await expect.poll(() => state().error).toBe('Нет связи с сервером.');
   });
 
   it.each([
@@ -92,7 +92,7 @@ describe('a sign-in attempt', () => {
     const { form, submit, state } = openForm(rules);
     form.edit({ username: 'anna', password: 'p' });
     (await submit()).fail(new TypeError(raw));
-    await vi.waitFor(() => expect(state().error).toBe(text));
+    await expect.poll(() => state().error).toBe(text);
   });
 
   it('writes nothing any more once a newer one has started', async () => {

@@ -85,7 +85,7 @@ it('somebody is where they were when the rest of a profile comes late, but not a
   const { frame, getState } = openFrame({ fetchUser: async () => anna });
   frame.openUserProfile({ ...anna, displayName: '' });
   const isSameVisit = frame.markVisit();
-  await vi.waitFor(() => expect(getState().profileUser).toEqual(anna));
+  await expect.poll(() => getState().profileUser).toEqual(anna);
   expect(isSameVisit()).toBe(true);
   frame.go({ kind: 'showSection', section: 'friends' });
   expect(isSameVisit()).toBe(false);

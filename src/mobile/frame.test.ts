@@ -56,7 +56,7 @@ it('a listed chat opens without asking the server, a new one unless the person w
   expect(openDM).not.toHaveBeenCalled();
 
   frame.openDirectChat('boris');
-  await vi.waitFor(() => expect(openRoomId()).toBe('new'));
+  await expect.poll(openRoomId).toBe('new');
   frame.go({ kind: 'closeRoom' });
   frame.openDirectChat('boris');
   frame.go({ kind: 'openTab', tab: 'friends' });
@@ -72,7 +72,7 @@ it('a failure shows its own sentence, a raw error ours, and cancelling none', as
     openDM.mockRejectedValueOnce(error);
     frame.openDirectChat('anna');
   }
-  await vi.waitFor(() => expect(toast.mock.calls).toEqual([['Чат удалён'], ['Ошибка открытия чата']]));
+  await expect.poll(() => toast.mock.calls).toEqual([['Чат удалён'], ['Ошибка открытия чата']]);
   expect(openRoomId()).toBeNull();
 });
 
@@ -110,7 +110,7 @@ it('somebody is where they were when the rest of a profile comes late, but not a
   const { frame, getState } = openFrame({}, { fetchUser: async () => anna });
   frame.openUserProfile({ ...anna, displayName: '' });
   const isSameVisit = frame.markVisit();
-  await vi.waitFor(() => expect(getState().profileUser).toEqual(anna));
+  await expect.poll(() => getState().profileUser).toEqual(anna);
   expect(isSameVisit()).toBe(true);
   frame.go({ kind: 'openTab', tab: 'friends' });
   expect(isSameVisit()).toBe(false);

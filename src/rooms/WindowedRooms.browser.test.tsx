@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import type { Room } from '../../protocol/records';
@@ -12,6 +12,12 @@ const renderRow = ({ id }: Room) => (
     {id}
   </button>
 );
+
+/** How long whoever has just moved the pointer or scrolled may take to choose a row. */
+const CHOOSING_MS = 3000;
+
+beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }));
+afterEach(() => void vi.useRealTimers());
 
 async function show(count: number) {
   let rooms = Array.from({ length: count }, (_, index) => makeRoom(`Чат ${index}`));
@@ -53,12 +59,16 @@ it('a room with a new message moves up, but not while somebody points at the lis
   await moveUp(3, 11);
   expect(order()).toBe('2,0,1,3');
   await userEvent.hover(page.getByRole('button', { name: 'Рядом' }));
+  vi.advanceTimersByTime(CHOOSING_MS);
   await expect.poll(order).toBe('11,3,2,0');
 
   // A pointer that was only left lying there holds nothing up.
   await userEvent.hover(row(2));
   await moveUp(1);
+  vi.advanceTimersByTime(CHOOSING_MS - 1);
+  await new Promise(requestAnimationFrame);
   expect(order()).toBe('11,3,2,0');
+  vi.advanceTimersByTime(1);
   await expect.poll(order).toBe('1,11,3,2');
 });
 
@@ -70,6 +80,7 @@ it('the row that the keyboard has reached stays in its place until the keyboard 
   await moveUp(5);
   expect(order()).toBe('0,1,2,3');
   await userEvent.keyboard('{Shift>}{Tab}{Tab}{/Shift}');
+  vi.advanceTimersByTime(CHOOSING_MS);
   await expect.poll(order).toBe('5,0,1,2');
 });
 
@@ -80,6 +91,7 @@ it('in a scrolled list, rooms that pass to the top push nothing away, and one fr
   const topOf = (index: number) => row(index).element().getBoundingClientRect().top;
   const [stays, left] = [topOf(100), topOf(101)];
   await moveUp(150, 101, 190);
+  vi.advanceTimersByTime(CHOOSING_MS);
   await expect.element(row(101)).not.toBeInTheDocument();
   await Promise.all(screen.getAnimations({ subtree: true }).map(({ finished }) => finished));
   expect([topOf(100), topOf(102)]).toEqual([stays, left]);

@@ -35,9 +35,12 @@ export class Person {
     const { displayName = '', password = PASSWORD, policy = compact } = options;
     const device = await createDevice(server, options);
     const person = new Person(server, username, device, createSession(device.environment, policy), password);
-    await person.session.start();
-    await person.session.auth({ mode, username, password, displayName });
-    await person.isReady();
+    const enter = async () => {
+      await person.session.start();
+      await person.session.auth({ mode, username, password, displayName });
+      await person.isReady();
+    };
+    await (mode === 'register' ? prepare([person], enter) : enter());
     return person;
   }
 
@@ -144,6 +147,18 @@ export class Person {
     const rooms = this.state.rooms.map(({ displayName, unreadCount }) => `${displayName} (${unreadCount})`);
     return `On the screen: "${this.texts().join('", "')}". In the list: ${rooms.join(', ') || 'nothing'}.`;
   }
+}
+
+/**
+ * Over an instant line: for what a test only needs to begin with. Newcomers arrive over a slow one in the journeys with
+ * a screen.
+ */
+export async function prepare<Result>(people: Person[], run: () => Promise<Result>): Promise<Result> {
+  const delays = people.map(({ line }) => line.delayMs);
+  for (const { line } of people) line.delayMs = 0;
+  const result = await run();
+  for (const [index, delayMs] of delays.entries()) Object.assign(people[index]?.line ?? {}, { delayMs });
+  return result;
 }
 
 export function register(server: { url: string }, username: string, options?: PersonOptions): Promise<Person> {

@@ -166,7 +166,7 @@ describe('taking part', () => {
     expect(server.findRawTraces('Счёт до двухсот')).toEqual([]);
     const { bot } = await anna.post(`${path}/clear-memory`);
     expect([bot.totalObserved, bot.currentTopic]).toEqual([0, undefined]);
-  }, 60_000);
+  });
 
   it.each<[string, (group: Group) => Promise<unknown>]>([
     ['a pause', ({ anna, path }) => anna.call('PATCH', path, { enabled: false })],

@@ -32,7 +32,7 @@ export async function startBotWorld(options: TestServerOptions = {}) {
 }
 
 /** Waits as long as a busy machine may need. */
-export const eventually = <Value>(read: () => Value) => expect.poll(read, { timeout: 10_000, interval: 10 });
+export const eventually = <Value>(read: () => Value) => expect.poll(read, { interval: 10 });
 
 export const payloadsOf = (device: Device, name: string) =>
   device.received.filter(({ event }) => event === name).map(({ payload }) => payload);

@@ -159,7 +159,7 @@ describe('the list', () => {
     const { server, session, state } = await openRoom(max);
     server.bots = [{ ...max, hasRoomKey: false }];
     session.store.setState({ rooms: [makeRoom('group', { keyEpoch: 2 })] });
-    await vi.waitFor(() => expect(state().bots).toEqual(server.bots));
+    await expect.poll(() => state().bots).toEqual(server.bots);
   });
 
   it('stays when a load fails, until one succeeds', async () => {

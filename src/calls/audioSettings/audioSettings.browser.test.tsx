@@ -46,7 +46,7 @@ afterEach(async () => {
 });
 
 const show = () => render(<AudioSettingsAndMicTest compact />);
-const eventually = <Value,>(read: () => Value) => expect.poll(read, { timeout: 10_000 });
+const eventually = expect.poll;
 const liveTracks = () => opened.filter(({ readyState }) => readyState === 'live').length;
 
 describe('microphone test', () => {
@@ -55,9 +55,7 @@ describe('microphone test', () => {
     audioPreferences.set({ noiseSuppression: false });
     const screen = await show();
     await screen.getByRole('button', { name: 'Тест микрофона' }).click();
-    await expect
-      .element(screen.getByRole('button', { name: 'Тест микрофона: ВКЛ' }), { timeout: 10_000 })
-      .toBeVisible();
+    await expect.element(screen.getByRole('button', { name: 'Тест микрофона: ВКЛ' })).toBeVisible();
     await eventually(() => screen.container.textContent).toMatch(/Уровень сигнала [1-9]\d*%/);
 
     const inputs = screen.getByRole('combobox', { name: 'Микрофон' });
@@ -83,9 +81,7 @@ describe('microphone test', () => {
     chosenDevices.set({ inputId: 'left at home' });
     const screen = await show();
     await screen.getByRole('button', { name: 'Тест микрофона' }).click();
-    await expect
-      .element(screen.getByRole('alert'), { timeout: 10_000 })
-      .toHaveTextContent('Микрофон не найден или отключён.');
+    await expect.element(screen.getByRole('alert')).toHaveTextContent('Микрофон не найден или отключён.');
     expect(liveTracks()).toBe(0);
     const inputs = screen.getByRole('combobox', { name: 'Микрофон' });
     await expect.element(inputs).toHaveValue('left at home');

@@ -48,7 +48,7 @@ async function join(id: string, config: Parameters<typeof createPerson>[2] = {})
 }
 
 /** Sooner or later: six devices in one page take their time on a busy machine. */
-const soon = <Value>(look: () => Value) => expect.poll(look, { timeout: 15_000 });
+const soon = <Value>(look: () => Value) => expect.poll(look, { timeout: 30_000 });
 
 const players = () => [...document.querySelectorAll('audio')];
 const heard = () => players().map(({ srcObject }) => srcObject as MediaStream);

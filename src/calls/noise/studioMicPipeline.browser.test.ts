@@ -39,8 +39,8 @@ function listenTo(pipeline: StudioMicPipeline) {
   };
 }
 
-/** The noise suppression takes a while to load, and a busy machine to play. */
-const eventually = <Value>(read: () => Value) => expect.poll(read, { timeout: 12_000 });
+/** A busy machine plays slowly and with gaps, above all where the page itself suppresses the noise. */
+const eventually = <Value>(read: () => Value) => expect.poll(read, { timeout: 30_000 });
 const isLoud = (level: number) => level > 0.01;
 const isQuiet = (level: number) => level > 0 && level < 0.003;
 

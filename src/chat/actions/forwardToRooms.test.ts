@@ -94,7 +94,7 @@ test('cancelling does not wait for the file to download', async () => {
   expect(await forwarding).toEqual({ reached: 0, missed: [], failure: '' });
 
   finishDownload();
-  await vi.waitFor(() => expect(release).toHaveBeenCalledOnce());
+  await expect.poll(() => release).toHaveBeenCalledOnce();
   expect(sendMedia).not.toHaveBeenCalled();
 });
 

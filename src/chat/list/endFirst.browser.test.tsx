@@ -16,5 +16,5 @@ test.each([
 
   layOutEndFirst(scroller, rows, onComplete);
   expect(laidOut().map((row) => rows.indexOf(row))).toEqual([...rows.keys()].slice(-atFirst));
-  await vi.waitFor(() => expect(onComplete).toHaveReturnedWith(count));
+  await expect.poll(() => onComplete).toHaveReturnedWith(count);
 });

@@ -45,7 +45,7 @@ async function openList(messages: Message[], operations: Partial<Session> = {}, 
   if (!list) throw new Error('no list');
   const fromEnd = () => Math.round(list.scrollHeight - list.scrollTop - list.clientHeight);
   // Nobody scrolls before the chat has opened at its end.
-  await vi.waitFor(() => expect(fromEnd()).toBe(0));
+  await expect.poll(fromEnd).toBe(0);
   await nextFrame();
   return {
     ...opened,
@@ -95,7 +95,7 @@ test('who reads further up is left alone until he writes himself', async () => {
   expect(topOf('30')).toBe(before);
 
   show([...history(0, 63), write('mine', { createdAt: 5000, senderId: 'me' })]);
-  await vi.waitFor(() => expect(fromEnd()).toBe(0));
+  await expect.poll(fromEnd).toBe(0);
   expect(follow.store.getState()).toEqual({ isAway: false, unseen: 0 });
 });
 
@@ -188,7 +188,7 @@ test('a far message is brought into the middle and ringed for a moment', async (
   const { list, conversation, topOf, clock, notices } = await openList(history(0, 600));
   await nextFrame();
   conversation.follow.jumpToMessage('20', 'quote');
-  await vi.waitFor(() => expect(Math.abs(topOf('20') - list.clientHeight / 2)).toBeLessThan(80));
+  await expect.poll(() => Math.abs(topOf('20') - list.clientHeight / 2)).toBeLessThan(80);
   expect(conversation.marks.getState().jumpedToId).toBe('20');
   clock.pass(1600);
   expect(conversation.marks.getState().jumpedToId).toBeNull();
@@ -226,5 +226,5 @@ test.each([0, 2])('a banner that appears %i frames into a jump does not cancel i
   for (let frame = 0; frame < frames; frame += 1) await new Promise(requestAnimationFrame);
   list.style.top = '40px';
   list.style.height = '360px';
-  await vi.waitFor(() => expect(Math.abs(topOf('45') - 200)).toBeLessThan(60), 5000);
+  await expect.poll(() => Math.abs(topOf('45') - 200)).toBeLessThan(60);
 });

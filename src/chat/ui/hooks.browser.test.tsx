@@ -73,15 +73,15 @@ test('files are held only near what can be seen', async () => {
   show(Array.from({ length: 200 }, (_, index) => photo(`${index}`, { createdAt: index + 1 })));
   const { unmount } = await render(<List conversation={conversation} />, { wrapper: StrictMode });
   await expect.element(page.getByText('file:199')).toBeVisible();
-  await vi.waitFor(() => expect(heldIds()).not.toContain('0'));
+  await expect.poll(heldIds).not.toContain('0');
   expect(files.openFile.mock.calls[0]?.[0].id).toBe('199');
 
   const list = document.querySelector('[data-testid="list"]');
   if (list) list.scrollTop = 0;
   await expect.element(page.getByText('file:0')).toBeVisible();
-  await vi.waitFor(() => expect(heldIds()).not.toContain('199'));
+  await expect.poll(heldIds).not.toContain('199');
   await unmount();
-  await vi.waitFor(() => expect(heldIds()).toEqual([]));
+  await expect.poll(heldIds).toEqual([]);
 });
 
 test('a large file waits for a tap, and a failed one can be tried again', async () => {
@@ -192,10 +192,10 @@ test('a screen opens its room once, and closes it when it goes', async () => {
   );
   const { rerender, unmount } = await render(show('a'));
   await rerender(show('b'));
-  await vi.waitFor(() => expect(session.store.getState().open?.roomId).toBe('b'));
+  await expect.poll(() => session.store.getState().open?.roomId).toBe('b');
   expect(setOpenRoom).not.toHaveBeenCalledWith(null);
   await unmount();
-  await vi.waitFor(() => expect(session.store.getState().open).toBeNull());
+  await expect.poll(() => session.store.getState().open).toBeNull();
 });
 
 const Pinned = ({ conversation }: { conversation: Conversation }) => (

@@ -33,8 +33,7 @@ async function filesOnDisk(): Promise<string[]> {
 }
 
 /** Files go away in the background. */
-const expectFiles = (count: number) =>
-  expect.poll(async () => (await filesOnDisk()).length, { timeout: 10_000 }).toBe(count);
+const expectFiles = (count: number) => expect.poll(async () => (await filesOnDisk()).length).toBe(count);
 
 afterEach(() => expectFiles(0));
 

@@ -9,12 +9,16 @@ test('a page has gone once it is closed, and not before', async () => {
     document.title = browserPages.own;
   </script>`;
   document.body.append(other);
-  const name = await vi.waitUntil(() => other.contentDocument?.title);
+  const name = () => other.contentDocument?.title ?? '';
+  await expect.poll(name).not.toBe('');
+  const locks = async (state: 'held' | 'pending') =>
+    (await navigator.locks.query())[state]?.map((lock) => lock.name?.endsWith(name()));
+  await expect.poll(() => locks('held')).toContain(true);
 
   const gone = vi.fn();
-  void browserPages.gone(name).then(gone);
-  await vi.waitUntil(async () => (await navigator.locks.query()).pending?.length);
+  void browserPages.gone(name()).then(gone);
+  await expect.poll(() => locks('pending')).toContain(true);
   expect(gone).not.toHaveBeenCalled();
   other.remove();
-  await vi.waitFor(() => expect(gone).toHaveBeenCalled());
+  await expect.poll(() => gone).toHaveBeenCalled();
 });

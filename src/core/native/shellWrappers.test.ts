@@ -91,7 +91,7 @@ describe('in the Android shell', () => {
     stop();
     listeners[0]?.({});
     expect(hangUp).toHaveBeenCalledOnce();
-    await vi.waitFor(() => expect(remove).toHaveBeenCalledOnce());
+    await expect.poll(() => remove).toHaveBeenCalledOnce();
   });
 });
 

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it } from 'vitest';
 import type { PollUpdated } from '../../../protocol/events';
 import type { OwnUser, PollData, Room, WireMessage, WireRoom } from '../../../protocol/records';
 import { createSession } from './createSession';
@@ -83,7 +83,7 @@ it('whoever falls silent in the middle of a word stops typing after six seconds'
 it('a page shows its messages, whatever else stands among them', async () => {
   place.answers.set(MESSAGES, () => ({ messages: [null, makeMessage('m1'), 5, {}, makeMessage('m2')] }));
   session.setOpenRoom('group');
-  await vi.waitFor(() => expect(texts()).toEqual(['Текст m1', 'Текст m2']));
+  await expect.poll(texts).toEqual(['Текст m1', 'Текст m2']);
 });
 
 describe('a refused connection', () => {
@@ -214,7 +214,7 @@ describe('records from a server that leaves fields out', () => {
     const room = makeRoom('dm', { type: 'dm', dmPeer: boris, unreadCount: 2, lastMessage });
     place.receive('room:added', room as unknown as WireRoom);
     place.receive('room:added', { id: 'dm', dmPeer: { id: boris.id } } as WireRoom);
-    await vi.waitFor(() => expect(place.sent.filter(({ name }) => name === 'room:join_socket')).toHaveLength(2));
+    await expect.poll(() => place.sent.filter(({ name }) => name === 'room:join_socket')).toHaveLength(2);
     expect(state().user).toEqual({ ...anna, ...keys, statusText: 'Дома' });
     expect(state().rooms[0]).toEqual(room);
   });
@@ -223,9 +223,9 @@ describe('records from a server that leaves fields out', () => {
     const poll = { id: 'p1', question: 'Едем?', options: [] } as unknown as PollData;
     serveRooms(makeRoom('group', { lastMessage: makeMessage('m1', { pollData: poll }) }));
     session.refresh();
-    await vi.waitFor(() => expect(state().rooms[0]?.lastMessage?.pollData).toBeTruthy());
+    await expect.poll(() => state().rooms[0]?.lastMessage?.pollData).toBeTruthy();
     place.receive('poll:updated', { pollData: JSON.stringify({ ...poll, closed: true }) } as PollUpdated);
-    await vi.waitFor(() => expect(state().rooms[0]?.lastMessage?.pollData?.closed).toBe(true));
+    await expect.poll(() => state().rooms[0]?.lastMessage?.pollData?.closed).toBe(true);
   });
 });
 
@@ -264,7 +264,7 @@ it('an upload ends with the session', async () => {
     return new Promise(() => undefined);
   };
   void session.sendMedia('films', { file: new Blob(['film']), fileName: 'film.mp4', type: 'file' });
-  await vi.waitFor(() => expect(uploads).toHaveLength(1));
+  await expect.poll(() => uploads).toHaveLength(1);
   session.logout();
   expect(uploads[0]?.aborted).toBe(true);
 });

@@ -217,7 +217,7 @@ describe('a repeater', () => {
     const task = vi.fn().mockRejectedValueOnce(passing).mockRejectedValueOnce(passing).mockResolvedValue('fresh');
     const result = run(task);
     for (const ms of [1000, 2000]) {
-      await vi.waitFor(() => expect(timers).toMatchObject([{ ms }]));
+      await expect.poll(() => timers).toMatchObject([{ ms }]);
       timers.pop()?.run();
     }
     expect(await result).toBe('fresh');
@@ -226,7 +226,7 @@ describe('a repeater', () => {
 
   it('ends with the next run, and when it is stopped', async () => {
     const replaced = run(() => Promise.reject(passing)).catch(isAbortError);
-    await vi.waitFor(() => expect(timers).toHaveLength(1));
+    await expect.poll(() => timers).toHaveLength(1);
     const stopped = run(() => Promise.reject(passing)).catch(isAbortError);
     stop();
     expect(await Promise.all([replaced, stopped])).toEqual([true, true]);

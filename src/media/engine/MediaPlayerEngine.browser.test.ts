@@ -165,15 +165,17 @@ it('joins a party at the position of now, and follows its pause and seek', async
 it('makes up for a small distance to its party without a jump, and without showing another speed', async () => {
   const element = engine.getMediaElement();
   const party = { playing: true, targetTime: 0, baseTime: 10, updatedAtMs: Date.now() };
+  const getDistance = () => party.baseTime + (Date.now() - party.updatedAtMs) / 1000 - element.currentTime;
   engine.syncRemoteState([long], 0, party);
   await passes(10.3);
+  // On a busy machine it arrives late, and jumps on.
+  await expect.poll(() => Math.abs(getDistance()), PATIENCE).toBeLessThan(0.1);
   const jump = vi.fn();
   element.addEventListener('seeking', jump);
   party.baseTime += 0.4;
   engine.syncRemoteState([long], 0, party);
   await expect.poll(() => element.playbackRate, PATIENCE).toBeGreaterThan(1);
   expect(engine.getState().playbackRate).toBe(1);
-  const getDistance = () => party.baseTime + (Date.now() - party.updatedAtMs) / 1000 - element.currentTime;
   await expect.poll(getDistance, PATIENCE).toBeLessThan(0.15);
   expect(jump).not.toHaveBeenCalled();
 });

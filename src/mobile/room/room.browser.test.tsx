@@ -49,7 +49,7 @@ test('a picture that the browser cannot show can still be saved', async () => {
     .getByRole('log')
     .getByRole('button', { name: /озеро\.heic.*2 КБ • Скачать/ })
     .click();
-  await vi.waitFor(() => expect(notices).toEqual(['Сохранено: озеро.heic']));
+  await expect.poll(() => notices).toEqual(['Сохранено: озеро.heic']);
 });
 
 test('a failed first page stays a failure when a live message arrives', async () => {
@@ -161,7 +161,7 @@ test('a folded text shows what the search found, and the rest when asked', async
   const log = page.getByRole('log');
   await expect.element(log).not.toHaveTextContent('Палатка');
   conversation.search.setQuery('палатка');
-  await vi.waitFor(() => expect(log.element().querySelector('mark')?.textContent).toBe('Палатка'));
+  await expect.poll(() => log.element().querySelector('mark')?.textContent).toBe('Палатка');
   await expect.element(log).not.toHaveTextContent('Конец');
   await page.getByRole('button', { name: 'Показать полностью' }).click();
   await expect.element(log).toHaveTextContent(text);

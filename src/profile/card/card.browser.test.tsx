@@ -11,7 +11,6 @@ import { STATUS_FONTS } from '../presets/status';
 import { blockOf } from '../style/testing/samples';
 import { SampleCard, type SampleCardProps, samplePictures, uploadSample } from './testing/SampleCard';
 
-const PATIENTLY = { timeout: 15_000 };
 const pictures = samplePictures(27);
 const [A = '', B = ''] = pictures;
 
@@ -194,7 +193,7 @@ describe.each([
       galleryBlocks: [blockOf('a', '3x1', [0, 1, 2])],
       galleryTileAspects: recommendedAspects,
     });
-    await expect.poll(synced, PATIENTLY).toEqual(['true', 'true', 'true']);
+    await expect.poll(synced).toEqual(['true', 'true', 'true']);
     expect(opacities(0)).toEqual(['0', '1']);
 
     const seen = new Set<string | undefined>();
@@ -204,16 +203,16 @@ describe.each([
       expect(others).toEqual([colour, colour]);
       seen.add(colour);
     }
-  }, 40_000);
+  });
 
   it('a GIF that its group cannot play stays a picture, and a lone one gets no canvas', async () => {
     const still = new Blob([buildGif({ width: 2, height: 2, frames: [{ pixels: 0 }] })], { type: 'image/gif' });
     const profileMedia = [film, still, film].map(uploadSample);
     const screen = await showGallery(profileMedia);
-    await expect.poll(synced, PATIENTLY).toEqual(['true', 'false', 'true']);
+    await expect.poll(synced).toEqual(['true', 'false', 'true']);
     expect(opacities(1)).toEqual(['1', '0']);
 
     await screen.rerender(<SampleCard previewMedia={profileMedia.slice(0, 1)} />);
     expect(opacities(0)).toEqual(['1']);
-  }, 20_000);
+  });
 });

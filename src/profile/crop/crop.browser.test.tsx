@@ -9,7 +9,6 @@ import { AvatarCropModal } from './AvatarCropModal';
 import { type CropAspect, readFileForCrop } from './readFileForCrop';
 import { stripedPicture } from './testing/stripedPicture';
 
-const PATIENTLY = { timeout: 10_000 };
 const [GREEN, BLUE, WHITE, CLEAR] = ['0,255,0,255', '0,0,255,255', '255,255,255,255', '0,0,0,0'];
 
 const button = (name: string) => page.getByRole('button', { name, exact: true });
@@ -26,11 +25,11 @@ async function open(file: File, aspect: CropAspect = '1:1') {
 async function openStripes(aspect: CropAspect) {
   const file = await stripedPicture();
   const dialog = await open(file, aspect);
-  await expect.element(button('Применить'), PATIENTLY).toBeEnabled();
+  await expect.element(button('Применить')).toBeEnabled();
 
   async function apply() {
     await button('Применить').click();
-    const [result, original] = await vi.waitUntil(() => dialog.onConfirm.mock.lastCall, PATIENTLY);
+    const [result, original] = await vi.waitUntil(() => dialog.onConfirm.mock.lastCall, { timeout: 15_000 });
     expect([result.type, original]).toEqual(['image/png', file]);
     const bitmap = await createImageBitmap(result);
     const { width, height } = bitmap;

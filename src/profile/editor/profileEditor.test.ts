@@ -219,7 +219,7 @@ describe('saving', () => {
     const release = holdUpload();
     void editor.addGalleryMediaFiles([picture('new')]);
     const saving = editor.saveProfileCustomization();
-    await vi.waitFor(() => expect(server.uploadGalleryMedia).toHaveBeenCalled());
+    await expect.poll(() => server.uploadGalleryMedia).toHaveBeenCalled();
     release();
     await saving;
     expect(server.updateProfile.mock.calls).toMatchObject([[{ profileMedia: ['new'] }]]);
@@ -327,8 +327,8 @@ describe('pictures', () => {
     expect(state().error).toBe(inline);
 
     state().retry?.();
-    await vi.waitFor(() => expect(stored().avatarUrl).toBe('avatar'));
-    await vi.waitFor(() => expect(state()).toMatchObject({ error: '', retry: null, uploadingAvatar: false }));
+    await expect.poll(() => stored().avatarUrl).toBe('avatar');
+    await expect.poll(state).toMatchObject({ error: '', retry: null, uploadingAvatar: false });
   });
 
   it('of a batch that broke off go on with the first that is missing', async () => {
@@ -337,7 +337,7 @@ describe('pictures', () => {
     await editor.addGalleryMediaFiles(['a', 'b', 'c'].map(picture));
     expect([stored().profileMedia, state().error]).toEqual([['a'], 'Ошибка соединения при загрузке фото']);
     state().retry?.();
-    await vi.waitFor(() => expect(stored().profileMedia).toEqual(['a', 'b', 'c']));
+    await expect.poll(() => stored().profileMedia).toEqual(['a', 'b', 'c']);
   });
 
   it('a failure after the dialog has closed shows as a notice', async () => {

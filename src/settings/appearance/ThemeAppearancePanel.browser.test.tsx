@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { beforeEach, describe, expect, it } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { clearNotice, noticeStore } from '../../widgets/notices/notices';
@@ -32,7 +32,7 @@ describe('the appearance panel', () => {
   it('a touched card becomes the theme, also from another page', async () => {
     await button(/Нео-Брутализм/).click();
     await expect.element(button(/Нео-Брутализм/)).toHaveAttribute('aria-pressed', 'true');
-    await vi.waitFor(() => expect(document.documentElement.dataset.qelTheme).toBe('brutalist'));
+    await expect.poll(() => document.documentElement.dataset.qelTheme).toBe('brutalist');
     expect(localStorage.getItem('qel_app_theme')).toBe('brutalist');
 
     const fromOtherPage = (newValue: string) =>

@@ -106,7 +106,7 @@ describe('the device chat background', () => {
 
     localStorage.setItem('qel_device_chat_bg_meta', JSON.stringify({ hasImage: false, updatedAt: Date.now() + 1 }));
     window.dispatchEvent(new StorageEvent('storage', { key: 'qel_device_chat_bg_meta' }));
-    await vi.waitFor(() => expect(getChatBgState().chatBgUrl).not.toBe(shown));
+    await expect.poll(() => getChatBgState().chatBgUrl).not.toBe(shown);
     expect(getChatBgState().chatBgUrl).toBe('');
   });
 });

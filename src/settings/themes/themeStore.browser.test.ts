@@ -59,7 +59,7 @@ describe('the theme of the page', () => {
     applyAppTheme('arctic');
     expect(root.dataset.qelTheme).toBe('ocean');
     await Promise.all([loadThemeStyles('sakura'), loadThemeStyles('arctic')]);
-    await vi.waitFor(() => expect(marks).toEqual(['arctic']));
+    await expect.poll(() => marks).toEqual(['arctic']);
     expect(value('accent')).toBe('#67e8f9');
     observer.disconnect();
   });

@@ -133,7 +133,7 @@ it('stops all four ranges when it is cancelled', async () => {
     ending: 'hangs',
   }));
   const downloading = download();
-  await vi.waitFor(() => expect(open.size).toBe(4), 10_000);
+  await expect.poll(() => open.size).toBe(4);
   control.abort();
   await expect(downloading).rejects.toMatchObject({ name: 'AbortError' });
   await expect.poll(() => open.size).toBe(0);

@@ -25,7 +25,7 @@ async function fileOf(colorOf: (x: number, y: number) => Rgba): Promise<File> {
 
 const button = (name: string) => page.getByRole('button', { name, exact: true });
 const choose = (name: string) => page.getByRole('radio', { name }).click();
-const says = (text: string) => expect.element(page.getByText(text).first(), { timeout: 15_000 }).toBeVisible();
+const says = (text: string) => expect.element(page.getByText(text).first()).toBeVisible();
 const canvas = () => document.querySelector('canvas') as HTMLCanvasElement;
 const alpha = (x: number, y: number) => canvas().getContext('2d')?.getImageData(x, y, 1, 1).data[3];
 

@@ -25,6 +25,11 @@ async function isMoving(): Promise<boolean> {
 }
 
 test('an animation loads when it comes into view, and plays only there', async () => {
+  // With the player there, one that is out of sight would soon draw too.
+  const { unmount } = await render(<StickerMedia src={urlOf(movingSquare())} fileName="a.tgs" style={SIZE} />);
+  await expect.poll(drawing).toContain('<path');
+  await unmount();
+
   const { container } = await render(
     <div style={{ height: 100, overflow: 'auto' }}>
       <div style={{ height: 500 }} />

@@ -44,7 +44,7 @@ test.each([
   expect([file.name, file.type, [stored.width, stored.height]]).toEqual(['sticker.webp', 'image/webp', size]);
 });
 
-test('the model cuts a ball out of a striped ground, and the result is trimmed', { timeout: 120_000 }, async () => {
+test('the model cuts a ball out of a striped ground, and the result is trimmed', async () => {
   const file = await drawnFile(400, 300, (context) => {
     for (let x = 0; x < 400; x += 10) {
       context.fillStyle = `hsl(${90 + ((x * 7) % 130)} 30% ${45 + ((x * 3) % 40)}%)`;
@@ -60,7 +60,7 @@ test('the model cuts a ball out of a striped ground, and the result is trimmed',
   for (const side of sticker.size) expect(Math.abs(side - 156)).toBeLessThan(8);
 });
 
-test('a picture in which everything is background stays whole', { timeout: 120_000 }, async () => {
+test('a picture in which everything is background stays whole', async () => {
   const sticker = await prepare(await drawnFile(60, 60, fillWhite), true);
   expect(sticker).toMatchObject({ hasTransparency: false, size: [60, 60], corner: 255 });
 });

@@ -86,7 +86,7 @@ async function open(file: File, initialCaption = '') {
 
 async function send(onConfirm: ReturnType<typeof vi.fn<(file: File, caption: string) => void>>) {
   await press('Отправить');
-  await vi.waitFor(() => expect(onConfirm).toHaveBeenCalledOnce());
+  await expect.poll(() => onConfirm).toHaveBeenCalledOnce();
   const [file, caption] = onConfirm.mock.calls[0] ?? [];
   if (!file) throw new Error('Nothing was sent');
   return { file, caption };

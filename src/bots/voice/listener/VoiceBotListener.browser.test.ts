@@ -3,7 +3,7 @@ import { installFakeSpeech } from '../testing/fakeSpeech';
 import { createTestPhrase, TEST_PHRASE_SECONDS } from '../testing/testPhrase';
 import { VoiceBotListener, type VoiceBotListenerOptions, type VoiceBotUtterance } from './VoiceBotListener';
 
-const soon = <Value>(look: () => Value) => expect.poll(look, { timeout: 15_000 });
+const soon = expect.poll;
 
 /** Silent until it is told to speak. */
 function createMicrophone() {

@@ -48,7 +48,7 @@ it('says that loading failed, and tries again with the next speech', async () =>
   load.mockRejectedValueOnce(new TypeError('Failed to fetch'));
   joinCall();
   channel.receive('voice-bot:speech', speech);
-  await vi.waitUntil(() => notices.length === 1);
+  await expect.poll(() => notices).toHaveLength(1);
 
   channel.receive('voice-bot:speech', { ...speech, speechId: 'second' });
   await expect.poll(() => player.playing?.speechId).toBe('second');

@@ -8,7 +8,7 @@ import { type SpeechPlayerOptions, VoiceBotAudioPlayer } from './speechPlayer';
 
 const TONE_PEAK = 0.25;
 const usual: SpeechPlayerOptions = { deafened: false, volume: 1, sinkId: 'default' };
-const soon = <Value>(look: () => Value) => expect.poll(look, { timeout: 10_000 });
+const soon = expect.poll;
 
 function tone(seconds: number): Response {
   const samples = Int16Array.from({ length: 16_000 * seconds }, (_, i) => 32_767 * TONE_PEAK * Math.sin(i / 6));

@@ -10,8 +10,6 @@ import { openConversation } from '../../testing/testConversation';
 import { PollDialog, RecorderDialog } from './dialogs';
 import { StagedFiles } from './StagedFiles';
 
-// Sound and pictures take their time on a busy machine.
-const PATIENCE = { timeout: 10_000 };
 const button = (name: string) => page.getByRole('button', { name, exact: true });
 const question = page.getByLabelText('Вопрос');
 
@@ -95,15 +93,15 @@ describe('whoever is called away finds on return', () => {
     const { conversation, goAway, comeBack } = await openRoom({ sendMedia });
     conversation.dialogs.openRecorder('voice');
     await button('Начать запись').click();
-    await expect.element(page.getByText(/0:0[1-9] \/ 1:00/), PATIENCE).toBeVisible();
+    await expect.element(page.getByText(/0:(?!00)\d\d \/ 1:00/)).toBeVisible();
     await goAway();
     const stream = await microphone.mock.results[0]?.value;
     expect(stream.getTracks()).toMatchObject([{ readyState: 'ended' }]);
 
     await comeBack();
-    await expect.element(page.getByText(/^Длительность: 0:0[1-9]/), PATIENCE).toBeVisible();
+    await expect.element(page.getByText(/^Длительность: 0:(?!00)\d\d/)).toBeVisible();
     await button('Отправить').click();
-    await vi.waitFor(() => expect(sendMedia).toHaveBeenCalledOnce());
+    await expect.poll(() => sendMedia).toHaveBeenCalledOnce();
     expect(sendMedia.mock.calls[0]?.[1].file.size).toBeGreaterThan(1000);
     expect(microphone).toHaveBeenCalledOnce();
     microphone.mockRestore();

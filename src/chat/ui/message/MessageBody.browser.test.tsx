@@ -40,7 +40,7 @@ describe.each([
     ['a document', file('a.pdf'), 'blob:a', 'button[aria-busy]'],
   ])('%s has its time exactly once', async (_, message, url, selector) => {
     const { container } = await showBody(policy, message, cached(url));
-    await vi.waitFor(() => expect(container.querySelector(selector)).not.toBeNull());
+    await expect.poll(() => container.querySelector(selector)).not.toBeNull();
     expect(container.querySelectorAll('time')).toHaveLength(1);
   });
 
@@ -68,7 +68,7 @@ test.each([
   Object.assign(container.style, { width: '400px' });
   container.style.setProperty('--qel-media-max-height', '280px');
   const frame = () => container.querySelector('[data-media-frame]')?.getBoundingClientRect();
-  await vi.waitFor(() => expect([frame()?.width, frame()?.height]).toEqual(size));
+  await expect.poll(() => [frame()?.width, frame()?.height]).toEqual(size);
 });
 
 test('a photo seen before has its shape while it loads', async () => {
@@ -104,5 +104,5 @@ test('the wide layout loads or saves a large video, and says which of the two fa
   const { notices } = await showBody(wide, file('a.mp4', { fileSize: 30 * MB }), { openFile });
   await page.getByRole('button', { name: /30 МБ • Загрузить видео/ }).click();
   await page.getByRole('button', { name: 'Скачать видео на диск' }).click();
-  await vi.waitFor(() => expect(notices).toEqual(['Не удалось загрузить медиа', 'Не удалось загрузить файл']));
+  await expect.poll(() => notices).toEqual(['Не удалось загрузить медиа', 'Не удалось загрузить файл']);
 });

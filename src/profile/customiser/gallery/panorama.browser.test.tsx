@@ -6,9 +6,6 @@ import { blockOf, styleOf } from '../../style/testing/samples';
 import { type CustomiserWithDraftsProps, picturesOf } from '../testing/CustomiserWithDrafts';
 import { button, cell, marked, openCustomiser, tab } from '../testing/openCustomiser';
 
-/** The slicer's worker is compiled at its first use. */
-const SLICED = { timeout: 10_000 };
-
 const openGallery = (letters: string, props?: CustomiserWithDraftsProps) =>
   openCustomiser({ initialTab: 'gallery', draftSlots: picturesOf(letters), ...props });
 const cut = (id: string) => marked(`panorama-preset="${id}"`);
@@ -90,7 +87,7 @@ test('a file that is no picture leaves the start chosen for another try', async 
   await userEvent.click(cell(2));
 
   await cutFile('2x1', new File(['text'], 'a.png', { type: 'image/png' }));
-  await expect.element(page.getByRole('alert'), SLICED).toHaveTextContent('Не удалось');
+  await expect.element(page.getByRole('alert')).toHaveTextContent('Не удалось');
   expect(cell(2)).toHaveAttribute('data-qel-panorama-start');
   expect(cut('2x1')).toBeEnabled();
   expect(await onApplyPanoramaFiles.mock.lastCall?.[0]).toBeNull();
@@ -101,7 +98,7 @@ test('a cut that fails after the panel has closed shows a notice', async () => {
   const { unmount } = await openGallery('');
   await cutFile('2x1', new File(['text'], 'a.png', { type: 'image/png' }));
   await unmount();
-  await expect.poll(() => noticeStore.getState()?.text, SLICED).toBe('Не удалось загрузить изображение для нарезки');
+  await expect.poll(() => noticeStore.getState()?.text).toBe('Не удалось загрузить изображение для нарезки');
 });
 
 test('a failure is shown on whichever tab is open by then', async () => {
@@ -109,7 +106,7 @@ test('a failure is shown on whichever tab is open by then', async () => {
   const onApplyPanoramaFiles = vi.fn(() => upload.promise);
   await openGallery('', { onApplyPanoramaFiles });
   await cutFile('2x1', await samplePhoto(200, 100));
-  await expect.poll(() => onApplyPanoramaFiles.mock.calls.length, SLICED).toBe(1);
+  await expect.poll(() => onApplyPanoramaFiles.mock.calls.length).toBe(1);
 
   await tab('Основное').click();
   await expect.element(page.getByLabelText('Текст статуса')).toBeDisabled();

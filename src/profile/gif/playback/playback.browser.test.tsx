@@ -6,7 +6,7 @@ import { buildGif, type GifSample, RED_GREEN_BLUE_WHITE } from '../testing/build
 import { startPlaybackClock } from './playbackClock';
 import { useSyncedGifGroup } from './useSyncedGifGroup';
 
-const PATIENTLY = { timeout: 10_000, interval: 10 };
+const PATIENTLY = { timeout: 20_000, interval: 10 };
 
 /** Each frame has the colour of its number. */
 function gifUrl(sample: Partial<GifSample> = {}): string {
@@ -87,7 +87,7 @@ describe.each([
       previous = frame;
     }
     expect(seen).toEqual(new Set([0, 1, 2, 3]));
-  }, 30_000);
+  });
 
   it('a missing, a still and an oversized GIF stay plain pictures beside those that play', async () => {
     vi.stubGlobal('ImageDecoder', decoder);

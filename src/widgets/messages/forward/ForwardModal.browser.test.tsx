@@ -49,7 +49,7 @@ test('chats get their copy in the order of the list, and those without one can b
   await submit.click();
   expect(onForwardMany).toHaveBeenLastCalledWith([rooms[2]]);
   answer([]);
-  await vi.waitFor(() => expect(onClose).toHaveBeenCalledOnce());
+  await expect.poll(() => onClose).toHaveBeenCalledOnce();
 });
 
 test('a failure after the dialog was closed is told elsewhere', async () => {
@@ -58,6 +58,6 @@ test('a failure after the dialog was closed is told elsewhere', async () => {
   await submit.click();
   await unmount();
   answer(rooms.slice(1, 2));
-  await vi.waitFor(() => expect(noticeStore.getState()).toEqual({ text: 'Не вышло', tone: 'error' }));
+  await expect.poll(() => noticeStore.getState()).toEqual({ text: 'Не вышло', tone: 'error' });
   expect(onClose).not.toHaveBeenCalled();
 });

@@ -96,7 +96,7 @@ test('a new poll that could not be sent keeps every word, and closes once it is 
   expect(onClose).not.toHaveBeenCalled();
 
   await page.getByRole('button', { name: 'Создать опрос' }).click();
-  await vi.waitFor(() => expect(onClose).toHaveBeenCalledOnce());
+  await expect.poll(() => onClose).toHaveBeenCalledOnce();
   expect(onSubmit.mock.lastCall?.[0].options.map((option) => option.text)).toEqual(['Да', 'Нет', 'Не знаю']);
 });
 
@@ -105,7 +105,7 @@ test('a dialog that is closed while it waits calls the poll off', async () => {
   await render(<CreatePollModal onClose={() => undefined} onSubmit={onSubmit} />);
   await userEvent.keyboard('Едем?{Enter}Да{Enter}Нет');
   await page.getByRole('button', { name: 'Создать опрос' }).click();
-  await vi.waitFor(() => expect(onSubmit).toHaveBeenCalled());
+  await expect.poll(() => onSubmit).toHaveBeenCalled();
   await page.getByRole('button', { name: 'Закрыть' }).click();
   expect(onSubmit.mock.lastCall?.[1].aborted).toBe(true);
 });

@@ -39,7 +39,7 @@ test('a pill tells whose reaction it is, bursts when it rises and keeps its tap 
   await expect.element(page.getByTitle('Нажмите, чтобы убрать реакцию')).toBeVisible();
   expect(sparks()).toBe(7);
   for (const animation of document.getAnimations()) animation.finish();
-  await vi.waitFor(() => expect(sparks()).toBe(0));
+  await expect.poll(sparks).toBe(0);
 
   await rerender(bar([]));
   expect(container.querySelector('button')).toBeNull();

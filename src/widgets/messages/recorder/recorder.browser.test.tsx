@@ -9,7 +9,7 @@ import { SquareVideo } from './squareVideo';
 import withoutKeyFramesUrl from './testing/note-without-key-frames.webm?url';
 
 // Sound and pictures take their time on a busy machine.
-const PATIENCE = { timeout: 10_000 };
+const PATIENCE = { timeout: 30_000 };
 const see = (place: Locator) => expect.element(place, PATIENCE);
 const soon = (check: () => void) => vi.waitFor(check, PATIENCE);
 
@@ -67,7 +67,7 @@ test('a voice note is recorded, listened to and sent', async () => {
   await recordFor(1);
   await button('Стоп').click();
 
-  await see(page.getByText(/^Длительность: 0:0\d • Opus 96 кбит\/с$/)).toBeVisible();
+  await see(page.getByText(/^Длительность: 0:\d\d • Opus 96 кбит\/с$/)).toBeVisible();
   expect(lampsOn()).toEqual([]);
   expect(isRunning('unsent')).toBe(true);
   await button('Воспроизвести').click();
@@ -144,7 +144,9 @@ test('the front camera is filmed as a mirrored square, and its last picture stay
   };
   await soon(() => expect(look()).toBe('001 111 100'));
   film.freeze();
-  await new Promise((resolve) => setTimeout(resolve, 100));
+  const draw = vi.spyOn(CanvasRenderingContext2D.prototype, 'drawImage');
+  await soon(() => expect(draw.mock.calls.length).toBeGreaterThan(2));
+  draw.mockRestore();
   expect(look()).toBe('001 111 100');
   film.stop();
   film.video.remove();

@@ -17,7 +17,7 @@ import { VoiceNotePlayer, type VoiceNotePlayerProps } from './VoiceNotePlayer';
 import { listVoiceNotes } from './voiceQueue';
 
 // Sound and pictures take their time on a busy machine.
-const PATIENCE = { timeout: 10_000 };
+const PATIENCE = { timeout: 30_000 };
 const see = (place: Locator) => expect.element(place, PATIENCE);
 const soon = (check: () => void) => vi.waitFor(check, PATIENCE);
 
@@ -133,10 +133,10 @@ const soundOutsideChat = () =>
   vi.waitUntil(() => sounding().find(({ isConnected, readyState }) => !isConnected && readyState > 2), PATIENCE);
 
 test('a note plays from where its wave is tapped, at the common speed, and the bar commands it', async () => {
-  const { element } = await openChat([{ duration: 20 }, { duration: 20, senderDisplayName: 'Тимур' }]);
+  const { element } = await openChat([{ duration: 120 }, { duration: 120, senderDisplayName: 'Тимур' }]);
   await note('note-1').getByTitle('Перемотать').click(); // in its middle
   await see(bar.getByText('Марина Ветрова')).toBeVisible();
-  expect(element('note-1').currentTime).toBeGreaterThan(9);
+  expect(element('note-1').currentTime).toBeGreaterThan(55);
   await bar.getByRole('button', { name: 'Скорость воспроизведения 1x' }).click();
   expect([element('note-1').playbackRate, element('note-2').playbackRate]).toEqual([1.5, 1.5]);
 
@@ -175,12 +175,12 @@ test('a running note outlives its chat, and the next ones follow', async () => {
 test('a note that is paused when its chat is left goes on from there, on the chosen device', async () => {
   localStorage.setItem('qel_audio_output', 'kitchen');
   const setSinkId = vi.spyOn(HTMLMediaElement.prototype, 'setSinkId').mockResolvedValue();
-  const { leave } = await openChat([{ duration: 20 }]);
+  const { leave } = await openChat([{ duration: 120 }]);
   await note('note-1').getByTitle('Перемотать').click();
   await pause(bar).click();
   await leave();
   await play(bar).click();
-  await soon(() => expect(globalVoicePlayer.getState().currentTime).toBeGreaterThan(10));
+  await soon(() => expect(globalVoicePlayer.getState().currentTime).toBeGreaterThan(60));
   const outsidePage = setSinkId.mock.calls.filter((_, call) => !(setSinkId.mock.contexts[call] as Element).isConnected);
   expect(outsidePage).toContainEqual(['kitchen']);
   setSinkId.mockRestore();
@@ -188,18 +188,18 @@ test('a note that is paused when its chat is left goes on from there, on the cho
 });
 
 test('whoever comes back to the chat finds the note playing there, and can take it over', async () => {
-  const { leave, comeBack, element } = await openChat([{ duration: 20 }]);
+  const { leave, comeBack, element } = await openChat([{ duration: 120 }]);
   await note('note-1').getByTitle('Перемотать').click();
   await leave();
   await comeBack();
-  await see(note('note-1').getByText(/0:1\d \/ 0:20/)).toBeVisible();
+  await see(note('note-1').getByText(/1:\d\d \/ 2:00/)).toBeVisible();
   await pause(note('note-1')).click();
   await see(play(bar)).toBeVisible();
 
   await play(note('note-1')).click();
   await see(pause(bar)).toBeVisible();
   expect(element('note-1').paused).toBe(false);
-  expect(element('note-1').currentTime).toBeGreaterThan(9);
+  expect(element('note-1').currentTime).toBeGreaterThan(55);
 });
 
 /** The first note plays in the bar, and two more wait in its queue. */
@@ -356,7 +356,7 @@ test('at the ear a note goes on in the earpiece, and aloud again from where that
     stopVoiceNoteEarpiece: vi.fn(async () => ({ positionMs: 15_000 })),
   };
   vi.stubGlobal('__QEL_TEST_CALL_PLUGIN__', plugin);
-  const { element, onEnded } = await openChat([{ duration: 20 }]);
+  const { element, onEnded } = await openChat([{ duration: 60 }]);
   const phone = (near: boolean, positionMs?: number) =>
     listeners.get('voiceNoteProximityChanged')?.({ near, positionMs });
 
@@ -377,7 +377,7 @@ test('at the ear a note goes on in the earpiece, and aloud again from where that
   phone(true);
   await soon(() => expect(playVoiceNoteEarpiece).toHaveBeenCalledTimes(2));
   await pause(note('note-1')).click();
-  await see(note('note-1').getByText('0:15 / 0:20')).toBeVisible();
+  await see(note('note-1').getByText('0:15 / 1:00')).toBeVisible();
   expect(element('note-1').paused).toBe(true);
   expect(plugin.stopVoiceNoteProximity).toHaveBeenCalled();
 
