@@ -35,11 +35,17 @@ const GROUNDS: [name: string, background: string, colors: string[]][] = [
     'var(--qel-bubble-out-fill), var(--qel-bubble-out-surface)',
     ['bubble-out-text', 'bubble-out-muted', 'bubble-out-meta', 'bubble-out-accent'],
   ],
+  [
+    'quotes in own messages',
+    'linear-gradient(var(--qel-bubble-out-well) 0 0), var(--qel-bubble-out-fill), var(--qel-bubble-out-surface)',
+    ['bubble-out-text', 'bubble-out-muted', 'bubble-out-accent'],
+  ],
   ['own messages without their gradient', 'var(--qel-bubble-out-surface)', ['bubble-out-text', 'bubble-out-meta']],
   ['main buttons', 'var(--qel-accent-fill), var(--qel-accent)', ['accent-contrast']],
   ['counts', 'var(--qel-accent)', ['accent-contrast']],
+  ['found words', 'var(--qel-warn)', ['surface-deep']],
 ];
-const WIDTH = 84;
+const WIDTH = 72;
 const HEIGHT = 400;
 
 const stage = document.createElement('div');

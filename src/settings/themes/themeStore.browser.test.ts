@@ -133,6 +133,6 @@ it.each(APP_THEMES.slice(1).map(({ id }) => id))('%s has a value of its own for 
   await loadThemeStyles(id);
   const own = ownVariables(`:root[data-qel-theme="${id}"]`);
   const colors = [...ownVariables(':root')].filter((name) => /accent|surface|-bg-|text-|border|bubble-out/.test(name));
-  const shared = /font|type|depth|fill|bubble-in|danger|call/;
+  const shared = /font|type|depth|fill|well|bubble-in|danger|call/;
   expect(colors.filter((name) => !own.has(name) && !shared.test(name))).toEqual([]);
 });

@@ -50,5 +50,6 @@ test('a picture from the server stands before the sign of a room', () => {
   const html = draw({ url: '/uploads/a.png', name: 'Клуб', icon: <i>знак</i> });
   expect(html).toContain('src="https://qel.test/uploads/a.png"');
   expect(html).toContain('alt="Клуб"');
+  expect(html).toContain('aria-hidden="true"><img'); // its name is read beside it
   expect(html).not.toContain('знак');
 });

@@ -58,11 +58,11 @@ export function FramedAvatar({
   const content = (
     <>
       <FrameLayer frameId={frame} compact={size < COMPACT_BELOW} glow={glow}>
-        {/* Initials aren't read aloud: the name stands beside them. */}
+        {/* Only the picture of a button is read aloud. Elsewhere the name stands beside it, and would be heard twice. */}
         <span
           className={css.face}
           style={{ fontSize: Math.max(10, Math.round(size * 0.34)) }}
-          aria-hidden={!url || undefined}
+          aria-hidden={!url || !onClick || undefined}
         >
           {url ? <BoundedImage src={resolveUrl(url)} alt={name ?? ''} draggable={false} fallback={sign} /> : sign}
         </span>

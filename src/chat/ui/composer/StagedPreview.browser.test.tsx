@@ -10,6 +10,7 @@ const HUGE = Uint8Array.from(atob('R0lGODlhKCMoI4AAAAAAAP///ywAAAAAAQABAAACAkQBA
 test.each<[name: string, shown: string, type: string, content: BlobPart]>([
   ['a drawing', 'IMG', SVG, svgOf('<rect width="9" height="9"/>')],
   ['a drawing that could unfold', 'svg', SVG, svgOf('<g id="a"/><use href="#a"/>')],
+  ['a file that is no picture', 'svg', 'image/jpeg', 'letters'],
   ['a picture that unpacks to hundreds of megabytes', 'svg', 'image/gif', HUGE],
 ])('%s, saved from a chat and chosen again, shows as %s', async (_, shown, type, content) => {
   const file = new File([content], 'photo', { type });

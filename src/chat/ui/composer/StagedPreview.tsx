@@ -16,6 +16,7 @@ interface StagedPreviewProps {
 export function StagedPreview({ entry: { file, previewUrl }, onMeasured }: StagedPreviewProps) {
   const isDrawing = isSvgFile(file);
   const [plainDrawing, setPlainDrawing] = useState<string | null>(null);
+  const [brokenSrc, setBrokenSrc] = useState<string>();
 
   useEffect(() => {
     if (!isDrawing) return undefined;
@@ -29,7 +30,15 @@ export function StagedPreview({ entry: { file, previewUrl }, onMeasured }: Stage
 
   const src = isDrawing ? plainDrawing : previewUrl;
   const sign = <Icon of={FileText} size={20} />;
-  if (!src) return sign;
-  const measure = ({ naturalWidth: width, naturalHeight: height }: HTMLImageElement) => onMeasured?.({ width, height });
-  return <BoundedImage src={src} alt="" className="qel-picture-ground" onLoad={measure} fallback={sign} />;
+  if (!src || src === brokenSrc) return sign;
+  return (
+    <BoundedImage
+      src={src}
+      alt=""
+      className="qel-picture-ground"
+      fallback={sign}
+      onLoad={({ naturalWidth: width, naturalHeight: height }) => onMeasured?.({ width, height })}
+      onError={() => setBrokenSrc(src)}
+    />
+  );
 }

@@ -226,6 +226,19 @@ const roomCases: Case[] = [
     compact: ['dm', null, {}, 'forgetRoom'],
   },
   {
+    when: 'somebody removes the reader from the room on the screen',
+    state: { open: openGroup() },
+    event: { kind: 'room:kicked', roomId: 'group' },
+    see: (change) => [order(change), change.effects.at(-1)],
+    compact: ['dm', { kind: 'tell', text: 'Вас исключили из «group»' }],
+  },
+  {
+    when: 'somebody removes one from another room',
+    event: { kind: 'room:kicked', roomId: 'group' },
+    see: (change) => [order(change), effects(change)],
+    compact: ['dm', 'forgetRoom'],
+  },
+  {
     when: 'a room loses its owner and says nothing of its size',
     event: { kind: 'room:updated', id: 'group', name: 'Новое', displayName: 'Новое', displayAvatar: '', createdBy: '' },
     see: (change) => [group(change)?.displayName, group(change)?.createdBy, group(change)?.memberCount],

@@ -19,6 +19,7 @@ import {
   memberLeft,
   membersChanged,
   pinInRoom,
+  removeFromRoom,
   removeRoom,
   updateCall,
   updateRoom,
@@ -68,8 +69,9 @@ function changeSession(state: SessionState, event: SessionEvent, policy: LayoutP
     case 'room:added':
       return addRoom(state, event);
     case 'room:deleted':
-    case 'room:kicked':
       return removeRoom(state, event);
+    case 'room:kicked':
+      return removeFromRoom(state, event);
     case 'room:updated':
       return updateRoom(state, event, policy);
     case 'room:pinned':

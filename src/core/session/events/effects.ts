@@ -49,6 +49,8 @@ export function createEffects(core: SessionCore, parts: EffectParts) {
         const { avatarUrl, ...request } = effect.request;
         return environment.notify(avatarUrl ? { ...request, avatarUrl: server.resolveUrl(avatarUrl) } : request);
       }
+      case 'tell':
+        return core.notice(effect.text);
       case 'markRead': {
         // Messages may be missing on the screen: they are marked once they are loaded.
         const { open } = store.getState();

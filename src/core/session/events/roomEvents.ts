@@ -57,6 +57,15 @@ export function removeRoom(state: SessionState, { roomId }: { roomId: string }):
   };
 }
 
+/** Somebody else did it, so whoever has the room open learns where it went. */
+export function removeFromRoom(state: SessionState, { roomId }: { roomId: string }): Change {
+  const change = removeRoom(state, { roomId });
+  const room = state.open?.roomId === roomId && findRoom(state, roomId);
+  if (!room) return change;
+  const text = `Вас исключили из «${room.displayName}»`;
+  return { ...change, effects: [...change.effects, { kind: 'tell', text }] };
+}
+
 export function updateRoom(state: SessionState, event: EventOf<'room:updated'>, policy: LayoutPolicy): Change {
   const room = findRoom(state, event.id);
   if (!room) return unchanged(state);
