@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { SessionProvider } from '../../widgets/session/SessionProvider';
+import { sampleCircle } from '../../widgets/testing/sampleCircle';
 import { stickersOf } from '../client/stickersOf';
 import { PIXEL, sessionWithPacks } from '../testing/standInPacks';
 import { embeddedPixels } from './embeddedPicture';
@@ -71,6 +72,20 @@ test.each([
   await expect.poll(isPlaceholder).toBe(true);
   await rerender(<StickerMedia src={PIXEL} style={SIZE} />);
   await expect.element(sticker()).toHaveAttribute('src', PIXEL);
+});
+
+test('a film plays, but in full HD it would slow the page, and stays at its first frame', async () => {
+  const src = URL.createObjectURL(await sampleCircle());
+  const state = () => {
+    const film = document.querySelector('video');
+    return film && [film.readyState > 0, film.paused];
+  };
+  const screen = await render(<StickerMedia key="small" src={src} fileName="a.webm" style={SIZE} />);
+  await expect.poll(state).toEqual([true, false]);
+  const width = vi.spyOn(HTMLVideoElement.prototype, 'videoWidth', 'get').mockReturnValue(1920 * 4);
+  await screen.rerender(<StickerMedia key="large" src={src} fileName="a.webm" style={SIZE} />);
+  await expect.poll(state).toEqual([true, true]);
+  width.mockRestore();
 });
 
 test('a small file with a huge picture leaves the placeholder', async () => {

@@ -10,6 +10,8 @@ import css from './StickerMedia.module.css';
 import { useStickerPlayback } from './useStickerPlayback';
 
 const MAX_PICTURE_PIXELS = 4096 * 4096;
+/** A sticker's film has 512 × 512. A few in full HD would hold up every typed letter. */
+const MAX_FILM_PIXELS = 1024 * 1024;
 
 export interface StickerMediaProps {
   src?: string | null;
@@ -118,15 +120,16 @@ function VectorSticker({ box, src, alt, autoPlay, playOnHover, loading, onError 
 function VideoSticker({ box, src, alt, autoPlay, playOnHover, loading, draggable, onError }: MovingProps) {
   const element = useRef<HTMLVideoElement>(null);
   const { isPlaying, hoverHandlers } = useStickerPlayback(element, autoPlay, playOnHover);
+  const [isTooLarge, setTooLarge] = useState(false);
 
   useEffect(() => {
     const video = element.current;
     if (!video) return;
     // A browser that refuses to play leaves the first frame standing.
-    if (isPlaying) return void video.play().catch(() => undefined);
+    if (isPlaying && !isTooLarge) return void video.play().catch(() => undefined);
     video.pause();
     if (!autoPlay && video.currentTime > 0) video.currentTime = 0;
-  }, [isPlaying, autoPlay]);
+  }, [isPlaying, isTooLarge, autoPlay]);
 
   return (
     <video
@@ -141,6 +144,9 @@ function VideoSticker({ box, src, alt, autoPlay, playOnHover, loading, draggable
       disablePictureInPicture
       preload={loading === 'eager' ? 'auto' : 'metadata'}
       draggable={draggable}
+      onLoadedMetadata={({ currentTarget: { videoWidth, videoHeight } }) =>
+        setTooLarge(videoWidth * videoHeight > MAX_FILM_PIXELS)
+      }
       onError={onError}
     />
   );

@@ -1,12 +1,25 @@
-import { type ImgHTMLAttributes, type ReactNode, type SyntheticEvent, useState } from 'react';
+import { type HTMLAttributes, type ImgHTMLAttributes, type ReactNode, type SyntheticEvent, useState } from 'react';
+import { hasPlayableFrames } from '../photo/frames';
 import { isAnimatedPicture } from '../photo/imageFormat';
+import { MovingPicture } from '../photo/MovingPicture';
 
 /** A photo of 50 megapixels just fits. */
 const MAX_PIXELS = 8192 * 6400;
-/** Of an animation, full HD: the browser decodes each frame anew, and the page waits for it. */
+/** Of an animation, full HD: each of its frames is decoded anew. */
 const MAX_MOVING_PIXELS = 1920 * 1080;
+/** As large as stickers, avatars and the tiles of a gallery: an `img` moves these without being felt. */
+const SMALL_PIXELS = 640 * 640;
 
-interface BoundedImageProps extends Omit<ImgHTMLAttributes<HTMLImageElement>, 'onLoad'> {
+interface Measured {
+  src: string;
+  fits: boolean;
+  /** A large one that moves, and would hold up the page in an `img`. */
+  moving?: { file: Blob; width: number; height: number };
+}
+
+interface BoundedImageProps
+  extends Omit<HTMLAttributes<HTMLElement>, 'onLoad'>,
+    Pick<ImgHTMLAttributes<HTMLImageElement>, 'loading' | 'decoding'> {
   src: string;
   alt: string;
   /** It has a bearable size, and shows now. */
@@ -31,19 +44,27 @@ export function BoundedImage({
   alt,
   ...image
 }: BoundedImageProps) {
-  const [measured, setMeasured] = useState<{ src: string; fits: boolean }>();
-  const fits = measured?.src === image.src ? measured.fits : undefined;
+  const [measured, setMeasured] = useState<Measured>();
+  const [plainSrc, setPlainSrc] = useState<string>();
+  const { fits, moving } = measured?.src === image.src ? measured : {};
   if (fits === false) return fallback;
+  if (moving && plainSrc !== image.src) {
+    const { src, loading, decoding, ...box } = image;
+    return <MovingPicture key={src} {...box} {...moving} alt={alt} style={style} onFail={() => setPlainSrc(src)} />;
+  }
 
   const measure = async ({ currentTarget: picture }: SyntheticEvent<HTMLImageElement>) => {
     const { src } = image;
-    const pixels = picture.naturalWidth * picture.naturalHeight;
-    const isTooLarge = pixels > maxPixels || (pixels > MAX_MOVING_PIXELS && (await isMoving(src)));
+    const { naturalWidth: width, naturalHeight: height } = picture;
+    const pixels = width * height;
+    const file = pixels > SMALL_PIXELS && pixels <= maxPixels ? await openIfMoving(src) : null;
+    const fits = pixels <= (file ? MAX_MOVING_PIXELS : maxPixels);
+    const moving = file && fits && (await hasPlayableFrames(file)) ? { file, width, height } : undefined;
     // Gone by now, or showing another one.
     if (!picture.isConnected || picture.getAttribute('src') !== src) return;
-    setMeasured({ src, fits: !isTooLarge });
-    if (isTooLarge) onTooLarge?.();
-    else onLoad?.(picture);
+    setMeasured({ src, fits, moving });
+    if (fits) onLoad?.(picture);
+    else onTooLarge?.();
   };
   // A broken one shows its alternative text.
   const reveal = (event: SyntheticEvent<HTMLImageElement>) => {
@@ -55,10 +76,13 @@ export function BoundedImage({
   return <img {...image} alt={alt} style={look} onLoad={measure} onError={reveal} />;
 }
 
-async function isMoving(src: string): Promise<boolean> {
+async function openIfMoving(src: string): Promise<Blob | null> {
   try {
-    return await isAnimatedPicture(await (await fetch(src)).blob());
+    // The element has just loaded it. That copy may lack the headers that a script needs.
+    const response = await fetch(src, { cache: 'force-cache' }).catch(() => fetch(src));
+    const file = await response.blob();
+    return (await isAnimatedPicture(file)) ? file : null;
   } catch {
-    return false;
+    return null;
   }
 }

@@ -1,8 +1,10 @@
 import { Download, FileText } from 'lucide-react';
-import { useRef } from 'react';
+import { useRef, useState } from 'react';
 import type { Message } from '../../../../protocol/records';
 import { haptic } from '../../../core/native/haptic';
+import { ErrorLine } from '../../../widgets/kit/ErrorLine';
 import { IconButton } from '../../../widgets/kit/IconButton';
+import { CANNOT_PLAY_TEXT } from '../../../widgets/messages/voice/playback';
 import { useSessionState } from '../../../widgets/session/SessionProvider';
 import { attachmentKind } from '../../attachmentKind';
 import { useAttachment } from '../useAttachment';
@@ -100,9 +102,19 @@ export function FileBody({ message, isOwn, conversation, query, showsMeta }: Fil
 function AudioPlayer({ messageId, url }: { messageId: string; url: string }) {
   const player = useRef<HTMLAudioElement>(null);
   const pauseOthers = useExclusivePlayback(player, messageId);
+  const [brokenUrl, setBrokenUrl] = useState<string>();
+  if (url === brokenUrl) return <ErrorLine>{CANNOT_PLAY_TEXT}</ErrorLine>;
   return (
     // biome-ignore lint/a11y/useMediaCaption: a user's file has no captions
-    <audio ref={player} src={url} controls controlsList="nodownload" preload="metadata" onPlay={pauseOthers} />
+    <audio
+      ref={player}
+      src={url}
+      controls
+      controlsList="nodownload"
+      preload="metadata"
+      onPlay={pauseOthers}
+      onError={() => setBrokenUrl(url)}
+    />
   );
 }
 

@@ -92,6 +92,12 @@ test('a picture that the server cannot reach says the server’s reason', async 
   await expect.element(page.getByRole('button', { name: 'Повторить' })).toBeVisible();
 });
 
+test('a sound that cannot play says so, and can still be saved', async () => {
+  await showBody(compact, file('a.mp3'), cached('data:audio/mpeg;base64,AAAA'));
+  await expect.element(page.getByRole('alert')).toHaveTextContent('Не удалось воспроизвести');
+  await expect.element(page.getByRole('button', { name: 'Скачать аудио' })).toBeVisible();
+});
+
 test('a small file with a huge picture is not drawn, and waits for a tap', async () => {
   const huge = PICTURE.replace('width="300" height="200"', 'width="16000" height="16000"');
   const { container } = await showBody(wide, file('a.png'), cached(huge));

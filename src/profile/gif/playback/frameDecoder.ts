@@ -1,4 +1,5 @@
 import { wait } from '../../../core/tools/wait';
+import { canRepeatFrames } from '../../../widgets/photo/frames';
 import { createCompositor } from '../compositor';
 import { type GifBudget, type ParsedGif, parseGif } from '../parseGif';
 import { fetchGifBytes } from './gifBytes';
@@ -61,15 +62,6 @@ async function openImageDecoder(bytes: Uint8Array, frameCount: number): Promise<
   }
   decoder?.close();
   return null;
-}
-
-/** Firefox returns the same frame object every time: once closed, it can't be drawn in the next loop. */
-async function canRepeatFrames(decoder: ImageDecoder): Promise<boolean> {
-  (await decoder.decode({ frameIndex: 0 })).image.close();
-  const { image } = await decoder.decode({ frameIndex: 0 });
-  const isOpen = image.displayWidth > 0;
-  image.close();
-  return isOpen;
 }
 
 function createFallbackParsedGifDecoder(gif: ParsedGif): GifFrameDecoder | null {

@@ -14,7 +14,15 @@ function gifUrl(sample: Partial<GifSample> = {}): string {
   return URL.createObjectURL(new Blob([buildGif({ width: 4, height: 4, loopCount: 0, frames, ...sample })]));
 }
 
-function Tiles({ urls, top = 0, generation = 0 }: { urls: string[]; top?: number; generation?: number }) {
+interface TilesProps {
+  urls: string[];
+  top?: number;
+  generation?: number;
+  /** The slot of a tile that is out of sight by itself. */
+  away?: number;
+}
+
+function Tiles({ urls, top = 0, generation = 0, away }: TilesProps) {
   const entries = urls.map((url, slotIdx) => ({ slotIdx, url }));
   const { containerRef, registerCanvas, syncedSlots } = useSyncedGifGroup(entries);
   return (
@@ -24,6 +32,7 @@ function Tiles({ urls, top = 0, generation = 0 }: { urls: string[]; top?: number
           key={`${url} ${generation}`}
           ref={(canvas) => registerCanvas(slotIdx, canvas)}
           data-synced={syncedSlots.has(slotIdx)}
+          style={{ translate: slotIdx === away ? '0 -2000px' : undefined }}
         />
       ))}
     </div>
@@ -122,6 +131,23 @@ it('costs nothing off screen or once it is gone, and plays on when it is back', 
   await screen.unmount();
   expect(close).toHaveBeenCalledTimes(2);
   await expectIdle();
+});
+
+it('a tile out of sight rests, and is in step again when it is back', async () => {
+  const movingTiles = async () => {
+    const seen = canvases().map(() => new Set<number>());
+    for (let passed = 0; passed < 20; passed += 1) {
+      await refreshes(1);
+      for (const [slot, frame] of shownFrames().entries()) seen[slot]?.add(frame);
+    }
+    return seen.map(({ size }) => size > 1);
+  };
+  const urls = [gifUrl(), gifUrl()];
+  const screen = await render(<Tiles urls={urls} away={1} />);
+  await expect.poll(synced, PATIENTLY).toEqual([true, true]);
+  await expect.poll(movingTiles, PATIENTLY).toEqual([true, false]);
+  await screen.rerender(<Tiles urls={urls} />);
+  await expect.poll(movingTiles, PATIENTLY).toEqual([true, true]);
 });
 
 it('a GIF that is left alone goes back to its plain picture', async () => {

@@ -40,6 +40,15 @@ export function createSyncedGifGroup(options: SyncedGifGroupOptions): SyncedGifG
   let syncedCount = 0;
   let isRendering = false;
   let isDisposed = false;
+  /** Tiles that are scrolled out of sight rest, and catch up when they come back. */
+  const outOfSight = new WeakSet<Element>();
+  const observer = new IntersectionObserver((changes) => {
+    for (const { target, isIntersecting } of changes) {
+      if (isIntersecting) outOfSight.delete(target);
+      else outOfSight.add(target);
+    }
+    clock?.requestTick();
+  });
 
   async function start(): Promise<void> {
     await Promise.all(entries.map(load));
@@ -81,7 +90,8 @@ export function createSyncedGifGroup(options: SyncedGifGroupOptions): SyncedGifG
 
   function needsDrawing({ slot, shown }: Tile, frame: number): boolean {
     const canvas = getCanvas(slot);
-    return canvas !== null && (shown?.canvas !== canvas || shown.frame !== frame);
+    if (!canvas) return false;
+    return shown?.canvas !== canvas || (shown.frame !== frame && !outOfSight.has(canvas));
   }
 
   function draw(tile: Tile, frame: number, source: CanvasImageSource): void {
@@ -94,6 +104,7 @@ export function createSyncedGifGroup(options: SyncedGifGroupOptions): SyncedGifG
     context.clearRect(0, 0, width, height);
     context.drawImage(source, 0, 0, width, height);
     canvas.dataset.qelGifFrame = String(frame);
+    if (tile.shown?.canvas !== canvas) observer.observe(canvas);
     tile.shown = { canvas, frame };
   }
 
@@ -106,6 +117,7 @@ export function createSyncedGifGroup(options: SyncedGifGroupOptions): SyncedGifG
 
   function dispose(): void {
     isDisposed = true;
+    observer.disconnect();
     clock?.dispose();
     clock = null;
     for (const { decoder } of tiles.splice(0)) decoder.dispose();

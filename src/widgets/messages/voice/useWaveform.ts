@@ -1,18 +1,9 @@
 import { useEffect, useState } from 'react';
 import { BoundedCache } from '../../../core/tools/boundedCache';
-import { getDeterministicBars, measureBars } from './waveform';
+import { MAX_SECONDS, measureVoice, type Waveform } from './measureVoice';
+import { getDeterministicBars } from './waveform';
 
-interface Waveform {
-  bars: number[];
-  /** In seconds; 0 while the sound isn't decoded. */
-  duration: number;
-}
-
-/** Enough for the outline of a voice, at a sixth of the memory. */
-const SAMPLE_RATE = 8000;
-
-/** Decoding takes 200 KB of memory for each second. A sender may name any length, so the file's size counts too. */
-const MAX_SECONDS = 5 * 60;
+/** Recorders need at most 12 KB for a second. */
 const MAX_BYTES = 8 * 1024 * 1024;
 
 /** By address. Who asks while a note is being measured gets the same answer. */
@@ -27,7 +18,10 @@ interface DrawnNote {
   seed: string;
 }
 
-/** The note's own bars once somebody listens to it. Until then, and for long notes, always the same ones. */
+/**
+ * The note's own bars once somebody listens to it. Until then, and for long notes, always the same ones, with a
+ * duration of 0.
+ */
 export function useWaveform({ url, length, seed }: DrawnNote, isWanted: boolean): Waveform {
   const [own, setOwn] = useState<{ url: string; waveform: Waveform } | null>(null);
 
@@ -59,8 +53,6 @@ function extractWaveformFromBlobUrl(url: string): Promise<Waveform | null> {
 }
 
 async function measure(url: string): Promise<Waveform | null> {
-  const bytes = await (await fetch(url)).arrayBuffer();
-  if (bytes.byteLength > MAX_BYTES) return null;
-  const sound = await new OfflineAudioContext(1, 1, SAMPLE_RATE).decodeAudioData(bytes);
-  return { bars: measureBars(sound.getChannelData(0)), duration: sound.duration };
+  const file = await (await fetch(url)).blob();
+  return file.size > MAX_BYTES ? null : measureVoice(new Uint8Array(await file.arrayBuffer()));
 }

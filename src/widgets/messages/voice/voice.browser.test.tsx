@@ -4,6 +4,7 @@ import { render } from 'vitest-browser-react';
 import type { Message } from '../../../../protocol/records';
 import type { MessageChange, SessionAbility } from '../../../core/session/session';
 import { SessionProvider } from '../../session/SessionProvider';
+import { recordVoice } from '../../testing/recordVoice';
 import { sampleNotes } from '../../testing/sampleNotes';
 import { sampleVoice } from '../../testing/sampleVoice';
 import withoutKeyFramesUrl from '../recorder/testing/note-without-key-frames.webm?url';
@@ -313,24 +314,25 @@ test('the bar says when a note of its queue cannot play, and that one is not hea
 });
 
 test('a long note is not decoded for its bars', async () => {
-  const decode = vi.spyOn(OfflineAudioContext.prototype, 'decodeAudioData');
-  const sound = URL.createObjectURL(sampleVoice(8));
+  const decode = vi.spyOn(AudioDecoder.prototype, 'decode');
+  const sound = URL.createObjectURL(await recordVoice([0.5]));
   await openChat([{ duration: 301 }, { duration: 8 }], { 'note-1': sound, 'note-2': sound });
   await play(note('note-1')).click();
   await see(pause(note('note-1'))).toBeVisible();
   expect(decode).not.toHaveBeenCalled();
   await play(note('note-2')).click();
-  await soon(() => expect(decode).toHaveBeenCalledOnce());
+  await soon(() => expect(decode).toHaveBeenCalled());
   decode.mockRestore();
 });
 
 test('a recorded note that nobody knows the length of tells it once it is heard', async () => {
   const length = vi.spyOn(HTMLMediaElement.prototype, 'duration', 'get').mockReturnValue(Number.POSITIVE_INFINITY);
-  await openChat([{ duration: 0 }]);
+  const sound = URL.createObjectURL(await recordVoice([0.5, 0.5, 0.5, 0.5, 0.5]));
+  await openChat([{ duration: 0 }], { 'note-1': sound });
   await see(note('note-1').getByText('0:00')).toBeVisible();
   await play(note('note-1')).click();
-  await see(note('note-1').getByText('/ 0:08')).toBeVisible();
-  await see(bar.getByText('/ 0:08')).toBeVisible();
+  await see(note('note-1').getByText('/ 0:02')).toBeVisible();
+  await see(bar.getByText('/ 0:02')).toBeVisible();
   length.mockRestore();
 });
 

@@ -1,0 +1,62 @@
+import { createLatest } from '../../core/tools/latest';
+import { createMutex } from '../../core/tools/mutex';
+import { wait } from '../../core/tools/wait';
+import { openFrames } from './frames';
+
+/** Its port takes whether the picture is in view. */
+export interface MovingOrder {
+  canvas: OffscreenCanvas;
+  file: Blob;
+  port: MessagePort;
+}
+
+/** One frame at a time, however many pictures are in view: they move more slowly then, and the device stays usable. */
+const oneByOne = createMutex();
+
+/** Browsers show a frame that asks for next to no time for a tenth of a second. */
+const frameMs = (microseconds: number | null) => (microseconds && microseconds > 10_000 ? microseconds / 1000 : 100);
+
+self.onmessage = ({ data: { canvas, file, port } }: MessageEvent<MovingOrder>) => {
+  const context = canvas.getContext('2d');
+  const views = createLatest();
+  /** Holds the file and whole frames, so it lives only while the picture is in view. */
+  let decoder: ImageDecoder | null = null;
+  let next = 0;
+  let passes = 0;
+  let isDrawn = false;
+
+  async function play(isInView: () => boolean): Promise<void> {
+    const opened = await openFrames(file);
+    decoder = opened;
+    try {
+      const { frameCount = 0, repetitionCount = 0 } = opened.tracks.selectedTrack ?? {};
+      // The first frame is drawn in any case.
+      while (passes <= repetitionCount && (isInView() || !isDrawn)) {
+        const start = performance.now();
+        const duration = await oneByOne(() => draw(opened));
+        next = (next + 1) % frameCount;
+        if (next === 0) passes += 1;
+        await wait(frameMs(duration) - (performance.now() - start));
+      }
+    } finally {
+      opened.close();
+    }
+  }
+
+  async function draw(opened: ImageDecoder): Promise<number | null> {
+    const { image } = await opened.decode({ frameIndex: next });
+    const { duration } = image;
+    context?.clearRect(0, 0, canvas.width, canvas.height);
+    context?.drawImage(image, 0, 0, canvas.width, canvas.height);
+    image.close();
+    isDrawn = true;
+    return duration;
+  }
+
+  port.onmessage = ({ data: isInView }: MessageEvent<boolean>) => {
+    const view = views.begin();
+    if (isDrawn) decoder?.close();
+    // A frame that can't be decoded, or that nobody waits for any more, leaves the one before it.
+    if (isInView || !isDrawn) play(() => isInView && view.isLatest()).catch(() => undefined);
+  };
+};
