@@ -84,15 +84,13 @@ test('who reads further up is left alone until he writes himself', async () => {
   await scrollTo(list, 1000);
   const before = topOf('30');
   show(history(0, 63));
-  await nextFrame();
+  await expect.poll(follow.store.getState).toEqual({ isAway: true, unseen: 3 });
   expect(topOf('30')).toBe(before);
-  expect(follow.store.getState()).toEqual({ isAway: true, unseen: 3 });
 
   // A banner appears above the list.
   list.style.top = '40px';
   list.style.height = '360px';
-  await nextFrame();
-  expect(topOf('30')).toBe(before);
+  await expect.poll(() => topOf('30')).toBe(before);
 
   show([...history(0, 63), write('mine', { createdAt: 5000, senderId: 'me' })]);
   await expect.poll(fromEnd).toBe(0);

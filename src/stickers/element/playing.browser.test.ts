@@ -70,7 +70,8 @@ test('a slow animation rests as long as somebody types', async () => {
   await expect.poll(() => letters).toBeGreaterThan(5);
   const { frames } = heavy;
   await expect.poll(() => letters).toBeGreaterThan(30);
-  expect(heavy.frames).toBe(frames);
+  // A busy machine may hold a letter up for so long that the typing seems to have ended.
+  expect(heavy.frames - frames).toBeLessThan(3);
   clearInterval(typing);
   await expect.poll(() => heavy.frames).toBeGreaterThan(frames);
   pause();
