@@ -14,6 +14,7 @@ import { report } from './page';
 const LOADS: Record<Load, string> = {
   signals: 'somebody sends much to a device that reads nothing',
   party: 'somebody floods a large watch party',
+  lists: 'somebody asks for a long list of rooms, again and again',
   passwords: 'twenty addresses try passwords',
 };
 const QUIET_MS = 3000;

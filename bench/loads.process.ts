@@ -4,7 +4,7 @@ import { MAX_MEDIA_LINK_LENGTH } from '../protocol/media/party';
 import { Device, register, signIn, verifiers } from '../server/testing/testPerson';
 
 /** Loads one server in every way that one person can. Each says when it has begun, and ends by itself. */
-const loads = { signals, party, passwords };
+const loads = { signals, party, lists, passwords };
 export type Load = keyof typeof loads;
 
 const LOAD_MS = 8000;
@@ -57,6 +57,21 @@ async function party(): Promise<void> {
       .emitWithAck('wp:playback:action', { partyId, action: 'seek', currentTime: index } as never),
   );
   await Promise.all(seeks);
+}
+
+/** A hundred connections at once, each with an answer of megabytes. */
+async function lists(): Promise<void> {
+  const reader = await register({ url }, 'lists');
+  for (let count = 0; count < 100; count += 1) {
+    const { room } = await reader.post('/api/rooms/create', { name: 'x', type: 'text', encryptedCode: 'x' });
+    await reader.emit('message:send', { roomId: room.id, type: 'text', text: 'x'.repeat(60_000) });
+  }
+  const until = Date.now() + LOAD_MS;
+  const askOn = async () => {
+    while (Date.now() < until) await reader.call('GET', '/api/rooms');
+  };
+  begin();
+  await Promise.race([Promise.all(Array.from({ length: 100 }, askOn)), sleep(LOAD_MS)]);
 }
 
 /** Wrong passwords from twenty addresses, without an account. */

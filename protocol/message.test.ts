@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { normalizeMessage } from './message';
+import { normalizeMessage, normalizeReactions } from './message';
 import { normalizePoll } from './poll';
 import { normalizeRoom } from './room';
 
@@ -106,5 +106,17 @@ describe('names from outside', () => {
     expect([message.fileName, message.senderDisplayName, message.replyTo?.senderName]).toEqual(Array(3).fill(expected));
     expect(normalizeRoom({ name }).displayName).toBe(expected);
     expect(normalizeRoom({ dmPeer: { id: 'anna', displayName: name } }).displayName).toBe(expected);
+  });
+
+  it.each([
+    ['a heart with its colour, a family, flags and a keycap', ['❤️', '👨‍👩‍👧‍👦', '🇷🇺', '🏴󠁧󠁢󠁥󠁮󠁧󠁿', '1️⃣', '👍🏽'], true],
+    [
+      'texts, marks and signs without a picture',
+      ['Ш', '12', '🔥 x', '🔥\u0301', '\u202e🔥', '\u200b', '👍'.repeat(40)],
+      false,
+    ],
+  ])('react with emojis only: %s', (_, emojis, areShown) => {
+    const shown = normalizeReactions(emojis.map((emoji) => ({ emoji, userIds: ['anna'] })));
+    expect(shown.map(({ emoji }) => emoji)).toEqual(areShown ? emojis : []);
   });
 });

@@ -65,12 +65,18 @@ function normalizeReply(input: unknown): ReplyRef | null {
   return reply && { id: readText(reply.id), senderName: readName(reply.senderName), text: readText(reply.text) };
 }
 
+/** One emoji and its joiners, of today or of a later version. Anything else would be a text under somebody's message. */
+const EMOJI =
+  /^(?=.*(?:[\p{Extended_Pictographic}\p{Regional_Indicator}]|\u20e3))[\p{Extended_Pictographic}\p{Emoji_Component}]{1,32}$/u;
+
+export const isEmoji = (text: string) => EMOJI.test(text);
+
 /** Also for the lists that arrive without their message. */
 export function normalizeReactions(input: unknown): Reaction[] {
   return readList(input).flatMap((entry) => {
     const reaction = readRecord(entry);
     const emoji = readText(reaction?.emoji);
-    if (!reaction || !emoji) return [];
+    if (!reaction || !isEmoji(emoji)) return [];
     const userIds = readTexts(reaction.userIds);
     return [{ emoji, count: readCount(reaction.count) ?? userIds.length, userIds }];
   });

@@ -13,6 +13,7 @@ import { Events } from './base/events';
 import { lockFolder } from './base/folderLock';
 import { Hooks } from './base/hooks';
 import { createHttp } from './base/http';
+import { SentBytes } from './base/sentBytes';
 import { serviceSettings } from './base/serviceSettings';
 import { sessions } from './base/sessions';
 import { Vault } from './base/vault';
@@ -110,6 +111,7 @@ async function serve(settings: ServerSettings): Promise<RunningServer> {
     vault,
     calls: new CallList(),
     hooks: new Hooks(),
+    sentBytes: new SentBytes(),
     now: settings.now ?? Date.now,
   };
 

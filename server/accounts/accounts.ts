@@ -71,7 +71,7 @@ export function accounts(server: Server): void {
     return { user: ownUser(server, id), token: openSession(server, id) };
   });
 
-  http.post('/api/auth/login', { config: { open: true } }, async (request) => {
+  http.post('/api/auth/login', { config: { open: true, onFullDisk: true } }, async (request) => {
     const body = new Fields(request.body);
     const username = normalizeUsername(body.text('username', 1000));
     const authHash = body.sealed('authHash');
@@ -94,7 +94,7 @@ export function accounts(server: Server): void {
     return { user: ownUser(server, user.id), token: openSession(server, user.id) };
   });
 
-  http.post('/api/auth/logout', { config: { open: true } }, async (request) => {
+  http.post('/api/auth/logout', { config: { open: true, onFullDisk: true } }, async (request) => {
     const caller = findCaller(database, bearerToken(request));
     if (caller) endSession(server, caller.session);
     return {};

@@ -1,10 +1,10 @@
 import type { FastifyRequest } from 'fastify';
-import type { Server } from '../base/context';
+import type { Caller, Server } from '../base/context';
 import { Fields } from '../base/fields';
 import { badRequest, clash } from '../base/refusal';
 import { dropPicture } from '../files/files';
 import { receivePictures } from '../files/pictures';
-import { announceProfile, ownUser, requireSelf, requireUser } from '../people/users';
+import { announceOwnProfile, ownUser, requireSelf, requireUser } from '../people/users';
 
 const MAX_GALLERY_SLOTS = 27;
 /** A picture that a saved gallery leaves out keeps its file, since the next save may name it again. */
@@ -24,12 +24,13 @@ export function gallery(server: Server): void {
     const { caller, params, query } = request;
     requireSelf(caller, params.id);
     const wantedSlot = readSlot(new Fields(query));
-    await receivePictures(server, request, ['media'], ([url = '']) => addPicture(caller.id, url, wantedSlot));
+    await receivePictures(server, request, ['media'], ([url = '']) => addPicture(caller, url, wantedSlot));
     return { user: ownUser(server, caller.id) };
   });
 
   /** Reads the slots only now that the file is here: another upload may have ended meanwhile. */
-  function addPicture(userId: string, url: string, wantedSlot: number | null): void {
+  function addPicture(caller: Caller, url: string, wantedSlot: number | null): void {
+    const userId = caller.id;
     const stored = slotsOf(server, userId);
     const slots = Array.from({ length: MAX_GALLERY_SLOTS }, (_, slot) => stored[slot] ?? '');
     const slot = wantedSlot ?? slots.indexOf('');
@@ -40,7 +41,7 @@ export function gallery(server: Server): void {
     storeSlots(server, userId, slots);
     const unlisted = picturesOf(server, userId).filter((picture) => !slots.includes(picture));
     for (const oldest of unlisted.slice(0, -MAX_UNLISTED_PICTURES)) deletePicture(server, oldest);
-    announceProfile(server, userId);
+    announceOwnProfile(server, caller);
   }
 
   http.delete('/api/users/:id/gallery', async ({ caller, params, query }: PersonRequest) => {
@@ -52,7 +53,7 @@ export function gallery(server: Server): void {
       const slots = slotsOf(server, caller.id).flatMap((picture) => (picture === url ? replacement : [picture]));
       storeSlots(server, caller.id, slots);
       if (picturesOf(server, caller.id).includes(url)) deletePicture(server, url);
-      announceProfile(server, caller.id);
+      announceOwnProfile(server, caller);
     });
     return { user: ownUser(server, caller.id) };
   });

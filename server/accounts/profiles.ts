@@ -6,7 +6,7 @@ import { dropPicture } from '../files/files';
 import { receivePictures } from '../files/pictures';
 import { readStyle } from '../people/profileStyle';
 import {
-  announceProfile,
+  announceOwnProfile,
   findUser,
   normalizeUsername,
   ownUser,
@@ -43,7 +43,7 @@ export function profiles(server: Server): void {
   function changeProfile(caller: Caller, change: () => void) {
     database.transaction(() => {
       change();
-      announceProfile(server, caller.id);
+      announceOwnProfile(server, caller);
     });
     return { user: ownUser(server, caller.id) };
   }

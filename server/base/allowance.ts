@@ -6,7 +6,7 @@ const MAX_PEOPLE = 10_000;
 /** How often each person may do something: many times in a row, but fewer on average. */
 export class Allowance {
   readonly #now: () => number;
-  /** What one action costs, in milliseconds of the average. */
+  /** What an action of the amount 1 costs, in milliseconds of the average. */
   readonly #costMs: number;
   readonly #maxAheadMs: number;
   /** How far each person's actions reach into the future, at the average rate. */
@@ -20,9 +20,9 @@ export class Allowance {
   }
 
   /** Throws a refusal when it is too often. */
-  use(userId: string): void {
+  use(userId: string, amount = 1): void {
     const now = this.#now();
-    const usedUntil = Math.max(now, this.#usedUntil.get(userId) ?? 0) + this.#costMs;
+    const usedUntil = Math.max(now, this.#usedUntil.get(userId) ?? 0) + amount * this.#costMs;
     if (usedUntil > now + this.#maxAheadMs) {
       throw new Refusal(429, 'Слишком много действий подряд. Подождите несколько секунд.');
     }

@@ -4,6 +4,7 @@ import type { CallList } from './callList';
 import type { Database } from './database';
 import type { Events } from './events';
 import type { Hooks } from './hooks';
+import type { SentBytes } from './sentBytes';
 import type { Vault } from './vault';
 
 export interface ServerSettings {
@@ -57,6 +58,7 @@ export interface Server {
   calls: CallList;
   hooks: Hooks;
   vault: Vault;
+  sentBytes: SentBytes;
   now: () => number;
   coldStorage?: ColdStorage;
 }

@@ -2,7 +2,7 @@ import { get, type IncomingMessage } from 'node:http';
 import type { Socket } from 'node:net';
 import { io } from 'socket.io-client';
 import { expect, it, onTestFinished, vi } from 'vitest';
-import { makeGroup, register, signIn } from '../testing/testPerson';
+import { Device, makeGroup, register, signIn } from '../testing/testPerson';
 import { startTestServer, type TestServer } from '../testing/testServer';
 
 it('survives listeners that fail when a device comes or goes', async () => {
@@ -140,4 +140,37 @@ it.each(['websocket', 'polling'])('lets others have their turn in a flood of eve
   await expect.poll(() => answered.length).toBeGreaterThan(0);
   await boris.rooms();
   expect(answered.length).toBeLessThan(100);
+});
+
+it('lets a person have many devices, but no crowd that leaves everything unread', async () => {
+  const server = await startTestServer();
+  const anna = await register(server, 'anna');
+  const others = Array.from({ length: 32 }, () => new Device(server, anna.user, anna.token));
+  onTestFinished(async () => {
+    for (const device of [anna, ...others]) device.leave();
+    await server.close();
+  });
+  const connected = () => others.filter(({ socket }) => socket.connected).length;
+  await expect.poll(connected).toBe(31);
+  anna.leave();
+  await expect.poll(connected).toBe(32);
+});
+
+it('keeps only so many connections from one address that never sign in', async () => {
+  const server = await startTestServer();
+  const anna = await register(server, 'anna');
+  onTestFinished(async () => {
+    anna.leave();
+    await server.close();
+  });
+  const address = `${server.url}/socket.io/?EIO=4&transport=polling`;
+  const answers = await Promise.all(Array.from({ length: 250 }, () => fetch(address)));
+  expect(answers.filter(({ ok }) => ok)).toHaveLength(200);
+
+  const greet = async (answer: Response | undefined) => {
+    const { sid } = JSON.parse(((await answer?.text()) ?? '').slice(1));
+    await fetch(`${address}&sid=${sid}`, { method: 'POST', body: `40${JSON.stringify({ token: anna.token })}` });
+  };
+  await greet(answers.find(({ ok }) => ok));
+  expect((await fetch(address)).status).toBe(200);
 });

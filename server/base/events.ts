@@ -1,4 +1,4 @@
-import type { Server as HttpServer } from 'node:http';
+import type { Server as HttpServer, IncomingMessage } from 'node:http';
 import { type DefaultEventsMap, type Socket, Server as SocketServer } from 'socket.io';
 import { type ServerOptions, WebSocketServer } from 'ws';
 import type { EventsFromClient, EventsToClient } from '../../protocol/events';
@@ -8,9 +8,16 @@ import type { Caller } from './context';
 import type { Database } from './database';
 import { Fields } from './fields';
 import { runGuarded } from './guarded';
+import { OpenCounts } from './openCounts';
+import { networkOf } from './rateLimiter';
 import { Refusal, refusalOf } from './refusal';
 import { findCaller } from './sessions';
 import { Turns } from './turns';
+
+/** Of one person. Each may leave much unread. */
+const MAX_CONNECTIONS = 32;
+/** From one address. A device signs in at once. */
+const MAX_NOT_SIGNED_IN = 200;
 
 interface SocketData {
   caller: Caller;
@@ -32,6 +39,8 @@ export class Events {
   readonly #sockets: SocketServer<EventsFromClient, EventsToClient, DefaultEventsMap, SocketData>;
   readonly #database: Database;
   readonly #turns = new Turns();
+  readonly #notSignedIn = new OpenCounts();
+  readonly #endOfWait = new WeakMap<ClientSocket['conn'], () => void>();
 
   constructor(http: HttpServer, database: Database, maxUnsent?: number) {
     this.#database = database;
@@ -44,18 +53,23 @@ export class Events {
       pingInterval: 5000,
       pingTimeout: 8000,
       wsEngine: PatientWebSocketServer,
+      allowRequest: (request, decide) => decide(null, this.#notSignedIn.of(addressOf(request)) < MAX_NOT_SIGNED_IN),
     });
     this.#sockets.engine.on('connection', (connection: ClientSocket['conn']) => {
       connection.on('packet', ({ data }: { data?: unknown }) =>
         this.#turns.begin(typeof data === 'string' ? data.length : 0),
       );
       limitConnection(connection, maxUnsent);
+      this.#endOfWait.set(connection, this.#notSignedIn.open(addressOf(connection.request)));
+      connection.once('close', () => this.#stopWaiting(connection));
     });
     this.#sockets.use((socket, next) => {
       try {
         const caller = findCaller(database, socket.handshake.auth.token);
         if (!caller) return next(new Error('Unauthorized'));
+        if (this.#connectionsOf(caller.id) >= MAX_CONNECTIONS) return socket.conn.close();
         socket.data.caller = caller;
+        this.#stopWaiting(socket.conn);
       } catch (error) {
         console.error('handshake:', error);
         // A refused client would stay away; after a broken connection it tries again.
@@ -68,6 +82,11 @@ export class Events {
     this.onConnection((socket, caller) => {
       socket.join([personRoom(caller.id), sessionRoom(caller.session)]);
     });
+  }
+
+  #stopWaiting(connection: ClientSocket['conn']): void {
+    this.#endOfWait.get(connection)?.();
+    this.#endOfWait.delete(connection);
   }
 
   /** Is sent once the changes it reports are stored. */
@@ -105,7 +124,11 @@ export class Events {
   }
 
   isOnline(userId: string): boolean {
-    return this.#sockets.of('/').adapter.rooms.has(personRoom(userId));
+    return this.#connectionsOf(userId) > 0;
+  }
+
+  #connectionsOf(userId: string): number {
+    return this.#sockets.of('/').adapter.rooms.get(personRoom(userId))?.size ?? 0;
   }
 
   onConnection(listener: (socket: ClientSocket, caller: Caller) => void): void {
@@ -178,5 +201,6 @@ function refuseFlood(): never {
   throw new Refusal(429, 'Слишком много действий сразу. Подождите немного.');
 }
 
+const addressOf = ({ socket }: IncomingMessage) => networkOf(socket.remoteAddress ?? '');
 const personRoom = (userId: string) => `person:${userId}`;
 const sessionRoom = (session: string) => `session:${session}`;

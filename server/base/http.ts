@@ -6,6 +6,8 @@ import type { Caller, ServerSettings } from './context';
 import type { Database } from './database';
 import { isTooComplex } from './json';
 import { badRequest, bodyTooLarge, Refusal, refusalOf, unauthorized } from './refusal';
+import { limitRequests } from './requestLimits';
+import { keepReserve } from './reserve';
 import { findCaller } from './sessions';
 
 declare module 'fastify' {
@@ -16,6 +18,8 @@ declare module 'fastify' {
   interface FastifyContextConfig {
     /** Needs no token. */
     open?: boolean;
+    /** Must work on a full disk too, as everything does that deletes. */
+    onFullDisk?: boolean;
   }
 }
 
@@ -48,6 +52,8 @@ export function createHttp(settings: ServerSettings, database: Database): Fastif
 
   http.server.on('request', dropHalfSent);
 
+  limitRequests(http, settings.maxUnsentBytes);
+  keepReserve(http, database, settings.dataFolder);
   http.decorateRequest('caller');
   http.addHook('onRequest', async (request, reply) => {
     reply.headers(CORS);

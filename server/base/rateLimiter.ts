@@ -58,7 +58,7 @@ export class RateLimiter {
 }
 
 /** Whoever has one IPv6 address has the 2^64 around it. */
-function networkOf(ip: string): string {
+export function networkOf(ip: string): string {
   if (!ipaddr.isValid(ip)) return ip;
   const address = ipaddr.process(ip);
   return address instanceof ipaddr.IPv6 ? address.parts.slice(0, 4).join(':') : address.toString();

@@ -1,15 +1,12 @@
-/** How much of the time one person's events may take, once the allowance is used up. */
-const SHARE = 1 / 8;
-/** Far more than anybody's usual events take together. */
-const ALLOWANCE_MS = 500;
+import { UsedTime } from './usedTime';
+
 /** In characters: hundreds of small events may wait, as those of a call do, but no mountain of long ones. */
 const MAX_WAITING_SIZE = 8 * 1024 * 1024;
 /** What even an empty event takes in memory. */
 const EVENT_SIZE = 1024;
 
 interface Turn {
-  /** When the time taken so far is paid off, at the person's share. */
-  paidAt: number;
+  time: UsedTime;
   waiting: { work: () => void; size: number }[];
   waitingSize: number;
 }
@@ -30,10 +27,10 @@ export class Turns {
 
   /** Does the work now, or later if this person has taken much time already. False if too much waits for that. */
   take(userId: string, work: () => void): boolean {
-    const turn = this.#people.get(userId) ?? { paidAt: 0, waiting: [], waitingSize: 0 };
+    const turn = this.#people.get(userId) ?? { time: new UsedTime(), waiting: [], waitingSize: 0 };
     this.#people.set(userId, turn);
     this.#charge(turn);
-    if (turn.waiting.length === 0 && waitingTime(turn) <= 0) {
+    if (turn.waiting.length === 0 && turn.time.restMs() === 0) {
       work();
       this.#charge(turn);
       return true;
@@ -48,8 +45,7 @@ export class Turns {
 
   /** How long this person should send nothing. */
   restOf(userId: string): number {
-    const turn = this.#people.get(userId);
-    return turn ? Math.max(0, waitingTime(turn)) : 0;
+    return this.#people.get(userId)?.time.restMs() ?? 0;
   }
 
   #continueLater(turn: Turn): void {
@@ -62,14 +58,11 @@ export class Turns {
       this.#charge(turn);
       if (turn.waiting.length > 0) this.#continueLater(turn);
     };
-    setTimeout(next, waitingTime(turn)).unref();
+    setTimeout(next, turn.time.restMs()).unref();
   }
 
   #charge(turn: Turn): void {
-    const now = performance.now();
-    turn.paidAt = Math.max(turn.paidAt, this.#begunAt) + (now - this.#begunAt) / SHARE;
-    this.#begunAt = now;
+    turn.time.add(this.#begunAt);
+    this.#begunAt = performance.now();
   }
 }
-
-const waitingTime = ({ paidAt }: Turn) => paidAt - performance.now() - ALLOWANCE_MS / SHARE;

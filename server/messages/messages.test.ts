@@ -261,9 +261,10 @@ it('takes an emoji back the second time, over both ways', async () => {
 it('limits the reactions of one person, who can still take them back', async () => {
   const { id: messageId } = await anna.send(roomId, 'x');
   const react = async (who: Device, emoji: string) => (await who.emit('message:reaction', { messageId, emoji })).ok;
-  for (let i = 0; i < 20; i++) expect(await react(boris, `${i}`)).toBe(true);
+  const faces = Array.from({ length: 20 }, (_, index) => String.fromCodePoint(0x1f600 + index));
+  for (const face of faces) expect(await react(boris, face)).toBe(true);
   expect(await react(boris, '👍')).toBe(false);
-  expect([await react(vera, '👍'), await react(boris, '0'), await react(boris, '👍')]).toEqual([true, true, true]);
+  expect([await react(vera, '👍'), await react(boris, '😀'), await react(boris, '👍')]).toEqual([true, true, true]);
 });
 
 describe('polls', () => {

@@ -54,7 +54,10 @@ export function messages(server: Server): void {
   http.addHook('onReady', async () => runGuarded('dates', () => mendFalseDates(server)));
 
   events.on('message:send', (caller, payload) => {
-    sendMessage(server, caller, payload);
+    database.transaction(() => {
+      const { text, replyTo, pollData } = sendMessage(server, caller, payload);
+      server.sentBytes.count(caller.id, text, replyTo ?? '', JSON.stringify(pollData));
+    });
     return {};
   });
 
@@ -91,6 +94,7 @@ export function messages(server: Server): void {
     if (!EDITABLE_TYPES.includes(message.type)) throw badRequest('Это сообщение нельзя изменить');
     const text = new Fields(body).text('text', MAX_MESSAGE_TEXT, TOO_LONG);
     if (!text && message.type === 'text') throw badRequest('Сообщение пустое');
+    server.sentBytes.count(caller.id, text, message.replyTo ?? '');
     database.run('UPDATE messages SET text = ?, editedAt = ? WHERE id = ?', text, now(), message.id);
     const updated = messageFor(server, message.id, caller.id);
     events.send(memberIds(server, message.roomId), 'message:updated', updated);
@@ -182,6 +186,7 @@ function deleteMessage(server: Server, message: MessageRow, room: MembershipRow)
   const { database, events } = server;
   const wasNewest = newestMessage(server, room.id, room.userId)?.id === message.id;
   database.run('DELETE FROM messages WHERE id = ?', message.id);
+  if (wasNewest) server.sentBytes.count(room.userId, newestMessage(server, room.id, room.userId)?.text ?? '');
   dropAttachment(server, message.fileUrl);
   if (room.pinnedMessageId === message.id) pinMessage(server, room.id, null);
   events.sendEach(memberIds(server, room.id), 'message:deleted', (userId) => [

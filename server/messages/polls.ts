@@ -30,8 +30,10 @@ export function polls(server: Server): void {
   }
 
   function savePoll({ id: messageId, roomId }: MessageRow, poll: Poll, callerId: string) {
+    const stored = JSON.stringify(poll);
+    server.sentBytes.count(callerId, stored);
     const view = (userId: string) => ({ pollId: poll.id, messageId, roomId, pollData: pollFor(poll, userId) });
-    database.run('UPDATE messages SET poll = ? WHERE id = ?', JSON.stringify(poll), messageId);
+    database.run('UPDATE messages SET poll = ? WHERE id = ?', stored, messageId);
     events.sendEach(memberIds(server, roomId), 'poll:updated', (userId) => [view(userId)]);
     return { poll: pollFor(poll, callerId), messageId, roomId };
   }

@@ -1,7 +1,8 @@
+import { isEmoji } from '../../protocol/message';
 import type { Reaction } from '../../protocol/records';
 import type { Caller, Server } from '../base/context';
 import { Fields } from '../base/fields';
-import { clash } from '../base/refusal';
+import { badRequest, clash } from '../base/refusal';
 import { memberIds } from '../people/members';
 import { requireMessage } from './messages';
 
@@ -13,6 +14,7 @@ export function reactions(server: Server): void {
 
   function toggle(caller: Caller, messageId: string, emoji: string): { reactions: Reaction[] } {
     const { message } = requireMessage(server, messageId, caller);
+    if (!isEmoji(emoji)) throw badRequest('Реакцией может быть только эмодзи');
     const before: Reaction[] = JSON.parse(message.reactions);
     const own = before.filter(({ userIds }) => userIds.includes(caller.id)).map((reaction) => reaction.emoji);
     if (own.length >= MAX_REACTIONS_PER_PERSON && !own.includes(emoji)) {

@@ -13,11 +13,13 @@ import {
 } from '../people/members';
 import { deleteUser, findUser, requirePerson } from '../people/users';
 import { sendRoomTo } from './roomRecords';
-import { addMember, deleteRoom } from './rooms';
+import { addMember, deleteRoom, requirePlaceForGroup } from './rooms';
 import { announceKeyRequests, requireCurrentEpoch, storeWrap } from './secrets';
 
 /** Anybody may invite anybody, and each room makes the invited person's room list larger. */
 const MAX_ROOMS_FROM_STRANGER = 50;
+/** Whoever has many accounts is many strangers. */
+const MAX_ROOMS_FROM_STRANGERS = 100;
 
 /** How people come into a group and go. */
 export function membership(server: Server): void {
@@ -25,9 +27,16 @@ export function membership(server: Server): void {
   database.migrate('membership', ['ALTER TABLE members ADD COLUMN invitedBy TEXT']);
 
   function addInvited(roomId: string, userId: string, inviterId: string): void {
-    const earlier = database.all('SELECT 1 FROM members WHERE userId = ? AND invitedBy = ?', userId, inviterId);
-    if (earlier.length >= MAX_ROOMS_FROM_STRANGER && !areFriends(server, userId, inviterId)) {
-      throw forbidden('Вы пригласили этого человека в слишком много бесед. Сначала добавьте его в друзья.');
+    requirePlaceForGroup(server, userId);
+    if (!areFriends(server, userId, inviterId)) {
+      const inviters = database
+        .all<{ id: string | null }>('SELECT invitedBy AS id FROM members WHERE userId = ?', userId)
+        .map(({ id }) => id);
+      const fromStrangers = inviters.filter((id) => id && !areFriends(server, userId, id));
+      const isTooMuch =
+        fromStrangers.length >= MAX_ROOMS_FROM_STRANGERS ||
+        fromStrangers.filter((id) => id === inviterId).length >= MAX_ROOMS_FROM_STRANGER;
+      if (isTooMuch) throw forbidden('Этого человека пригласили в слишком много бесед. Сначала добавьте его в друзья.');
     }
     addMember(server, roomId, userId);
     database.run('UPDATE members SET invitedBy = ? WHERE roomId = ? AND userId = ?', inviterId, roomId, userId);
@@ -47,7 +56,7 @@ export function membership(server: Server): void {
 
       if (!member) addInvited(room.id, target.id, caller.id);
       storeWrap(server, room.id, target.id, caller, wrap);
-      sendRoomTo(server, room.id, target.id);
+      sendRoomTo(server, room.id, target.id, caller);
       if (!member) {
         const memberCount = memberIds(server, room.id).length;
         const others = otherMemberIds(server, room.id, target.id);

@@ -115,16 +115,35 @@ describe('rooms', () => {
     expect((await anna.room(room.id)).memberCount).toBe(1);
   });
 
-  it('come from a stranger only up to a limit, also if he leaves them, and from a friend without one', async () => {
+  it('come from strangers only up to a limit, also if he leaves them, and from a friend without one', async () => {
     const [pushy, gleb] = [await register(server, 'pushy'), await register(server, 'gleb')];
     for (let i = 0; i < 50; i++) await pushy.post(`/api/rooms/${await makeGroup(pushy, gleb)}/leave`);
     await expect(makeGroup(pushy, gleb)).rejects.toThrow('403');
     await makeGroup(vera, gleb);
+    const another = await register(server, 'another');
+    for (let i = 0; i < 49; i++) await makeGroup(another, gleb);
+    await expect(makeGroup(another, gleb)).rejects.toThrow('403');
+    another.leave();
     await pushy.post('/api/friends/request', { targetUserId: gleb.id });
     await gleb.post('/api/friends/request', { targetUserId: pushy.id });
     await makeGroup(pushy, gleb);
-    expect(await gleb.rooms()).toHaveLength(52);
+    expect(await gleb.rooms()).toHaveLength(101);
     for (const device of [pushy, gleb]) device.leave();
+  });
+
+  it('are never more than one answer can hold', async () => {
+    const busy = await register(server, 'busy');
+    const numbers = 'WITH RECURSIVE numbers(n) AS (VALUES(1) UNION ALL SELECT n + 1 FROM numbers WHERE n < 999)';
+    server.rows(`INSERT INTO rooms (id, type, name, createdBy, activeAt)
+      ${numbers} SELECT 'busy' || n, 'text', 'x', '${busy.id}', 1 FROM numbers`);
+    server.rows(`INSERT INTO members (roomId, userId, readAt)
+      SELECT id, createdBy, 1 FROM rooms WHERE createdBy = '${busy.id}'`);
+    await makeGroup(busy);
+    await expect(makeGroup(busy)).rejects.toThrow('409');
+    await expect(makeGroup(anna, busy)).rejects.toThrow('409');
+    await vera.post('/api/rooms/dm', { targetUserId: busy.id });
+    await heard();
+    busy.leave();
   });
 
   it('of a group: every change reaches exactly the people concerned', async () => {

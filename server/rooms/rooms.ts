@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import type { RoomType } from '../../protocol/records';
 import type { Server } from '../base/context';
 import { Fields } from '../base/fields';
-import { badRequest } from '../base/refusal';
+import { badRequest, clash } from '../base/refusal';
 import { endCall } from '../calls/calls';
 import { dropAttachment, dropPicture } from '../files/files';
 import { botMemberIds, memberIds, requireManager, requireMember } from '../people/members';
@@ -11,6 +11,8 @@ import { roomFor, roomsFor, sendRoomTo } from './roomRecords';
 import { readRoomName } from './roomSettings';
 
 const GROUP_TYPES = ['text', 'voice'];
+/** All of a person's rooms go into one answer, with the newest message of each. */
+const MAX_GROUPS = 1000;
 
 export function rooms(server: Server): void {
   const { database, http, events } = server;
@@ -50,6 +52,7 @@ export function rooms(server: Server): void {
     const type = wanted.text('type', 10) || 'text';
     if (!GROUP_TYPES.includes(type)) throw badRequest();
     const id = database.transaction(() => {
+      requirePlaceForGroup(server, caller.id);
       const room = { type: type as RoomType, name: readRoomName(wanted), createdBy: caller.id };
       const created = createRoom(server, room, [caller.id]);
       setCopy(created, caller.id, wanted.neededSealed('encryptedCode'));
@@ -68,7 +71,7 @@ export function rooms(server: Server): void {
       if (existing) return existing;
       const room = { type: 'dm' as const, name: '', createdBy: caller.id, onlyOne };
       const created = createRoom(server, room, [caller.id, target.id]);
-      sendRoomTo(server, created, target.id);
+      sendRoomTo(server, created, target.id, caller);
       events.sendExcept(caller, [caller.id], 'room:added', roomFor(server, created, caller.id));
       return created;
     });
@@ -103,6 +106,14 @@ export function rooms(server: Server): void {
     deleteRoom(server, room.id);
     return {};
   });
+}
+
+export function requirePlaceForGroup({ database }: Server, userId: string): void {
+  const groups = database.get<{ count: number }>(
+    `SELECT count(*) AS count FROM members JOIN rooms ON rooms.id = roomId AND type <> 'dm' WHERE userId = ?`,
+    userId,
+  );
+  if (groups && groups.count >= MAX_GROUPS) throw clash(`У одного человека не может быть больше ${MAX_GROUPS} бесед`);
 }
 
 interface NewRoom {

@@ -80,7 +80,7 @@ export function secrets(server: Server): void {
       if (!room.encryptedCode && !room.invitedEncryptedCode) throw clash('У вас нет ключа этой беседы');
       if (!isRequestOpen(server, room.id, targetId)) throw clash('Ключ уже передан');
       storeWrap(server, room.id, targetId, caller, answer.neededSealed('encryptedCodeForTarget'));
-      sendRoomTo(server, room.id, targetId);
+      sendRoomTo(server, room.id, targetId, caller);
     });
     return {};
   });

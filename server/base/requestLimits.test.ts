@@ -1,0 +1,58 @@
+import { connect } from 'node:net';
+import { expect, it, onTestFinished } from 'vitest';
+import { makeGroup, register } from '../testing/testPerson';
+import { startTestServer } from '../testing/testServer';
+
+it('lets others have their turn in a flood of requests', async () => {
+  const server = await startTestServer();
+  const [anna, boris] = [await register(server, 'anna'), await register(server, 'boris')];
+  onTestFinished(async () => {
+    for (const device of [anna, boris]) device.leave();
+    await server.close();
+  });
+  const roomId = await makeGroup(anna);
+  const numbers = 'WITH RECURSIVE numbers(n) AS (VALUES(1) UNION ALL SELECT n + 1 FROM numbers WHERE n < 500000)';
+  const slowly = `UPDATE rooms SET avatarUrl = (${numbers} SELECT count(*) FROM numbers)`;
+  server.rows(`CREATE TRIGGER slow AFTER UPDATE OF name ON rooms BEGIN ${slowly}; END`);
+
+  const rename = (name: string) => {
+    const head = [`POST /api/rooms/${roomId}/rename HTTP/1.1`, 'Host: x', `Authorization: Bearer ${anna.token}`];
+    const body = JSON.stringify({ name });
+    return [...head, 'Content-Type: application/json', `Content-Length: ${body.length}`, '', body].join('\r\n');
+  };
+  const flood = connect(server.port, 'localhost').on('error', () => {});
+  flood.write(Array.from({ length: 15 }, (_, index) => rename(`${index}`)).join(''));
+  const done = () => Number(server.rows<{ name: string }>('SELECT name FROM rooms')[0]?.name);
+  await expect.poll(done).toBeGreaterThanOrEqual(0);
+  await boris.rooms();
+  expect(done()).toBeLessThan(14);
+});
+
+it('ends a connection that sends many requests without waiting for an answer', async () => {
+  const server = await startTestServer();
+  onTestFinished(server.close);
+  const socket = connect(server.port, 'localhost');
+  const closed = new Promise((resolve) => socket.once('close', resolve));
+  socket.on('error', () => {}).resume();
+  socket.write('GET /api/version HTTP/1.1\r\nHost: localhost\r\n\r\n'.repeat(1000));
+  await closed;
+});
+
+it('makes no more answers for somebody who reads none', async () => {
+  const server = await startTestServer({ maxUnsentBytes: 1_000_000 });
+  const anna = await register(server, 'anna');
+  onTestFinished(async () => {
+    anna.leave();
+    await server.close();
+  });
+  const roomId = await makeGroup(anna);
+  await anna.send(roomId, 'x');
+  // More than the system takes off the server's hands.
+  server.rows('UPDATE messages SET text = hex(zeroblob(8000000))');
+  const request = `GET /api/rooms/${roomId}/messages HTTP/1.1\r\nHost: x\r\nAuthorization: Bearer ${anna.token}\r\n\r\n`;
+  const deaf = connect(server.port, 'localhost').pause();
+  deaf.write(request);
+  await expect.poll(async () => (await anna.call('GET', '/api/friends')).status).toBe(429);
+  deaf.destroy();
+  await expect.poll(async () => (await anna.call('GET', '/api/friends')).status).toBe(200);
+});

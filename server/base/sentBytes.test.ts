@@ -1,0 +1,30 @@
+import { expect, it, onTestFinished } from 'vitest';
+import { register } from '../testing/testPerson';
+import { startTestServer } from '../testing/testServer';
+
+it('lets nobody fill the line of somebody else, in whatever way', async () => {
+  const server = await startTestServer();
+  const [anna, boris] = [await register(server, 'anna'), await register(server, 'boris')];
+  onTestFinished(async () => {
+    for (const device of [anna, boris]) device.leave();
+    await server.close();
+  });
+  const { id: roomId } = (await anna.post('/api/rooms/dm', { targetUserId: boris.id })).room;
+  const { id } = await anna.send(roomId, 'x');
+  const text = 'x'.repeat(64 * 1024);
+  const profileStyle = { id: 'x'.repeat(30_000) };
+  const countUntilRefused = async (act: () => Promise<{ status?: number; ok?: unknown }>) => {
+    let done = 0;
+    for (let answer = await act(); done < 500 && (answer.ok || answer.status === 200); answer = await act()) done += 1;
+    return done;
+  };
+
+  const edited = await countUntilRefused(() => anna.call('PATCH', `/api/messages/${id}`, { text }));
+  expect(edited).toBeGreaterThan(200);
+  expect(edited).toBeLessThan(500);
+  // What one way has used up is missing in the others.
+  expect(await countUntilRefused(() => anna.emit('message:send', { roomId, type: 'text', text }))).toBeLessThan(100);
+  const changeProfile = () => anna.call('POST', `/api/users/${anna.id}/profile`, { profileStyle });
+  expect(await countUntilRefused(changeProfile)).toBeLessThan(100);
+  await boris.send(roomId, text);
+}, 30_000);
