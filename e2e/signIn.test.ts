@@ -78,7 +78,7 @@ function readDevice(page: Page) {
 }
 
 describe.each(['phone', 'desktop'] as const)('on a %s', (device) => {
-  it('a newcomer registers, stays signed in, and leaves nothing behind when he signs out', async () => {
+  it('a newcomer registers, stays signed in, and leaves nothing behind after signing out', async () => {
     const page = await town[device]();
     await register(page, `anna-${device}`, { displayName: 'Анна Морозова' });
     await page.reload();

@@ -8,16 +8,13 @@ import { fileURLToPath } from 'node:url';
 import { findBrowser } from './browser.mjs';
 
 export const root = join(dirname(fileURLToPath(import.meta.url)), '..');
-const npm = process.platform === 'win32' ? 'npm.cmd' : 'npm';
+const isWindows = process.platform === 'win32';
+const npm = isWindows ? 'npm.cmd' : 'npm';
+const inProject = { cwd: root, stdio: 'inherit', shell: isWindows };
 
 /** Runs a command in the project; ends this process with its code when it fails. */
 export function run(command, args, options = {}) {
-  const result = spawnSync(command, args, {
-    cwd: root,
-    stdio: 'inherit',
-    shell: process.platform === 'win32',
-    ...options,
-  });
+  const result = spawnSync(command, args, { ...inProject, ...options });
   if (result.error) throw result.error;
   if (result.signal) process.exit(1);
   if (result.status !== 0) process.exit(result.status ?? 1);
@@ -30,11 +27,7 @@ export function runTool(name, args, options) {
 
 /** The same beside other work. Ends this process with its code when it fails. */
 export async function startTool(name, args) {
-  const tool = spawn(join(root, 'node_modules', '.bin', name), args, {
-    cwd: root,
-    stdio: 'inherit',
-    shell: process.platform === 'win32',
-  });
+  const tool = spawn(join(root, 'node_modules', '.bin', name), args, inProject);
   const [code] = await once(tool, 'exit');
   if (code !== 0) process.exit(code ?? 1);
 }

@@ -306,7 +306,7 @@ test('a changed profile shows everywhere at once', async () => {
   });
 });
 
-test('whoever types is shown until he stops', async () => {
+test('whoever types is shown until they stop', async () => {
   const roomId = await openGroup('Чат');
   boris.session.startTyping(roomId);
   const typists = await anna.until('the typist', ({ typing }) => typing[roomId]);

@@ -180,6 +180,21 @@ test('quick presses of "+10" count together', async () => {
   expect(record(host)?.baseTime).toBeLessThan(45);
 });
 
+test("a quick press also counts while YouTube's player still reports its old position", async () => {
+  const { host } = await gather();
+  await addLink(host, 'https://youtu.be/ggggggggggg');
+  await soon(() => host.youTube.isShown()).toBe(true);
+  host.youTube.becomeReady();
+  await settle(host);
+  const seq = record(host)?.seq ?? 0;
+  for (const answers of [1, 2]) {
+    host.skip(10);
+    await soon(() => record(host)?.seq).toBe(seq + answers);
+    host.youTube.status.currentTime = 0;
+  }
+  expect(record(host)?.baseTime).toBeGreaterThan(20);
+});
+
 test('a state with a lower seq is dropped, one with an equal seq is applied', async () => {
   const { host } = await gather();
   await addLink(host, FILM);

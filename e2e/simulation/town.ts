@@ -71,7 +71,7 @@ const STAYS = [
    END`,
 ];
 
-/** One of them has an account of long ago. Others may write to him before he comes back to it. */
+/** One of them has an account of long ago. Others may write to its owner meanwhile. */
 const OLD_CITIZEN: Name = 'gleb';
 
 export async function foundTown(): Promise<Town> {

@@ -50,7 +50,7 @@ export async function openTown({ line: lineSettings, ...options }: TownOptions =
   const lines: Line[] = [];
   const uncaught: Error[] = [];
 
-  /** A person with a device and a line of his own: nothing is shared with the others. */
+  /** A person with a separate device and line: nothing is shared with the others. */
   async function arrive(context: BrowserContextOptions, path: string, arrival: Arrival = {}): Promise<PageOnLine> {
     const line = await openLine(server, lineSettings);
     lines.push(line);

@@ -115,7 +115,7 @@ describe('rooms', () => {
     expect((await anna.room(room.id)).memberCount).toBe(1);
   });
 
-  it('come from strangers only up to a limit, also if he leaves them, and from a friend without one', async () => {
+  it('come from strangers only up to a limit, rooms left since included, and from a friend without one', async () => {
     const [pushy, gleb] = [await register(server, 'pushy'), await register(server, 'gleb')];
     for (let i = 0; i < 50; i++) await pushy.post(`/api/rooms/${await makeGroup(pushy, gleb)}/leave`);
     await expect(makeGroup(pushy, gleb)).rejects.toThrow('403');

@@ -12,7 +12,7 @@ interface ScreenProps {
   /** Floats above the body. */
   floating?: ReactNode;
   busy?: boolean;
-  /** Whoever comes back to this tab finds its list where he left it. */
+  /** Whoever comes back to this tab finds its list where it was left. */
   keepsPlaceOf?: Tab;
   /** Names what the body shows: anything else begins at its top. */
   shows?: string;

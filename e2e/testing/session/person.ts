@@ -16,7 +16,7 @@ interface PersonOptions extends DeviceOptions {
   policy?: LayoutPolicy;
 }
 
-/** Somebody with a real session on one device. Everything a screen could do, he does through `session`. */
+/** Somebody with a real session on one device. Everything a screen could do goes through `session`. */
 export class Person {
   private constructor(
     readonly server: { url: string },
@@ -154,10 +154,10 @@ export class Person {
  * a screen.
  */
 export async function prepare<Result>(people: Person[], run: () => Promise<Result>): Promise<Result> {
-  const delays = people.map(({ line }) => line.delayMs);
+  const delays = people.map(({ line }) => ({ line, delayMs: line.delayMs }));
   for (const { line } of people) line.delayMs = 0;
   const result = await run();
-  for (const [index, delayMs] of delays.entries()) Object.assign(people[index]?.line ?? {}, { delayMs });
+  for (const { line, delayMs } of delays) line.delayMs = delayMs;
   return result;
 }
 

@@ -11,13 +11,14 @@ const MAX_HOST_ABSENCE_MS = 60_000;
 /** Most lost connections are back within seconds. */
 const MAX_VIEWER_ABSENCE_MS = 20_000;
 
-/** Since when a party has waited for its host, and for who may still open a track that nobody present can. */
+/** Since when a party has been waiting. */
 interface Waits {
   host?: number;
+  /** For absent members, who may be able to open the current track. Nobody present can. */
   viewer?: number;
 }
 
-/** Who is gone holds up nobody for long. The time begins when somebody starts to wait: anew after a restart. */
+/** Absent members don't hold up the others for long. The time begins when somebody starts to wait: anew after a restart. */
 export function partyAbsence(server: Server): void {
   let waits = new Map<string, Waits>();
 

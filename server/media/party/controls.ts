@@ -25,7 +25,7 @@ export function partyControls(server: Server): void {
     const online = onlineUserIds(server, party.id);
     const timeline = failTrack(party.timeline, readReport(payload), sender.id, online, cause);
     const after = { ...party, timeline };
-    // Players try a dead link again after each state, so there is one only when it tells the others something.
+    // After each state players try a dead link again, so one is sent only when it tells the others something.
     if (timeline.playback !== party.timeline.playback) saveTimeline(server, party, timeline);
     else if (waitsForHost(server, party) !== waitsForHost(server, after)) saveParty(server, after);
     else storeParty(server, after);

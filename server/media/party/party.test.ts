@@ -255,6 +255,15 @@ describe('the queue', () => {
     expect((await add({ url: 'vimeo.com/1234', ...forged })).embedUrl).toMatch(/^https:\/\/player.vimeo.com\//);
   });
 
+  test('whoever has added a track may remove it without control, also with a double tap', async () => {
+    await emit(anna, 'wp:mode:set', { controlMode: 'all' });
+    const { track } = await emit(boris, 'wp:queue:add', { track: { url: 'example.org/film.mp4' } });
+    await emit(anna, 'wp:mode:set', { controlMode: 'host_only' });
+    const { id: trackId } = track as WatchPartyTrack;
+    for (const _press of ['first', 'second'])
+      expect(await emit(boris, 'wp:queue:remove', { trackId })).toEqual({ ok: true });
+  });
+
   test('the title follows the acknowledgement', async () => {
     const host = await startMediaHost({
       '/video1_2': serveBytes(Buffer.from('<title>Кино | VK</title>'), 'text/html'),

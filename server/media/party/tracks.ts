@@ -49,9 +49,10 @@ export function partyTracks(server: Server, outbound: Outbound): void {
 
   onMemberEvent(server, 'wp:queue:remove', ({ party, sender, payload, cause }) => {
     const track = findTrack(party, payload);
-    if (track?.addedByUserId !== sender.id) requireControl(party, sender.id);
     // Pressed twice, or by two people at once, it is gone already.
-    if (track) saveShorterQueue(party, removeTrack(party.timeline, track.id, cause));
+    if (!track) return;
+    if (track.addedByUserId !== sender.id) requireControl(party, sender.id);
+    saveShorterQueue(party, removeTrack(party.timeline, track.id, cause));
   });
 
   onMemberEvent(server, 'wp:queue:clear', ({ party, sender, cause }) => {

@@ -9,26 +9,24 @@ import { callStore } from './callState';
 /** A group may stay in its call all evening. */
 const GROUP_RINGS_MS = 45_000;
 
-/** Leads through the layout on the screen, which may change while it rings. */
-let answerCall = (_roomId: string) => {};
-
 /**
  * Without the system's permission for notifications, a call is announced by a notice, with a key to answer it. It stays
  * until the call is answered, declined or over. Somebody who is in a call already only reads of the other one. Returns
  * the unsubscribe.
  */
 export function announceCalls(session: Session, answer: (roomId: string) => void): () => void {
-  answerCall = answer;
+  const answerKey = (roomId: string) => ({ icon: Phone, label: 'Ответить на звонок', run: () => answer(roomId) });
 
   /** Answered somewhere, or over. */
   const withdrawOutdated = () => {
     const isBusy = callStore.getState().roomId !== null;
-    for (const { id } of standingNotices.getState()) {
-      const [, roomId] = CALL.exec(id) ?? [];
-      if (roomId && (isBusy || !isWaiting(session.store.getState(), roomId))) withdrawNotice(id);
-    }
+    for (const { callRoomId } of standingNotices.getState())
+      if (isBusy || !isWaiting(session.store.getState(), callRoomId)) withdrawNotice(callRoomId);
   };
   withdrawOutdated();
+  // The layout may change while it rings, and the key must lead through the one on the screen.
+  for (const notice of standingNotices.getState())
+    showStandingNotice({ ...notice, action: answerKey(notice.callRoomId) });
 
   const subscriptions = [
     onUnannouncedCall((roomId) => {
@@ -38,9 +36,8 @@ export function announceCalls(session: Session, answer: (roomId: string) => void
       const place = room.type === 'dm' ? '' : `${room.displayName || 'Голосовой канал'}: `;
       const text = `📞 ${place}${nameOf(caller) || 'Собеседник'} в голосовом звонке`;
       if (callStore.getState().roomId) return showNotice(text);
-      const action = { icon: Phone, label: 'Ответить на звонок', run: () => answerCall(roomId) };
       const shownMs = room.type === 'dm' ? undefined : GROUP_RINGS_MS;
-      showStandingNotice({ id: `call ${roomId}`, text, tone: 'info', action, shownMs });
+      showStandingNotice({ callRoomId: roomId, text, tone: 'info', action: answerKey(roomId), shownMs });
     }),
     session.store.subscribe(withdrawOutdated),
     callStore.subscribe(withdrawOutdated),
@@ -49,9 +46,6 @@ export function announceCalls(session: Session, answer: (roomId: string) => void
     for (const unsubscribe of subscriptions) unsubscribe();
   };
 }
-
-/** The ids of these notices. */
-const CALL = /^call (.+)/;
 
 function isWaiting(state: SessionState, roomId: string): boolean {
   const people = findRoom(state, roomId)?.voiceParticipants ?? [];

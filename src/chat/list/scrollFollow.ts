@@ -5,7 +5,8 @@ import { layOutEndFirst } from './endFirst';
 import type { Marks } from './marks';
 import type { MessageList } from './messageList';
 import { createNearness, type Nearness } from './nearness';
-import { createPlace, findRows, KEPT_BY_BROWSER, rowElementId, rowsInView } from './rowsInView';
+import { findRows, rowElementId, rowsInView } from './rowsInView';
+import { createScrollAnchor, NATIVE_ANCHOR } from './scrollAnchor';
 import { countUnseen, isAtEnd, type ScrollMetrics } from './scrollPosition';
 
 export interface FollowState {
@@ -65,7 +66,7 @@ export function createFollow(context: ChatContext, list: MessageList, marks: Sto
   let offsetTop = 0;
   /** A row that must not move: while older ones appear above it, or until the reader leaves the target of a jump. */
   let held: HeldRow | null = null;
-  let place = KEPT_BY_BROWSER;
+  let anchor = NATIVE_ANCHOR;
   /** The topmost row in sight when the list went. Another layout, on a turned tablet, goes on from there. */
   let leftAt: { rowId: string; top: number } | null = null;
   /** The smooth scroll under way. */
@@ -108,7 +109,7 @@ export function createFollow(context: ChatContext, list: MessageList, marks: Sto
 
   const onMessageListScroll = () => {
     if (!scroller) return;
-    const drift = place.drift();
+    const drift = anchor.drift();
     const before = { scrollTop, ...heights, isAtEnd: !store.getState().isAway };
     const target = glideTarget() ?? scroller.scrollTop;
     const remaining = Math.abs(target - scroller.scrollTop);
@@ -119,7 +120,7 @@ export function createFollow(context: ChatContext, list: MessageList, marks: Sto
     if (held?.isTarget && !glide && !hasGrown && Math.abs(distanceOf(held)) > 1) held = null;
     // Something has grown above in the same frame.
     if (drift !== 0 && store.getState().isAway) shiftBy(drift);
-    place.take();
+    anchor.set();
     scrollTop = scroller.scrollTop;
     const { phase, hasMore, isLoadingOlder } = list.store.getState();
     if (scrollTop < LOAD_OLDER_WITHIN_PX && phase === 'ready' && hasMore && !isLoadingOlder)
@@ -143,13 +144,15 @@ export function createFollow(context: ChatContext, list: MessageList, marks: Sto
     if (!scroller?.clientHeight) return;
     const top = offsetInPage(scroller);
     const lift = liftByKeyboard(scroller, top);
-    const distance = held?.row.isConnected ? distanceOf(held) : top - offsetTop + place.drift();
+    // A list that grows near its end has been moved by the browser already.
+    const moved = lift < 0 ? Math.max(0, scrollTop - scroller.scrollTop) : 0;
+    const distance = held?.row.isConnected ? distanceOf(held) : top - offsetTop + anchor.drift() + moved;
     if (!store.getState().isAway) moveTo(scroller.scrollHeight);
     else if (held?.isTarget && glideTarget() !== null) glideTo(scroller.scrollTop + distance + lift);
     else if (distance + lift !== 0) shiftBy(distance + lift);
     if (held) held.top -= lift;
     if (!held?.isTarget) held = null;
-    place.take();
+    anchor.set();
     measure(scroller);
   };
 
@@ -207,7 +210,7 @@ export function createFollow(context: ChatContext, list: MessageList, marks: Sto
     stay: () => {
       setAtEnd(false);
       held = null;
-      place.take('topmost first');
+      anchor.set('topmost first');
     },
     reveal: (messageId) => {
       if (scroller && !tryReveal(messageId)) requestAnimationFrame(() => tryReveal(messageId));
@@ -233,7 +236,7 @@ export function createFollow(context: ChatContext, list: MessageList, marks: Sto
         moveTo(element.scrollHeight);
       }
       measure(element);
-      place = getComputedStyle(element).overflowAnchor === 'auto' ? KEPT_BY_BROWSER : createPlace(element);
+      anchor = createScrollAnchor(element);
       const sizes = new ResizeObserver(onResize);
       sizes.observe(element);
       if (element.firstElementChild) sizes.observe(element.firstElementChild);
@@ -245,7 +248,12 @@ export function createFollow(context: ChatContext, list: MessageList, marks: Sto
         sizes.disconnect();
         complete();
         detachNearness();
-        if (scroller === element) scroller = null;
+        if (scroller !== element) return;
+        scroller = null;
+        // The conversation outlives its screen, whose rows these would keep in memory.
+        held = null;
+        anchor = NATIVE_ANCHOR;
+        completeLayout = () => {};
       };
     },
 

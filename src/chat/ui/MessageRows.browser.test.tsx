@@ -79,7 +79,7 @@ test('a chat opens at its end and stays there while things arrive', async () => 
   expect(follow.store.getState()).toEqual({ isAway: false, unseen: 0 });
 });
 
-test('who reads further up is left alone until he writes himself', async () => {
+test('who reads further up is left alone until a message of their own', async () => {
   const { list, show, topOf, fromEnd, follow } = await openList(history(0, 60));
   await scrollTo(list, 1000);
   const before = topOf('30');
@@ -116,10 +116,13 @@ test('a change of layout keeps the reader’s place, and the next visit begins a
   expect([topOf('99') < 400, follow.store.getState().isAway]).toEqual([true, false]);
 });
 
-test('the keyboard leaves in sight what stood above the field', async () => {
+test.each([
+  ['far from the end', 1000, '25'],
+  ['near the end', -150, '58'],
+])('the keyboard leaves in sight what stood above the field, %s', async (_, top, id) => {
   const { list, topOf } = await openList(history(0, 60));
-  await scrollTo(list, 1000);
-  const before = topOf('25');
+  await scrollTo(list, top < 0 ? list.scrollTop + top : top);
+  const before = topOf(id);
   for (const [height, lift] of [
     [380, 0],
     [150, 230],
@@ -127,7 +130,7 @@ test('the keyboard leaves in sight what stood above the field', async () => {
   ] as const) {
     list.style.height = `${height}px`;
     await nextFrame();
-    expect(topOf('25')).toBe(before - lift);
+    expect(topOf(id)).toBe(before - lift);
   }
 });
 

@@ -35,7 +35,7 @@ test('an older text that comes back later stands before it', async () => {
   expect(conversation.composer.store.getState().text).toBe('Привет\nКак дела?');
 });
 
-test('others see somebody typing until he pauses, sends or clears the text', () => {
+test('others see somebody typing until a pause, until the text is sent or cleared', () => {
   const said: string[] = [];
   const { conversation, clock } = openConversation({
     startTyping: () => void said.push('start'),

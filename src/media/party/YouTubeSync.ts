@@ -4,7 +4,7 @@ import type { PartyContext } from './partyContext';
 import { NO_YOUTUBE } from './partyState';
 import { youTubeVideoOf } from './partyTracks';
 import { computePartyPosition } from './position';
-import { leadFor, lookAtDrift, NEW_DRIFT, restartDrift } from './youTubeDrift';
+import { checkDrift, leadFor, NEW_DRIFT, restartDrift } from './youTubeDrift';
 import { correctPlayer, findMissingMeta, isStalePosition } from './youTubeRules';
 
 /** For this long after a command, the player's changes count as its answer. Reported, they would bounce between members. */
@@ -43,7 +43,7 @@ export class YouTubeSync {
       ({ volume, muted } = now);
       this.driver?.setVolume(volume, muted);
     });
-    this.watchAttention();
+    this.watchVisibility();
   }
 
   readonly mount = (container: HTMLElement | null): (() => void) => {
@@ -101,7 +101,7 @@ export class YouTubeSync {
 
   correctDrift(): void {
     const { playerState: state, behind, now } = this;
-    const { memory, mustSeek } = lookAtDrift(this.drift, { state, behind, now });
+    const { memory, mustSeek } = checkDrift(this.drift, { state, behind, now });
     this.drift = memory;
     if (!mustSeek) return;
     this.suppressEcho();
@@ -144,7 +144,7 @@ export class YouTubeSync {
    * A phone that locks its screen pauses the video, and may go on by itself when it is back. Nobody asked for either, so
    * neither counts for the party, and the player returns to it.
    */
-  private watchAttention(): void {
+  private watchVisibility(): void {
     const { visibility, clock } = this.context.session.environment;
     let wasForeground = visibility.isForeground();
     visibility.subscribe(() => {

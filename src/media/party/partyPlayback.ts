@@ -15,6 +15,7 @@ import { describeFallbackFailure, describePlayerError } from './youTubeRules';
 const DRIFT_CHECK_MS = 2500;
 const HAVE_CURRENT_DATA = 2;
 const LONGEST_ANSWER_MS = 2000;
+const NO_SKIP = { to: 0, seq: 0, at: 0 };
 
 /** Makes this device's players follow the open party's record. Nothing here changes that record but by asking the server. */
 export function createPlayback(context: PartyContext): PartyPlayback {
@@ -25,7 +26,7 @@ export function createPlayback(context: PartyContext): PartyPlayback {
   const triedVideoIds = new Set<string>();
   let cancelDriftCheck: (() => void) | null = null;
   /** Where the last skip leads, and the record that will say so. */
-  let skipped = { to: 0, seq: 0, at: 0 };
+  let skipped = NO_SKIP;
 
   const getRecord = () => store.getState().party?.playback;
   const isHeld = () => selectIsHeld(store.getState());
@@ -51,7 +52,7 @@ export function createPlayback(context: PartyContext): PartyPlayback {
 
   function forgetParty(): void {
     hold(null);
-    skipped = { to: 0, seq: 0, at: 0 };
+    skipped = NO_SKIP;
     streams.clear();
     triedVideoIds.clear();
     // This also gives back the media keys.
@@ -189,10 +190,11 @@ export function createPlayback(context: PartyContext): PartyPlayback {
     skip(seconds) {
       const { seq = 0 } = getRecord() ?? {};
       const duration = store.getState().youTubeDuration || engine.getState().duration;
-      // Quick presses count together: the player is still where it was before the first one.
-      const isUnderWay = seq < skipped.seq && context.now() - skipped.at < LONGEST_ANSWER_MS;
-      const currentTime = skipTarget(isUnderWay ? skipped.to : getPartyCurrentTime(), seconds, duration);
-      skipped = { to: currentTime, seq: (isUnderWay ? skipped.seq : seq) + 1, at: context.now() };
+      const last = context.now() - skipped.at < LONGEST_ANSWER_MS ? skipped : NO_SKIP;
+      // Quick presses count together: players report their old position until the answer, and a moment longer.
+      const answered = seq > last.seq ? getPartyCurrentTime() : expected(duration);
+      const currentTime = skipTarget(seq < last.seq ? last.to : answered, seconds, duration);
+      skipped = { to: currentTime, seq: Math.max(seq, last.seq) + 1, at: context.now() };
       sendPlaybackAction({ action: 'seek', currentTime });
     },
     togglePlayPause() {

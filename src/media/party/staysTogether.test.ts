@@ -5,7 +5,7 @@ import { readClock, UNKNOWN_CLOCK } from './serverClock';
 const BEAT_MS = 250;
 const CHECK_EVERY = 10;
 
-/** A member behind a line of his own, whose clock is off by an hour. Every two seconds a state comes. */
+/** A member behind a separate line, whose clock is off by an hour. Every two seconds a state comes. */
 function watch({ seekMs = 900, speed = 1.9, latenesses = [100] } = {}) {
   let serverNow = 1_000_000;
   const skew = 3_600_000;

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { PLAYER_STATE } from '../youtube/driver';
-import { leadFor, lookAtDrift, NEW_DRIFT, restartDrift } from './youTubeDrift';
+import { checkDrift, leadFor, NEW_DRIFT, restartDrift } from './youTubeDrift';
 
-const LOOK_MS = 2500;
+const CHECK_MS = 2500;
 const AT_ONCE = 0.5;
 
 /** YouTube's player beside a party that plays. A seek nearby takes 0.3 s, and a far one longer. */
@@ -33,10 +33,10 @@ function watch(farSeconds: number) {
     },
     run(seconds: number, jitter = 0): void {
       for (const end = now + seconds * 1000; now < end; ) {
-        now += LOOK_MS;
+        now += CHECK_MS;
         behind += jitter;
         const state = now < goesOnAt ? PLAYER_STATE.buffering : PLAYER_STATE.playing;
-        const { memory, mustSeek } = lookAtDrift(drift, { state, behind, now });
+        const { memory, mustSeek } = checkDrift(drift, { state, behind, now });
         drift = memory;
         if (mustSeek) seek();
       }

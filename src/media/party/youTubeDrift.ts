@@ -9,7 +9,7 @@ export interface DriftMemory {
   seekSeconds: Record<Reach, number>;
   /** The last seek, until the player has gone on. */
   underWay: Reach | null;
-  /** At the last look. */
+  /** At the last check. */
   behind: number;
   /** Small distances take seeks that can be heard, so those become rarer while nobody acts. */
   nextSmallSeekAt: number;
@@ -17,9 +17,9 @@ export interface DriftMemory {
 }
 
 const NEAR_SEC = 1.8;
-/** Less than this isn't noticed, and hardly to be had: the player's speed only changes in large steps. */
+/** Nobody notices less, and a seek hardly hits better. The player's speed only changes in large steps. */
 const NOTICED_SEC = 0.4;
-/** Where two looks differ more, the player stutters, and no seek would hit. */
+/** Where two checks differ more, the player stutters, and no seek would hit. */
 const STEADY_SEC = 0.2;
 const LONGEST_SEEK_SEC = 5;
 const [FIRST_PAUSE_MS, LONGEST_PAUSE_MS] = [10_000, 5 * 60_000];
@@ -38,8 +38,8 @@ export function leadFor(memory: DriftMemory, behind: number): { lead: number; un
   return { lead: memory.seekSeconds[underWay], underWay };
 }
 
-/** A regular look at a player that should be where the party is. */
-export function lookAtDrift(
+/** The regular check of a player that should be where the party is. */
+export function checkDrift(
   before: DriftMemory,
   { state, behind, now }: { state: number | null; behind: number; now: number },
 ): { memory: DriftMemory; mustSeek: boolean } {

@@ -44,7 +44,7 @@ it('a new message draws its own row and no other, also when it moves up', async 
   expect([...drawn]).toEqual([third.id, first.id]);
 });
 
-it('who types is cut where the name is long, and not what he does', async () => {
+it('the long name of somebody who types is cut, and not the verb', async () => {
   const { session, rooms } = await show(1);
   const name = 'Вера Вознесенская-Задунайская '.repeat(8);
   session.store.setState({ typing: { [rooms[0]?.id ?? '']: [{ userId: 'vera', name }] } });

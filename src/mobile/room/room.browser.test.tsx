@@ -117,7 +117,7 @@ test('emojis stand in the keyboard’s place until the field is touched', async 
   await expect.element(field).toHaveFocus();
 });
 
-test('who changes his mind about answering goes on writing', async () => {
+test('whoever cancels an answer goes on writing', async () => {
   const { conversation } = await showChat([]);
   conversation.composer.setReply(write('Едем?'));
   await expect.element(page.getByRole('textbox')).toHaveFocus();

@@ -58,12 +58,8 @@ export function FramedAvatar({
   const content = (
     <>
       <FrameLayer frameId={frame} compact={size < COMPACT_BELOW} glow={glow}>
-        {/* Only the picture of a button is read aloud. Elsewhere the name stands beside it, and would be heard twice. */}
-        <span
-          className={css.face}
-          style={{ fontSize: Math.max(10, Math.round(size * 0.34)) }}
-          aria-hidden={!url || !onClick || undefined}
-        >
+        {/* The name stands beside it, or is the button's label, and would be heard twice. */}
+        <span className={css.face} style={{ fontSize: Math.max(10, Math.round(size * 0.34)) }} aria-hidden="true">
           {url ? <BoundedImage src={resolveUrl(url)} alt={name ?? ''} draggable={false} fallback={sign} /> : sign}
         </span>
       </FrameLayer>

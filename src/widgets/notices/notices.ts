@@ -22,22 +22,25 @@ export interface NoticeAction {
 /** One passing notice at a time. Each is a new object, so the same text twice counts as two. */
 export const noticeStore = createStore<Notice | null>(() => null);
 
-/** What is true until it is over, such as a ringing call. Passing notices appear below and never replace it. */
+/** Ringing calls: they stay until they are over. Passing notices appear below and never replace them. */
 export const standingNotices = createStore<readonly StandingNotice[]>(() => []);
 
 interface StandingNotice extends Notice {
-  id: string;
+  callRoomId: string;
   /** For what ends without anybody saying so. */
   shownMs?: number;
 }
 
-/** Shown until `withdrawNotice`, or until the person closes it. One with the same id is replaced. */
+/** Shown until `withdrawNotice`, or until the person closes it. One of the same call is replaced. */
 export function showStandingNotice(notice: StandingNotice): void {
-  standingNotices.setState((notices) => [...notices.filter(({ id }) => id !== notice.id), notice], true);
+  standingNotices.setState(
+    (notices) => [...notices.filter(({ callRoomId }) => callRoomId !== notice.callRoomId), notice],
+    true,
+  );
 }
 
-export function withdrawNotice(id: string): void {
-  standingNotices.setState((notices) => notices.filter((notice) => notice.id !== id), true);
+export function withdrawNotice(roomId: string): void {
+  standingNotices.setState((notices) => notices.filter(({ callRoomId }) => callRoomId !== roomId), true);
 }
 
 /** Replaces the passing notice that is shown. An empty text does nothing. */

@@ -1,7 +1,7 @@
 import { isRunning } from '../../core/runningWork';
 import type { Session } from '../../core/session/session';
 
-/** Belongs into the question before signing out. Drafts go too: nothing of the person stays on the device. */
+/** For the question before signing out. Drafts go too: nothing of the person stays on the device. */
 export function describeLogoutLoss({ drafts }: Session): string {
   const hasDrafts = Object.keys(drafts.store.getState()).length > 0;
   return hasDrafts || isRunning('unsent') ? ' Неотправленное пропадёт.' : '';

@@ -230,7 +230,7 @@ const roomCases: Case[] = [
     state: { open: openGroup() },
     event: { kind: 'room:kicked', roomId: 'group' },
     see: (change) => [order(change), change.effects.at(-1)],
-    compact: ['dm', { kind: 'tell', text: 'Вас исключили из «group»' }],
+    compact: ['dm', { kind: 'showNotice', text: 'Вас исключили из «group»' }],
   },
   {
     when: 'somebody removes one from another room',

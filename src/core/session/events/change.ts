@@ -8,7 +8,7 @@ export type Effect =
   | { kind: 'emitMessageChange'; change: MessageChange }
   | { kind: 'emitMembersChange'; roomId: string }
   | { kind: 'notify'; request: NotificationRequest }
-  | { kind: 'tell'; text: string }
+  | { kind: 'showNotice'; text: string }
   | { kind: 'markRead'; roomId: string }
   | { kind: 'joinRoom'; roomId: string }
   | { kind: 'forgetRoom'; roomId: string }

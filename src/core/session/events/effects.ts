@@ -49,7 +49,7 @@ export function createEffects(core: SessionCore, parts: EffectParts) {
         const { avatarUrl, ...request } = effect.request;
         return environment.notify(avatarUrl ? { ...request, avatarUrl: server.resolveUrl(avatarUrl) } : request);
       }
-      case 'tell':
+      case 'showNotice':
         return core.notice(effect.text);
       case 'markRead': {
         // Messages may be missing on the screen: they are marked once they are loaded.

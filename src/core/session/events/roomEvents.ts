@@ -63,7 +63,7 @@ export function removeFromRoom(state: SessionState, { roomId }: { roomId: string
   const room = state.open?.roomId === roomId && findRoom(state, roomId);
   if (!room) return change;
   const text = `Вас исключили из «${room.displayName}»`;
-  return { ...change, effects: [...change.effects, { kind: 'tell', text }] };
+  return { ...change, effects: [...change.effects, { kind: 'showNotice', text }] };
 }
 
 export function updateRoom(state: SessionState, event: EventOf<'room:updated'>, policy: LayoutPolicy): Change {

@@ -128,7 +128,7 @@ export function createOpenRoomActions(core: SessionCore): OpenRoomActions {
     return core.retries.run('messages', load).catch(() => undefined);
   };
 
-  /** For somebody who has gone back in the history: one more page may close the gap, and then he keeps his place. */
+  /** For somebody who has gone back in the history: one more page may close the gap, which keeps the place. */
   const closeGap = async (open: OpenRoom, page: Page): Promise<Page> => {
     const [first] = page.messages;
     if (open.messages.length <= PAGE_SIZE || !first || !page.hasMore || reachesBack(open, page)) return page;
@@ -138,7 +138,7 @@ export function createOpenRoomActions(core: SessionCore): OpenRoomActions {
         before: first.createdAt,
         beforeId: first.id,
       });
-      const whole = { messages: [...older.messages, ...page.messages], hasMore: older.hasMore };
+      const whole = mergeOlderPage({ ...open, ...page }, older);
       return reachesBack(open, whole) ? whole : page;
     } catch {
       return page; // The newest messages matter more than the place.

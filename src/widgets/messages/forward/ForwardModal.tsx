@@ -102,9 +102,7 @@ export function ForwardModal({ message, rooms, currentRoomId, onClose, onForward
           disabled={busy}
           onClick={() => toggle(room.id)}
         >
-          <span aria-hidden="true">
-            <Face room={room} />
-          </span>
+          <Face room={room} />
           <span className={css.name}>
             <OneLine text={nameRoom(room)} />
           </span>
