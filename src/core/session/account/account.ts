@@ -30,7 +30,8 @@ export interface Account {
   dispose(): void;
 }
 
-const RECENT_EMOJIS = /^qel_recent_emojis(_|$)/;
+/** What tells of this person's chats. */
+const TRACES = /^qel_(picture_sizes|recent_emojis(_.*)?)$/;
 const NO_KEY_TEXT = 'На этом устройстве нет ключа шифрования. Войдите с паролем ещё раз.';
 const UNCERTAIN_KEY_TEXT =
   'Сервер не подтвердил смену ключа шифрования. Войдите ещё раз: с новым паролем, если меняли его, или с прежним.';
@@ -109,7 +110,7 @@ export function createAccount(context: SessionContext, steps: SignOutSteps): Acc
     const clearDevice = [
       () => endToken(server, token),
       () => server.setAuthToken(null),
-      () => keepDrafts || forgetRecentEmojis(storage),
+      () => keepDrafts || forgetTraces(storage),
       () => void vault.clearKeyVault(),
       () => shell.clearSession(),
     ];
@@ -165,8 +166,8 @@ function attemptAll(all: (() => unknown)[]) {
   }
 }
 
-function forgetRecentEmojis(storage: TextStorage) {
+function forgetTraces(storage: TextStorage) {
   for (const name of storage.names()) {
-    if (RECENT_EMOJIS.test(name)) storage.removeItem(name);
+    if (TRACES.test(name)) storage.removeItem(name);
   }
 }
