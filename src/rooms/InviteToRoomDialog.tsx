@@ -4,11 +4,11 @@ import type { Layout } from '../core/layoutChoice';
 import { haptic } from '../core/native/haptic';
 import { PersonRow } from '../people/PersonRow';
 import { type FriendWording, useFriendActions } from '../people/useFriendActions';
+import { avatarOfRoom } from '../widgets/avatar/RoomAvatar';
 import { Sheet } from '../widgets/panels/Sheet';
 import { useForLayout, useSessionState } from '../widgets/session/SessionProvider';
 import { isGroupRoom } from './findRooms';
 import css from './InviteToRoomDialog.module.css';
-import { avatarOfRoom } from './RoomAvatar';
 import { WindowedRooms } from './WindowedRooms';
 
 interface InvitationPolicy {

@@ -9,7 +9,9 @@ import { RoomList } from './RoomList';
 
 /** Names of the rows that were drawn. */
 const drawn = vi.hoisted(() => new Set<string>());
-vi.mock('../../rooms/RoomAvatar', () => ({ RoomAvatar: ({ room }: { room: Room }) => drawn.add(room.id) && null }));
+vi.mock('../../widgets/avatar/RoomAvatar', () => ({
+  RoomAvatar: ({ room }: { room: Room }) => drawn.add(room.id) && null,
+}));
 
 const onOpen = vi.fn();
 const onMenu = vi.fn();

@@ -6,7 +6,7 @@ import type { Conversation } from '../../chat/conversation';
 import { RoomStatus } from '../../chat/ui/bars/RoomStatus';
 import { haptic } from '../../core/native/haptic';
 import { excerpt } from '../../core/tools/excerpt';
-import { RoomAvatar } from '../../rooms/RoomAvatar';
+import { RoomAvatar } from '../../widgets/avatar/RoomAvatar';
 import { type NounForms, pluralForm } from '../../widgets/format/plural';
 import { IconButton } from '../../widgets/kit/IconButton';
 import { Tag } from '../../widgets/kit/Tag';

@@ -1,7 +1,7 @@
 import { Camera } from 'lucide-react';
 import type { Room } from '../../../../protocol/records';
-import { avatarOfRoom } from '../../../rooms/RoomAvatar';
 import { FramedAvatar } from '../../../widgets/avatar/FramedAvatar';
+import { avatarOfRoom } from '../../../widgets/avatar/RoomAvatar';
 import { Icon } from '../../../widgets/kit/Icon';
 import css from './RoomPicture.module.css';
 

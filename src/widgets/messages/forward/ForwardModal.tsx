@@ -1,9 +1,9 @@
-import { Bookmark, ChartNoAxesColumn, Hash, type LucideIcon, Mic, Paperclip, Search, Video } from 'lucide-react';
+import { ChartNoAxesColumn, type LucideIcon, Mic, Paperclip, Search, Video } from 'lucide-react';
 import { useState } from 'react';
-import type { Message, Room, RoomType } from '../../../../protocol/records';
+import type { Message, Room } from '../../../../protocol/records';
 import { Failure } from '../../../core/failure';
 import { excerpt } from '../../../core/tools/excerpt';
-import { Avatar } from '../../avatar/Avatar';
+import { RoomAvatar } from '../../avatar/RoomAvatar';
 import { TextField } from '../../fields/TextField';
 import { Tick } from '../../fields/Tick';
 import { OneLine } from '../../format/OneLine';
@@ -17,9 +17,6 @@ import { Sheet } from '../../panels/Sheet';
 import { describeRoom, getMessageTypeLabel, nameRoom, nameSender } from './describe';
 import css from './ForwardModal.module.css';
 import { type ForwardResult, findTargets, searchRooms } from './targets';
-
-/** As in the list of chats. */
-const SIGNS: Partial<Record<RoomType, LucideIcon>> = { saved: Bookmark, text: Hash };
 
 interface ForwardModalProps {
   message: Message;
@@ -102,7 +99,7 @@ export function ForwardModal({ message, rooms, currentRoomId, onClose, onForward
           disabled={busy}
           onClick={() => toggle(room.id)}
         >
-          <Face room={room} />
+          <RoomAvatar room={room} size={44} />
           <span className={css.name}>
             <OneLine text={nameRoom(room)} />
           </span>
@@ -118,18 +115,6 @@ export function ForwardModal({ message, rooms, currentRoomId, onClose, onForward
         </p>
       )}
     </Sheet>
-  );
-}
-
-function Face({ room }: { room: Room }) {
-  const sign = SIGNS[room.type];
-  return (
-    <Avatar
-      url={room.type === 'saved' ? '' : room.displayAvatar}
-      name={nameRoom(room)}
-      size={44}
-      icon={sign && <Icon of={sign} size={20} />}
-    />
   );
 }
 

@@ -1,8 +1,8 @@
 import { Bookmark, Hash, type LucideIcon, Volume2 } from 'lucide-react';
-import type { Room, RoomType } from '../../protocol/records';
-import { Avatar } from '../widgets/avatar/Avatar';
-import type { AvatarProps } from '../widgets/avatar/FramedAvatar';
-import { Icon } from '../widgets/kit/Icon';
+import type { Room, RoomType } from '../../../protocol/records';
+import { Icon } from '../kit/Icon';
+import { Avatar } from './Avatar';
+import type { AvatarProps } from './FramedAvatar';
 
 const ICONS: Partial<Record<RoomType, LucideIcon>> = { voice: Volume2, saved: Bookmark, text: Hash };
 
