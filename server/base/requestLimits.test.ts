@@ -3,7 +3,8 @@ import { expect, it, onTestFinished } from 'vitest';
 import { makeGroup, register } from '../testing/testPerson';
 import { startTestServer } from '../testing/testServer';
 
-it('lets others have their turn in a flood of requests', async () => {
+/** Anna's group, in which each new name takes the server some time. */
+async function startSlowServer() {
   const server = await startTestServer();
   const [anna, boris] = [await register(server, 'anna'), await register(server, 'boris')];
   onTestFinished(async () => {
@@ -14,9 +15,13 @@ it('lets others have their turn in a flood of requests', async () => {
   const numbers = 'WITH RECURSIVE numbers(n) AS (VALUES(1) UNION ALL SELECT n + 1 FROM numbers WHERE n < 500000)';
   const slowly = `UPDATE rooms SET avatarUrl = (${numbers} SELECT count(*) FROM numbers)`;
   server.rows(`CREATE TRIGGER slow AFTER UPDATE OF name ON rooms BEGIN ${slowly}; END`);
+  return { server, anna, boris, path: `/api/rooms/${roomId}/rename` };
+}
 
+it('lets others have their turn in a flood of requests', async () => {
+  const { server, anna, boris, path } = await startSlowServer();
   const rename = (name: string) => {
-    const head = [`POST /api/rooms/${roomId}/rename HTTP/1.1`, 'Host: x', `Authorization: Bearer ${anna.token}`];
+    const head = [`POST ${path} HTTP/1.1`, 'Host: x', `Authorization: Bearer ${anna.token}`];
     const body = JSON.stringify({ name });
     return [...head, 'Content-Type: application/json', `Content-Length: ${body.length}`, '', body].join('\r\n');
   };
@@ -26,6 +31,19 @@ it('lets others have their turn in a flood of requests', async () => {
   await expect.poll(done).toBeGreaterThanOrEqual(0);
   await boris.rooms();
   expect(done()).toBeLessThan(14);
+});
+
+it('makes nobody wait who asks for much, but only for a while', async () => {
+  const { anna, path } = await startSlowServer();
+  const times: number[] = [];
+  const begunAt = performance.now();
+  while (performance.now() - begunAt < 2000) {
+    const askedAt = performance.now();
+    await anna.post(path, { name: `${times.length}` });
+    times.push(performance.now() - askedAt);
+  }
+  const median = (some: number[]) => some.toSorted((one, other) => one - other)[some.length >> 1] ?? 0;
+  expect(median(times.slice(-3))).toBeLessThan(4 * median(times.slice(0, 3)));
 });
 
 it('ends a connection that sends many requests without waiting for an answer', async () => {

@@ -4,6 +4,8 @@ import type { FastifyInstance } from 'fastify';
 import { Refusal } from './refusal';
 import { UsedTime } from './usedTime';
 
+/** Enough to open hundreds of sticker packs in many windows, again and again. Others have their turn in between. */
+const ALLOWANCE_MS = 5000;
 /** Browsers send the next request once the answer is here. */
 const MAX_UNANSWERED_PER_CONNECTION = 16;
 /** Far more than the devices of one person send at once. */
@@ -25,7 +27,7 @@ export function limitRequests(http: FastifyInstance, maxUnread = MAX_UNREAD): vo
   const people = new Map<string, Person>();
 
   function personOf(userId: string): Person {
-    const person = people.get(userId) ?? { time: new UsedTime(), waiting: [], unread: 0 };
+    const person = people.get(userId) ?? { time: new UsedTime(ALLOWANCE_MS), waiting: [], unread: 0 };
     people.set(userId, person);
     return person;
   }

@@ -1,5 +1,7 @@
 import { UsedTime } from './usedTime';
 
+/** Far more than anybody's usual events take together. They run without a pause, so nobody else has a turn meanwhile. */
+const ALLOWANCE_MS = 500;
 /** In characters: hundreds of small events may wait, as those of a call do, but no mountain of long ones. */
 const MAX_WAITING_SIZE = 8 * 1024 * 1024;
 /** What even an empty event takes in memory. */
@@ -27,7 +29,7 @@ export class Turns {
 
   /** Does the work now, or later if this person has taken much time already. False if too much waits for that. */
   take(userId: string, work: () => void): boolean {
-    const turn = this.#people.get(userId) ?? { time: new UsedTime(), waiting: [], waitingSize: 0 };
+    const turn = this.#people.get(userId) ?? { time: new UsedTime(ALLOWANCE_MS), waiting: [], waitingSize: 0 };
     this.#people.set(userId, turn);
     this.#charge(turn);
     if (turn.waiting.length === 0 && turn.time.restMs() === 0) {

@@ -129,7 +129,7 @@ export function CircleRecorderModal({ mode, kept, onClose, onSend }: CircleRecor
         </>
       }
     >
-      <div ref={body} tabIndex={-1} className={css.body}>
+      <div ref={body} tabIndex={-1} className={classes(css.body, !error && !note && css.live)}>
         {error ? (
           <ErrorLine>{error}</ErrorLine>
         ) : note ? (
@@ -148,9 +148,11 @@ export function CircleRecorderModal({ mode, kept, onClose, onSend }: CircleRecor
                 <Icon of={Mic} size={36} />
               </div>
             )}
-            <div className={css.meter} />
-            {callAudioProvider() && <NoiseSwitch onChange={(on) => recorder.setNoiseSuppression(on)} />}
-            <TimeScale elapsed={elapsed} />
+            <div className={css.facts}>
+              <div className={css.meter} />
+              {callAudioProvider() && <NoiseSwitch onChange={(on) => recorder.setNoiseSuppression(on)} />}
+              <TimeScale elapsed={elapsed} />
+            </div>
           </>
         )}
       </div>

@@ -1,3 +1,5 @@
+import '../../look/scale.css';
+import '../../look/ground.css';
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { type Locator, page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
@@ -244,4 +246,25 @@ test('calls lend their noise suppression and fall silent meanwhile', async () =>
   expect(unmute).toHaveBeenCalledOnce();
   expect(lampsOn()).toEqual([]);
   forget();
+});
+
+test.each([
+  ['voice', 'a small phone', 320, 568],
+  ['voice', 'a phone on its side', 568, 320],
+  ['video_note', 'a small phone', 320, 568],
+  ['video_note', 'a phone on its side', 568, 320],
+  ['video_note', 'a low window', 1000, 480],
+] as const)('%s on %s: the time stays in sight', async (mode, _, width, height) => {
+  await page.viewport(width, height);
+  onTestFinished(() => page.viewport(414, 896));
+  // With its switch the recorder is at its highest.
+  const createMicPipeline = () => Promise.reject(new Error('no pipeline'));
+  onTestFinished(registerCallAudioProvider({ muteCalls: () => () => undefined, createMicPipeline }));
+  await openRecorder(mode);
+  await see(button('Стоп')).toBeEnabled();
+  const time = page.getByText('/ 1:00').element();
+  const buttons = button('Стоп').element().closest('footer');
+  await soon(() => {
+    expect(time.getBoundingClientRect().bottom).toBeLessThan(buttons?.getBoundingClientRect().top ?? 0);
+  });
 });
