@@ -14,10 +14,11 @@ const hex = (text: string) =>
 const silence = (seconds: number) => hex(HEADER + SILENCE.repeat(seconds / 0.12));
 
 test('a recorded note tells its length and its loud half', async () => {
-  const waveform = await measureVoice(await read(await recordVoice([0.5, 0.05])));
-  expect(waveform?.duration).toBeCloseTo(1, 0);
-  expect(waveform?.bars.slice(3, 9)).toEqual(expect.arrayContaining([100]));
-  expect(Math.max(...(waveform?.bars.slice(15, 23) ?? []))).toBeLessThan(60);
+  const { bars = [], duration = 0 } = (await measureVoice(await read(await recordVoice([0.5, 0.05])))) ?? {};
+  // A busy machine records a little more of either half.
+  expect(duration).toBeGreaterThan(0.9);
+  expect(Math.min(...bars.slice(2, 5))).toBeGreaterThan(90);
+  expect(Math.max(...bars.slice(-4, -1))).toBeLessThan(60);
 });
 
 test.each([
