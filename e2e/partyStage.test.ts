@@ -131,6 +131,11 @@ test('the film floats over a chat and docks again without a break', async () => 
   await boris.setViewportSize({ width: 320, height: 568 });
   await compact.send(boris, 'Смотрю!');
   await compact.message(boris, 'Смотрю!').click({ trial: true });
+  // A turned one with an open keyboard has no room for it.
+  await boris.setViewportSize({ width: 568, height: 180 });
+  await compact.messageField(boris).fill('И смеюсь');
+  await button(boris, 'Отправить сообщение').click({ trial: true });
+  await compact.messageField(boris).fill('');
   if (size) await boris.setViewportSize(size);
 
   const floating = mark(anna, 'floating-pip');
@@ -225,4 +230,19 @@ test('a film that was added behind a dead link starts by itself', async () => {
     await mark(page, 'current-title').getByText('film.webm').waitFor();
     await poll(() => timeOf(page)).toBeGreaterThan(0.5);
   }
+});
+
+test('on a phone the film stays below the chat’s header when the bar of a call appears and goes', async () => {
+  const topOfFilm = async () => (await mark(boris, 'floating-pip').boundingBox())?.y;
+  await mark(boris, 'compact-back').click();
+  await compact.message(boris, 'Смотрю!').waitFor();
+  const header = await button(boris, 'Голосовой звонок').boundingBox();
+  const isBelow = expect.toSatisfy((top: number) => top > (header?.y ?? 0) + (header?.height ?? 0));
+  await poll(topOfFilm).toEqual(isBelow);
+  const before = await topOfFilm();
+  await button(boris, 'Голосовой звонок').click();
+  await button(boris, 'Свернуть звонок').click();
+  await poll(topOfFilm).toBe(before);
+  await button(boris, 'Завершить звонок').click();
+  await poll(topOfFilm).toBe(before);
 });

@@ -66,8 +66,8 @@ export function createConversation(
   const draft = draftOf(context.session.drafts, roomId);
   const list = createMessageList(context);
   const marks = createMarks();
-  const follow = createFollow(context, list, marks);
   const uploads = createTransferQueue(context, roomId);
+  const follow = createFollow(context, list, marks, uploads);
   const isEditing = (): boolean => composer.store.getState().edited !== null;
   const transfers = createTransfers(context, roomId, draft, uploads, isEditing);
   const dialogs = createDialogs();

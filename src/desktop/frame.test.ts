@@ -28,6 +28,18 @@ it('a room that leaves the list closes with its pane and its drawer', () => {
   expect(getState()).toMatchObject({ openRoomId: null, paneOpen: false, drawerOpen: false });
 });
 
+it.each([
+  { when: 'somebody else has deleted', question: null, notice: 'Этот чат больше недоступен' },
+  { when: 'the person has just left', question: 'a', notice: undefined },
+])('who loses the open chat, which $when, is told', ({ question, notice }) => {
+  clearNotice();
+  const { frame, session } = openFrame();
+  frame.openRoomById('a');
+  if (question) frame.confirm({ roomId: question, title: '', description: '', confirmLabel: '', onConfirm: vi.fn() });
+  session.store.setState({ rooms: [room('b')] });
+  expect(noticeStore.getState()?.text).toBe(notice);
+});
+
 it('a question about a room goes with that room', () => {
   const { frame, session } = openFrame();
   frame.confirm({ roomId: 'a', title: 'Покинуть?', description: '', confirmLabel: 'Да', onConfirm: vi.fn() });

@@ -7,7 +7,7 @@ import type { PickerTab } from '../chat/ui/composer/EmojiAndStickers';
 import type { Session } from '../core/session/session';
 import { findRoom } from '../core/session/sessionState';
 import type { KnownUser } from '../people/completeUser';
-import { createRoomOpener, type RoomOpener } from '../rooms/roomOpener';
+import { createRoomOpener, ROOM_GONE, type RoomOpener } from '../rooms/roomOpener';
 import { createRoomSearch, type RoomSearch } from '../rooms/roomSearch';
 import type { NoticeTone } from '../widgets/notices/notices';
 import { showNotice } from '../widgets/notices/notices';
@@ -145,7 +145,11 @@ export function createFrame(session: Session, voice: Pick<VoiceEngine, 'store' |
         session.store.subscribe((now, before) => {
           if (now.rooms === before.rooms) return;
           const { openRoomId, returnRoomId } = navigation.getState();
-          if (openRoomId && !findRoom(now, openRoomId)) go({ kind: 'closeRoom' });
+          if (openRoomId && !findRoom(now, openRoomId)) {
+            go({ kind: 'closeRoom' });
+            // Leaving or deleting asks first, and shows a notice of its own.
+            if (now.user && confirmation.getState()?.roomId !== openRoomId) showNotice(ROOM_GONE);
+          }
           if (returnRoomId && !findRoom(now, returnRoomId)) go({ kind: 'forgetReturnRoom' });
         }),
         session.store.subscribe((now) => {

@@ -63,6 +63,26 @@ it('it rings, whatever else there is to say, until it is over, or answered here 
   }
 });
 
+it.each([
+  { who: 'a friend who still waits', type: 'dm', waiting: ['Борис'], rings: 1 },
+  { who: 'a friend who was answered at last', type: 'dm', waiting: ['Борис'], isAnswered: true, rings: 0 },
+  { who: 'a friend who has given up', type: 'dm', waiting: [], rings: 0 },
+  { who: 'a group', type: 'voice', waiting: ['Борис'], rings: 0 },
+])('after another call, $who rings again: $rings', async ({ type, waiting, isAnswered, rings }) => {
+  for (const ringsFirst of [true, false]) {
+    session.store.setState({ rooms: [workshop(['Борис'], type)] });
+    if (ringsFirst) await call();
+    callStore.setState({ roomId: 'kitchen', joined: true });
+    if (!ringsFirst) await call();
+    expect(ringing()).toBeUndefined();
+    session.store.setState({ rooms: [workshop(waiting, type)] });
+    if (isAnswered) callStore.setState({ roomId: 'workshop' });
+    callStore.setState(outsideOfCall);
+    expect(standingNotices.getState()).toHaveLength(rings);
+    standingNotices.setState([], true);
+  }
+});
+
 it('a call that rings while the layout changes is answered in the new one', async () => {
   await call();
   stop();

@@ -2,12 +2,21 @@ import { Phone } from 'lucide-react';
 import { onUnannouncedCall } from '../../core/native/notifications';
 import type { Session } from '../../core/session/session';
 import { findRoom, type SessionState } from '../../core/session/sessionState';
-import { showNotice, showStandingNotice, standingNotices, withdrawNotice } from '../../widgets/notices/notices';
+import {
+  type StandingNotice,
+  showNotice,
+  showStandingNotice,
+  standingNotices,
+  withdrawNotice,
+} from '../../widgets/notices/notices';
 import { nameOf } from '../screens/participants';
 import { callStore } from './callState';
 
 /** A group may stay in its call all evening. */
 const GROUP_RINGS_MS = 45_000;
+
+/** Friends who called during another call, or when it was answered. Whoever still waits when it ends rings again. */
+let onHold: StandingNotice[] = [];
 
 /**
  * Without the system's permission for notifications, a call is announced by a notice, with a key to answer it. It stays
@@ -15,18 +24,30 @@ const GROUP_RINGS_MS = 45_000;
  * the unsubscribe.
  */
 export function announceCalls(session: Session, answer: (roomId: string) => void): () => void {
-  const answerKey = (roomId: string) => ({ icon: Phone, label: 'Ответить на звонок', run: () => answer(roomId) });
+  const ring = (notice: StandingNotice) => {
+    const run = () => answer(notice.callRoomId);
+    showStandingNotice({ ...notice, action: { icon: Phone, label: 'Ответить на звонок', run } });
+  };
 
   /** Answered somewhere, or over. */
   const withdrawOutdated = () => {
-    const isBusy = callStore.getState().roomId !== null;
-    for (const { callRoomId } of standingNotices.getState())
-      if (isBusy || !isWaiting(session.store.getState(), callRoomId)) withdrawNotice(callRoomId);
+    const { roomId: ownCall } = callStore.getState();
+    const isStillWaiting = ({ callRoomId }: StandingNotice) => isWaiting(session.store.getState(), callRoomId);
+    for (const notice of standingNotices.getState()) {
+      if (!ownCall && isStillWaiting(notice)) continue;
+      withdrawNotice(notice.callRoomId);
+      if (ownCall) hold(notice);
+    }
+    // Whoever was answered after all must not ring when one hangs up.
+    onHold = onHold.filter(({ callRoomId }) => callRoomId !== ownCall);
+    if (ownCall) return;
+    const resumed = onHold.filter(isStillWaiting);
+    onHold = [];
+    for (const notice of resumed) ring(notice);
   };
   withdrawOutdated();
   // The layout may change while it rings, and the key must lead through the one on the screen.
-  for (const notice of standingNotices.getState())
-    showStandingNotice({ ...notice, action: answerKey(notice.callRoomId) });
+  for (const notice of standingNotices.getState()) ring(notice);
 
   const subscriptions = [
     onUnannouncedCall((roomId) => {
@@ -35,9 +56,11 @@ export function announceCalls(session: Session, answer: (roomId: string) => void
       if (!room || !caller) return;
       const place = room.type === 'dm' ? '' : `${room.displayName || 'Голосовой канал'}: `;
       const text = `📞 ${place}${nameOf(caller) || 'Собеседник'} в голосовом звонке`;
-      if (callStore.getState().roomId) return showNotice(text);
       const shownMs = room.type === 'dm' ? undefined : GROUP_RINGS_MS;
-      showStandingNotice({ callRoomId: roomId, text, tone: 'info', action: answerKey(roomId), shownMs });
+      const notice: StandingNotice = { callRoomId: roomId, text, tone: 'info', shownMs };
+      if (!callStore.getState().roomId) return ring(notice);
+      showNotice(text);
+      hold(notice);
     }),
     session.store.subscribe(withdrawOutdated),
     callStore.subscribe(withdrawOutdated),
@@ -45,6 +68,11 @@ export function announceCalls(session: Session, answer: (roomId: string) => void
   return () => {
     for (const unsubscribe of subscriptions) unsubscribe();
   };
+}
+
+function hold(notice: StandingNotice): void {
+  // By then, a group may have been in its call for hours.
+  if (notice.shownMs === undefined) onHold.push(notice);
 }
 
 function isWaiting(state: SessionState, roomId: string): boolean {

@@ -1,6 +1,8 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import { type MessagePlace, mayFollow } from '../../core/session/messages/messageOrder';
+import { isStickerMessage } from '../../core/session/stickerMessage';
 import type { ChatContext } from '../chatContext';
+import type { Uploads } from '../writing/transferQueue';
 import { layOutEndFirst } from './endFirst';
 import type { Marks } from './marks';
 import type { MessageList } from './messageList';
@@ -52,7 +54,12 @@ const KEYBOARD_PX = 120;
 const MAX_GLIDE_MS = 1000;
 const NOT_LOADED = 'Сообщение находится в более ранней истории чата';
 
-export function createFollow(context: ChatContext, list: MessageList, marks: StoreApi<Marks>): OwnedFollow {
+export function createFollow(
+  context: ChatContext,
+  list: MessageList,
+  marks: StoreApi<Marks>,
+  uploads: Uploads,
+): OwnedFollow {
   const { session, getPolicy } = context;
   const store = createStore<FollowState>(() => AT_END);
   const nearness = createNearness();
@@ -60,7 +67,10 @@ export function createFollow(context: ChatContext, list: MessageList, marks: Sto
   let scrollTop = 0;
   /** As last laid out. */
   let heights: Omit<ScrollMetrics, 'scrollTop'> = { scrollHeight: 0, clientHeight: 0 };
+  let width = 0;
   let lastSeen: MessagePlace | null = null;
+  /** The reader has gone up since the last upload began, and isn't taken back when its messages arrive. */
+  let hasLeftUpload = false;
   let cancelRingTimer = () => {};
   /** Banners above the list push it down. */
   let offsetTop = 0;
@@ -104,6 +114,7 @@ export function createFollow(context: ChatContext, list: MessageList, marks: Sto
   const setAtEnd = (next: boolean) => {
     if (next === !store.getState().isAway) return;
     lastSeen = next ? null : (list.store.getState().messages.at(-1) ?? null);
+    hasLeftUpload = !next && uploads.store.getState().length > 0;
     store.setState(next ? AT_END : { isAway: true, unseen: 0 });
   };
 
@@ -127,15 +138,20 @@ export function createFollow(context: ChatContext, list: MessageList, marks: Sto
       void list.loadOlderMessages();
   };
 
-  /** The keyboard takes the list's lower end, where the message may stand that somebody is about to answer. */
-  const liftByKeyboard = ({ clientHeight }: HTMLElement, top: number) => {
+  /**
+   * The keyboard takes the list's lower end, where the message may stand that somebody is about to answer. When a phone
+   * is turned, what stood in the middle stays there.
+   */
+  const liftByLostHeight = ({ clientHeight, clientWidth }: HTMLElement, top: number) => {
     const lost = heights.clientHeight - clientHeight - (top - offsetTop);
-    return heights.clientHeight > 0 && Math.abs(lost) >= KEYBOARD_PX ? lost : 0;
+    if (heights.clientHeight === 0 || Math.abs(lost) < KEYBOARD_PX) return 0;
+    return clientWidth === width ? lost : lost / 2;
   };
 
   const measure = (element: HTMLElement) => {
     offsetTop = offsetInPage(element);
     heights = { scrollHeight: element.scrollHeight, clientHeight: element.clientHeight };
+    width = element.clientWidth;
   };
 
   /** Runs after layout and before anything is painted: nobody sees the list jump. */
@@ -143,7 +159,7 @@ export function createFollow(context: ChatContext, list: MessageList, marks: Sto
     // A hidden list has no size and no position to keep.
     if (!scroller?.clientHeight) return;
     const top = offsetInPage(scroller);
-    const lift = liftByKeyboard(scroller, top);
+    const lift = liftByLostHeight(scroller, top);
     // A list that grows near its end has been moved by the browser already.
     const moved = lift < 0 ? Math.max(0, scrollTop - scroller.scrollTop) : 0;
     const distance = held?.row.isConnected ? distanceOf(held) : top - offsetTop + anchor.drift() + moved;
@@ -184,8 +200,13 @@ export function createFollow(context: ChatContext, list: MessageList, marks: Sto
     if (!isAway) return;
     store.setState({ isAway, unseen: countUnseen(messages, lastSeen, userId) });
     const isNewer = newest && newestBefore && mayFollow(newest, newestBefore);
+    const isFromUpload = newest?.fileUrl && !isStickerMessage(newest);
+    if (!isNewer || newest.senderId !== userId || (isFromUpload && hasLeftUpload)) return;
     // The new row is rendered by the next frame.
-    if (isNewer && newest.senderId === userId) requestAnimationFrame(scrollToBottom);
+    requestAnimationFrame(scrollToBottom);
+  });
+  uploads.store.subscribe((now, before) => {
+    if (now.length > before.length) hasLeftUpload = false;
   });
 
   const tryReveal = (messageId: string) => {

@@ -97,6 +97,22 @@ test('who reads further up is left alone until a message of their own', async ()
   expect(follow.store.getState()).toEqual({ isAway: false, unseen: 0 });
 });
 
+test('who goes up while his photo is on its way stays there when it arrives', async () => {
+  const sendMedia = () => new Promise<void>(() => undefined);
+  const { list, show, conversation, topOf, fromEnd } = await openList(history(0, 60), { sendMedia });
+  const photo = write('photo', { createdAt: 5000, senderId: 'me', type: 'file', fileUrl: '/1', fileName: 'озеро.jpg' });
+  conversation.transfers.stageAttachments([new File(['озеро'], 'озеро.jpg')]);
+  conversation.transfers.sendStagedAttachments();
+  await scrollTo(list, 1000);
+  const before = topOf('30');
+  show([...history(0, 60), photo]);
+  await nextFrame();
+  expect(topOf('30')).toBe(before);
+
+  show([...history(0, 60), photo, write('text', { createdAt: 5001, senderId: 'me' })]);
+  await expect.poll(fromEnd).toBe(0);
+});
+
 test('a change of layout keeps the reader’s place, and the next visit begins at the end', async () => {
   const { list, topOf, changeLayout, follow, leave, chat, show } = await openList(history(0, 100));
   await scrollTo(list, 1500);
@@ -117,20 +133,22 @@ test('a change of layout keeps the reader’s place, and the next visit begins a
 });
 
 test.each([
-  ['far from the end', 1000, '25'],
-  ['near the end', -150, '58'],
-])('the keyboard leaves in sight what stood above the field, %s', async (_, top, id) => {
+  { when: 'the keyboard opens', keeps: 'what stood above the field', top: 1000, id: '25', lift: 230 },
+  { when: 'it opens near the end', keeps: 'what stood above the field', top: -150, id: '58', lift: 230 },
+  { when: 'the phone is turned', keeps: 'what stood in the middle', top: 1000, id: '25', lift: 115, right: '-200px' },
+])('when $when, $keeps stays in sight', async ({ top, id, lift, right = '0px' }) => {
   const { list, topOf } = await openList(history(0, 60));
   await scrollTo(list, top < 0 ? list.scrollTop + top : top);
   const before = topOf(id);
-  for (const [height, lift] of [
+  for (const [height, lifted] of [
     [380, 0],
-    [150, 230],
+    [150, lift],
     [380, 0],
   ] as const) {
     list.style.height = `${height}px`;
+    list.style.right = lifted ? right : '0px';
     await nextFrame();
-    expect(topOf(id)).toBe(before - lift);
+    expect(topOf(id)).toBe(before - lifted);
   }
 });
 

@@ -108,6 +108,7 @@ describe('a request that fails once after a reconnect hides nothing', () => {
 it.each([
   { kept: 'keeps', from: 40, shown: 150 },
   { kept: 'loses', from: 70, shown: 50 },
+  { kept: 'loses', from: 'nothing, for it never comes', shown: 50 },
 ])('who has gone back in a history $kept it when one more page begins at $from', async ({ from, shown }) => {
   const list = (first: number, last: number) =>
     Array.from({ length: last - first + 1 }, (_, index) => makeMessage(`m${first + index}`));
@@ -119,7 +120,8 @@ it.each([
   const pages = place.hold(MESSAGES);
   await connect();
   await pages.answer(0, { messages: list(101, 150), hasMore: true });
-  await pages.answer(1, { messages: list(from, 100), hasMore: true });
+  if (typeof from === 'number') await pages.answer(1, { messages: list(from, 100), hasMore: true });
+  else await pass(5000);
   expect(texts()).toHaveLength(shown);
 });
 

@@ -31,6 +31,8 @@ export interface MessageDraft {
 /** Unsent texts by room. Composers show what stands here, so a text that comes back appears by itself. */
 export interface DraftStore {
   readonly store: StoreApi<Record<string, MessageDraft>>;
+  /** Also of those that another tab has written. */
+  hasDrafts(): boolean;
   /** Takes up what this person left unsent; null lays everything aside without erasing it. */
   loadDrafts(userId: string | null): void;
   setDraft(roomId: string, text: string, replyTo: Message | DraftReply | null): void;
@@ -86,12 +88,17 @@ export function createDraftStore({ storage, draftKeepsReply }: DraftStoreOptions
     setDraft(roomId, texts.putBack(text, draft?.text ?? '', writtenAt), draft?.replyTo ?? replyTo);
   }
 
+  function hasDrafts(): boolean {
+    const drafts = [...Object.values(store.getState()), ...Object.values(stored?.load() ?? {}).map(readDraft)];
+    return drafts.some(isWorthKeeping);
+  }
+
   function eraseDrafts(): void {
     stored?.remove();
     loadDrafts(null);
   }
 
-  return { store, loadDrafts, setDraft, giveBack, eraseDrafts };
+  return { store, hasDrafts, loadDrafts, setDraft, giveBack, eraseDrafts };
 }
 
 const draftMap: TextForm<DraftMap> = {

@@ -41,7 +41,7 @@ export function CallHeader({ room, micTest, devicesButton, botButton, panel, onT
         {reconnecting ? (
           <span className={css.away}>Подключение...</span>
         ) : (
-          <LinkQuality formatFigures={formatFigures} />
+          joined && <LinkQuality formatFigures={formatFigures} />
         )}
       </p>
       <button

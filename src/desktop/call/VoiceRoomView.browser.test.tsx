@@ -4,6 +4,7 @@ import { afterEach, describe, expect, it } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import type { OwnUser, Room } from '../../../protocol/records';
+import type { VoiceLinkStats } from '../../calls/manager/link/statistics';
 import { CALL_STATES, readPlaces, sharing, showCallState } from '../../calls/screens/testing/callStates';
 import { callStore, outsideOfCall } from '../../calls/session/callState';
 import { SessionProvider } from '../../widgets/session/SessionProvider';
@@ -45,6 +46,16 @@ it('who shares the screen sees the others, with their names below', async () => 
   showCallState(sharing());
   await expect.element(page.getByText('Борис • Камера')).toBeInViewport({ ratio: 1 });
   await expect.element(page.getByRole('article').filter({ hasText: '@boris' })).toBeInViewport({ ratio: 1 });
+});
+
+it('the connection is good only once the call has been joined', async () => {
+  await showCall(1100);
+  const connectionStats = { quality: 'excellent' } as VoiceLinkStats;
+  showCallState({ joined: false, connecting: true, connectionStats });
+  await expect.element(page.getByText('Участников в голосе: 1')).toBeVisible();
+  expect(page.getByText('Отличная связь').elements()).toHaveLength(0);
+  showCallState({ joined: true, connecting: false, connectionStats });
+  await expect.element(page.getByText('Отличная связь')).toBeVisible();
 });
 
 it('in the narrowest window no button lies on another one or outside', async () => {

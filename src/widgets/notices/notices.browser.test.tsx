@@ -85,6 +85,14 @@ describe('the toast', () => {
     expect(action.run).not.toHaveBeenCalled();
   });
 
+  it('leaves the field of a turned phone free while its keyboard is open', async () => {
+    await page.viewport(740, 200);
+    const { getByText } = await render(<Toast policy={compactToast} />);
+    showNotice('Борис в голосовом звонке');
+    await expect.element(getByText('Борис в голосовом звонке')).toBeVisible();
+    expect(getByText('Борис в голосовом звонке').element().getBoundingClientRect().bottom).toBeLessThan(100);
+  });
+
   it('can be closed above the highest dialog', async () => {
     await render(
       <>

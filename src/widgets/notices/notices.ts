@@ -25,7 +25,7 @@ export const noticeStore = createStore<Notice | null>(() => null);
 /** Ringing calls: they stay until they are over. Passing notices appear below and never replace them. */
 export const standingNotices = createStore<readonly StandingNotice[]>(() => []);
 
-interface StandingNotice extends Notice {
+export interface StandingNotice extends Notice {
   callRoomId: string;
   /** For what ends without anybody saying so. */
   shownMs?: number;

@@ -12,6 +12,7 @@ import { MAX_PAGE_SIZE, mergeNewestPage, mergeOlderPage, type Page, reachesBack 
 
 const PAGE_SIZE = 50;
 const RECEIPT_THROTTLE_MS = 300;
+const GAP_PATIENCE_MS = 3000;
 const BEFORE_ALL = { id: '', createdAt: 0 };
 
 export interface OpenRoomActions
@@ -128,21 +129,21 @@ export function createOpenRoomActions(core: SessionCore): OpenRoomActions {
     return core.retries.run('messages', load).catch(() => undefined);
   };
 
-  /** For somebody who has gone back in the history: one more page may close the gap, which keeps the place. */
+  /**
+   * For somebody who has gone back in the history: one more page may close the gap, which keeps the place. The
+   * newest messages matter more, so they don't wait long for it.
+   */
   const closeGap = async (open: OpenRoom, page: Page): Promise<Page> => {
     const [first] = page.messages;
     if (open.messages.length <= PAGE_SIZE || !first || !page.hasMore || reachesBack(open, page)) return page;
-    try {
-      const older = await loadMessages(open.roomId, {
-        limit: MAX_PAGE_SIZE,
-        before: first.createdAt,
-        beforeId: first.id,
-      });
-      const whole = mergeOlderPage({ ...open, ...page }, older);
-      return reachesBack(open, whole) ? whole : page;
-    } catch {
-      return page; // The newest messages matter more than the place.
-    }
+    const place = { before: first.createdAt, beforeId: first.id };
+    const older = await Promise.race([
+      loadMessages(open.roomId, { limit: MAX_PAGE_SIZE, ...place }).catch(() => null),
+      new Promise<null>((resolve) => environment.clock.after(GAP_PATIENCE_MS, () => resolve(null))),
+    ]);
+    if (!older) return page;
+    const whole = mergeOlderPage({ ...open, ...page }, older);
+    return reachesBack(open, whole) ? whole : page;
   };
 
   const fetchNewest = async (open: OpenRoom) => {

@@ -78,6 +78,8 @@ export function useFloatingWindow(isFloating: boolean) {
     const observer = new ResizeObserver(check);
     observer.observe(ref.current);
     if (header) observer.observe(header);
+    // The bar of a call takes room from the chat, and lifts the resting place.
+    if (header?.parentElement) observer.observe(header.parentElement);
     // Its resting place may move as well, and take a window at the edge along.
     const bounds = watchBounds(check);
     bounds.observe(ref.current);
