@@ -79,19 +79,18 @@ const [server, browser] = await Promise.all([
   chromium.launch(launchOptions()),
 ]);
 try {
-  const [reader, writer] = await Promise.all([
-    register(server, 'reader'),
-    register(server, 'writer', { line: INSTANT }),
-  ]);
-  await befriend(writer, reader);
-  reader.close();
+  const reader = await register(server, 'reader');
   const roomIds: string[] = [];
   for (const [name, text] of Object.entries({ short: SHORT, ...KINDS })) {
+    // All of it would be more than one person may send in a row.
+    const writer = await register(server, `writer${roomIds.length}`, { line: INSTANT });
+    await befriend(writer, reader);
     const { room } = await writer.session.createRoom(name, 'text', [reader.id]);
     for (let count = 0; count < MESSAGES; count += 1) await writer.session.sendText(room.id, `${count} ${text}`);
     roomIds.push(room.id);
+    writer.close();
   }
-  writer.close();
+  reader.close();
 
   const page = await openUnwatchedPage(browser);
   const address = `${server.url}/?layout=mobile`;
