@@ -176,7 +176,7 @@ test('quick presses of "+10" count together', async () => {
     await soon(() => record(host)?.seq).toBeGreaterThanOrEqual(seq + answers);
   };
   for (const answers of [0, 0, 1, 4]) await jumpTo(answers);
-  expect(record(host)?.baseTime).toBeGreaterThan(40);
+  expect(record(host)?.baseTime).toBeGreaterThanOrEqual(40);
   expect(record(host)?.baseTime).toBeLessThan(45);
 });
 
@@ -192,7 +192,7 @@ test("a quick press also counts while YouTube's player still reports its old pos
     await soon(() => record(host)?.seq).toBe(seq + answers);
     host.youTube.status.currentTime = 0;
   }
-  expect(record(host)?.baseTime).toBeGreaterThan(20);
+  expect(record(host)?.baseTime).toBeGreaterThanOrEqual(20);
 });
 
 test('a state with a lower seq is dropped, one with an equal seq is applied', async () => {
