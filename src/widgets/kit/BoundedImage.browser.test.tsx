@@ -1,3 +1,4 @@
+import { StrictMode } from 'react';
 import { expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
@@ -29,7 +30,7 @@ function firstPixel(): string {
 test('a large one that moves is played apart from the page, to its last frame', async () => {
   const onLoad = vi.fn();
   const src = URL.createObjectURL(gifOf(800, [BLACK, WHITE]));
-  await render(<BoundedImage src={src} alt="Кот" style={{ width: 800 }} onLoad={onLoad} />);
+  await render(<BoundedImage src={src} alt="Кот" style={{ width: 800 }} onLoad={onLoad} />, { wrapper: StrictMode });
   await expect.poll(firstPixel).toBe('255,255,255,255');
   await expect.element(page.getByRole('img', { name: 'Кот' })).toBeVisible();
   expect(onLoad).toHaveBeenCalledOnce();

@@ -30,7 +30,16 @@ export function MovingPicture({ file, alt, width, height, onFail, ...box }: Movi
     const scale = Math.min(1, shown || 1);
     element.width = Math.ceil(width * scale);
     element.height = Math.ceil(height * scale);
-    return playPicture(element, file, fail);
+
+    let stop = () => {};
+    // A canvas can be handed over only once, and strict mode runs each effect a second time.
+    const start = setTimeout(() => {
+      stop = playPicture(element, file, fail);
+    });
+    return () => {
+      clearTimeout(start);
+      stop();
+    };
   }, [file, width, height]);
 
   return <canvas ref={place} {...box} role={alt ? 'img' : 'presentation'} aria-label={alt || undefined} />;

@@ -47,6 +47,11 @@ function missingIn(state: SessionState, event: SessionEvent): SessionEvent | nul
       const last = findRoom(state, event.message.roomId)?.lastMessage;
       return { ...event, counted: last != null && !mayFollow(event.message, last) };
     }
+    // A list that doesn't end with the deleted message may end with one that came after the event.
+    case 'message:deleted': {
+      const last = findRoom(state, event.roomId)?.lastMessage;
+      return last?.id === event.messageId ? event : { ...event, newLastMessage: undefined };
+    }
     case 'messages:read': {
       const last = findRoom(state, event.roomId)?.lastMessage;
       const isOutdated = event.readerId === state.user?.id && last != null && last.createdAt > event.readAt;

@@ -12,6 +12,7 @@ let session: Session;
 let lists: ReturnType<typeof place.hold>;
 
 const answer = (list: number, ...rooms: Room[]) => lists.answer(list, { rooms });
+const toWire = (id: string) => makeMessage(id) as unknown as WireMessage;
 const rooms = () => session.store.getState().rooms;
 const shows = () => rooms().map(({ id, unreadCount }) => (unreadCount ? `${id}:${unreadCount}` : id));
 const previews = () => rooms().map(({ lastMessage }) => lastMessage?.text);
@@ -99,7 +100,7 @@ it('lets rooms stay that were added since the request, and those go that were le
 });
 
 it('counts a message once, whether or not the list knows of it', async () => {
-  const write = (id: string) => place.receive('message:new', makeMessage(id) as unknown as WireMessage);
+  const write = (id: string) => place.receive('message:new', toWire(id));
   await answer(0, makeRoom('group', { unreadCount: 1, lastMessage: makeMessage('m1') }));
   session.refresh();
   write('m2');
@@ -118,6 +119,16 @@ it('counts a message once, whether or not the list knows of it', async () => {
   write('m6');
   await place.settle();
   expect(shows()).toEqual(['group:6']);
+});
+
+it('counts a message once that came after a deletion', async () => {
+  await answer(0, makeRoom('group', { lastMessage: makeMessage('m2') }));
+  session.refresh();
+  place.receive('message:deleted', { messageId: 'm2', roomId: 'group', newLastMessage: toWire('m1') });
+  place.receive('message:new', toWire('m3'));
+  await place.settle();
+  await answer(1, makeRoom('group', { unreadCount: 1, lastMessage: makeMessage('m3') }));
+  expect(shows()).toEqual(['group:1']);
 });
 
 it('does not count a member out twice', async () => {
