@@ -80,6 +80,13 @@ test.each([
   expect(fail(after, 'anna')).toBe(after);
 });
 
+test('whoever fails far into a film finds their place again', () => {
+  const film = playing('ab', { action: 'seek', currentTime: 3600 });
+  const report = { expectedSeq: film.playback.seq, expectedTrackId: 'a' };
+  const after = failTrack(film, report, 'anna', new Set(['anna']), at(60));
+  expect(describePlayback(after)).toBe('a plays at 3600');
+});
+
 test('an end still counts after a change of rate, but not after a seek', () => {
   const end = endOf(playing('ab'));
   const after = (action: PlaybackAction) => describePlayback(applyAction(playing('ab', action), end, at(60)));

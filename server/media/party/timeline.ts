@@ -30,6 +30,8 @@ export interface Cause {
 
 /** Later in a track, "previous" goes back to its start. */
 const RESTART_AFTER_SECONDS = 3;
+/** Nobody gets further into a dead link. Whoever fails later, as after a reload, wants to go on from there. */
+const LONGEST_DEAD_SECONDS = 5 * 60;
 
 const NEXT_REPEAT = { off: 'all', all: 'one', one: 'off' } satisfies Record<RepeatMode, RepeatMode>;
 
@@ -143,6 +145,7 @@ export function failTrack(
 export function skipDeadTrack(timeline: Timeline, onlineUserIds: ReadonlySet<string>, cause: Cause): Timeline {
   const { failedUserIds = [] } = timeline;
   if (failedUserIds.length === 0 || ![...onlineUserIds].every((id) => failedUserIds.includes(id))) return timeline;
+  if (positionAt(timeline.playback, cause.now) > LONGEST_DEAD_SECONDS) return timeline;
   const { currentIndex, playing } = timeline.playback;
   const isLast = currentIndex === timeline.queue.length - 1;
   return isLast ? stopAtEnd(timeline, cause) : select(timeline, currentIndex + 1, playing, cause);
