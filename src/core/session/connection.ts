@@ -69,7 +69,7 @@ export function createConnectionLife(core: SessionCore, parts: ConnectionParts):
       void friends.loadFriends();
       void openRoom.catchUp();
       sending.releaseHeld(roomsLoaded);
-      void core.retries.run('unsent texts', outbox.settle);
+      outbox.settle();
       void rotation.settleOwedRotations();
     },
 

@@ -40,6 +40,13 @@ async function connect() {
   await place.settle();
 }
 
+function refuseHistoryOnce(status: number) {
+  place.answers.set('/api/rooms/group/messages', () => {
+    place.answers.set('/api/rooms/group/messages', () => ({ messages: history, hasMore: false }));
+    return Response.json({ error: 'Нет' }, { status });
+  });
+}
+
 beforeEach(async () => {
   place = await createQuietPlace(anna);
   acknowledgements = place.hold('message:send');
@@ -162,10 +169,7 @@ describe('after the connection broke before the answer', () => {
     { status: 404, atOnce: undefined, later: undefined, notices: [NOT_SENT] },
   ])('a text outlives a history that is refused once with $status', async ({ status, atOnce, later, notices }) => {
     await loseAnswer();
-    place.answers.set('/api/rooms/group/messages', () => {
-      place.answers.set('/api/rooms/group/messages', () => ({ messages: history, hasMore: false }));
-      return Response.json({ error: 'Нет' }, { status });
-    });
+    refuseHistoryOnce(status);
     await connect();
     expect(draft()).toBe(atOnce);
     place.clock.pass(1000);
@@ -220,6 +224,20 @@ it('a text that waits in an open page is no draft in another one, until that pag
   close();
   await expect.poll(() => draft()).toBe('Как дела?');
   expect([placesOf('Привет'), placesOf('Ау')]).toEqual([[], ['qel_unsent_anna']]);
+});
+
+it('a text that another page left without an answer returns here, also from a server that is busy at first', async () => {
+  await leave(session.sendText('group', 'Привет'));
+  session.dispose();
+  let close = () => {};
+  await openPage(new Promise((resolve) => (close = resolve)));
+  await connect();
+  refuseHistoryOnce(503);
+  close();
+  await place.settle();
+  expect(draft()).toBeUndefined();
+  place.clock.pass(1000);
+  await expect.poll(() => draft()).toBe('Привет');
 });
 
 it('signing out leaves no text on the device, not even of another open page', async () => {

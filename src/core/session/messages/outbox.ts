@@ -32,8 +32,8 @@ export interface Outbox {
   noteArrival(message: WireMessage): void;
   /** Answers of the lost connection will never come. */
   connectionLost(): void;
-  /** After each connect: finds out what became of the messages without an answer. Fails while it can't. */
-  settle(): Promise<void>;
+  /** After each connect: finds out what became of the messages without an answer, and tries until it knows. */
+  settle(): void;
   /** Takes up what pages left behind that have gone; null lays everything aside without erasing it. */
   load(userId: string | null): void;
   /** Logout: nothing of the person stays on the device. */
@@ -169,7 +169,7 @@ export function createOutbox(core: SessionCore, drafts: DraftStore): Outbox {
     }
   };
 
-  const settle = async () => {
+  const settleAll = async () => {
     const lost = [...entries].filter(({ isLost }) => isLost);
     const roomIds = new Set(lost.map(({ roomId }) => roomId));
     await Promise.all(
@@ -181,6 +181,8 @@ export function createOutbox(core: SessionCore, drafts: DraftStore): Outbox {
       ),
     );
   };
+
+  const settle = () => void core.retries.run('unsent texts', settleAll);
 
   /** What a page left behind when it went. */
   const takeUp = (userId: string, gone: string | undefined) => {
@@ -194,7 +196,7 @@ export function createOutbox(core: SessionCore, drafts: DraftStore): Outbox {
     save();
     // These never left. What became of the others is known once there is a connection.
     for (const entry of [...entries]) if (entry.isLost && !entry.mark) giveBack(entry, NOT_SENT);
-    if (core.channel.connected()) void settle();
+    if (core.channel.connected()) settle();
   };
 
   return {
