@@ -76,7 +76,7 @@ const takeTurns = async ({ roomId, text, bareUrl, bareMessage, batch, rounds }: 
     return (performance.now() - started) / batch;
   };
 
-  const channel = session.environment.connect(bareUrl, '');
+  const channel = session.environment.connect(bareUrl);
   await new Promise<void>((resolve) => channel.on('connect', resolve));
   const times = { own: [] as number[], bare: [] as number[] };
   for (let round = 0; round < rounds; round += 1) {

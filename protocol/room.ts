@@ -82,15 +82,17 @@ export function normalizeParticipants(input: unknown): VoiceParticipant[] {
   return readList(input).flatMap((entry) => {
     const participant = readRecord(entry);
     if (!participant) return [];
+    const socketId = readText(participant.socketId);
     return {
-      socketId: readText(participant.socketId),
+      socketId,
       userId: readText(participant.userId),
       username: readName(participant.username),
       displayName: readName(participant.displayName),
       avatarUrl: readText(participant.avatarUrl),
       avatarOriginalUrl: readText(participant.avatarOriginalUrl),
       frameId: readText(participant.frameId),
-      isBot: Boolean(participant.isBot),
+      // Some servers leave the flag out.
+      isBot: Boolean(participant.isBot) || socketId.startsWith('bot:'),
       botStatus: readText(participant.botStatus),
       muted: Boolean(participant.muted),
       deafened: Boolean(participant.deafened),

@@ -27,7 +27,7 @@ const member = {
   /** Where this player stood at that moment, had it always run as it does now. */
   positionAt: (moment: number) => video.currentTime + ((moment - now()) / 1000) * video.playbackRate,
   async measureBare(url: string, rounds: number) {
-    const channel = session.environment.connect(url, '');
+    const channel = session.environment.connect(url);
     await new Promise<void>((resolve) => channel.on('connect', resolve));
     const bare = Object.assign(document.createElement('video'), { src: video.currentSrc });
     const times: number[] = [];

@@ -393,8 +393,8 @@ describe('two pages of one browser', () => {
     };
     const second = await openPage(first, {
       vault: { ...vault, onKeyReplaced },
-      connect: (url, token) => {
-        channel = connect(url, token);
+      connect: (url) => {
+        channel = connect(url);
         return channel;
       },
     });

@@ -14,8 +14,8 @@ const MAX_UNREAD_ANSWER = 64 * 1024;
 const MAX_PAUSE_MS = 2000;
 /** They announce binary parts, and keep all that has come until the last of them. No event here has any. */
 const BINARY_PACKET = /^[56]/;
-/** A device says who it is once for each connection. */
-const GREETING = /^0/;
+/** Carries the token, and comes once for each connection. */
+const CONNECT_PACKET = /^0/;
 /** A polling device sends what it has saved up in one request, and nothing else runs until all of it is handled. */
 const MAX_PACKETS_AT_ONCE = 500;
 const PACKET_END = '\x1e';
@@ -29,13 +29,13 @@ export function limitConnection(connection: Connection, maxUnsent = MAX_UNSENT):
 }
 
 function cutOnCostlyPacket(connection: Connection): void {
-  let hasGreeted = false;
+  let hasConnected = false;
   connection.on('packet', ({ data }: { data?: unknown }) => {
     if (data === undefined) return;
     const isText = typeof data === 'string' && !BINARY_PACKET.test(data);
-    const isGreeting = isText && GREETING.test(data);
-    if (isText && !(isGreeting && hasGreeted) && !isTooComplex(data, MAX_PACKET_VALUES)) {
-      hasGreeted ||= isGreeting;
+    const isConnect = isText && CONNECT_PACKET.test(data);
+    if (isText && !(isConnect && hasConnected) && !isTooComplex(data, MAX_PACKET_VALUES)) {
+      hasConnected ||= isConnect;
       return;
     }
     // The parser listens there, and would still get this packet.
@@ -98,9 +98,9 @@ export function stopReading({ transport }: Connection, ms: number): void {
   setTimeout(() => socket.resume(), Math.min(ms, MAX_PAUSE_MS)).unref();
 }
 
-/** A goodbye would wait behind all that is unsent, for somebody who doesn't read it. */
+/** Without a closing handshake, which would wait behind everything that the device doesn't read. */
 function cut(connection: Connection): void {
-  // By polling, each request may have another line, and a proxy uses one for many people.
+  // A device that polls has no socket of its own: a proxy may share one among many people.
   if (connection.transport.name === 'websocket') connection.request.socket.destroy();
   connection.close(true);
 }

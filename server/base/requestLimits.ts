@@ -63,7 +63,7 @@ function takeTurn(person: Person, begin: () => void): void {
   if (person.waiting.length === 1) beginNext(person, 0);
 }
 
-/** The pause is for newcomers: the system hands over one of their connections at a time. */
+/** Pauses for as long as the last request took: new connections are only accepted in between, one at a time. */
 function beginNext(person: Person, pauseMs: number): void {
   const { time, waiting } = person;
   const restMs = Math.max(time.restMs(), pauseMs);

@@ -31,6 +31,9 @@ export class ServiceSettings<Values extends object> {
   }
 }
 
+/** This very machine: what is sent there crosses no network. */
+export const isLoopback = (hostname: string) => /^(localhost|127(\.\d+){3}|\[::1\])$/.test(hostname);
+
 /** Enough to recognise a key by. A short one would be given away by its ends. */
 export function maskSecret(secret: string): string {
   if (!secret) return '';

@@ -15,7 +15,7 @@ interface Turn {
 
 /** One thread answers everybody: whoever's events take long waits between them, so that the others get their turn. */
 export class Turns {
-  /** Of everybody who was here since the start: coming back with a new connection pays nothing off. */
+  /** Kept after a disconnect too: a new connection must not bring a new allowance. */
   readonly #people = new Map<string, Turn>();
   /** Since when all time has gone into the event at hand. */
   #begunAt = 0;

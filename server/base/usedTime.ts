@@ -4,8 +4,8 @@ const SHARE = 1 / 8;
 /** What one person's work has taken of the one thread that answers everybody. */
 export class UsedTime {
   readonly #allowanceMs: number;
-  /** When all of it is paid off, at the person's share. */
-  #paidAt = 0;
+  /** When the work so far would be done if it got no more than the person's share of the time. */
+  #busyUntil = 0;
 
   constructor(allowanceMs: number) {
     this.#allowanceMs = allowanceMs;
@@ -13,11 +13,11 @@ export class UsedTime {
 
   /** From a moment until now. */
   add(begunAt: number): void {
-    this.#paidAt = Math.max(this.#paidAt, begunAt) + (performance.now() - begunAt) / SHARE;
+    this.#busyUntil = Math.max(this.#busyUntil, begunAt) + (performance.now() - begunAt) / SHARE;
   }
 
   /** How long the person's next work should wait. */
   restMs(): number {
-    return Math.max(0, this.#paidAt - performance.now() - this.#allowanceMs / SHARE);
+    return Math.max(0, this.#busyUntil - performance.now() - this.#allowanceMs / SHARE);
   }
 }

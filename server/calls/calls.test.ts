@@ -101,16 +101,16 @@ describe('joining and leaving', () => {
     await expect.poll(async () => (await vera.room(roomId)).voiceParticipants).toEqual([]);
   });
 
-  it.each<[string, () => Promise<unknown>, string]>([
-    ['the member leaves the room', () => boris.post(`/api/rooms/${roomId}/leave`), 'anna'],
-    ['the member is removed', () => anna.post(`/api/rooms/${roomId}/kick`, { targetUserId: boris.id }), 'anna'],
-    ['the connection breaks', async () => server.dropConnections(boris.id), 'anna'],
-  ])('takes a person out when %s', async (_, end, left) => {
+  it.each<[string, () => Promise<unknown>]>([
+    ['the member leaves the room', () => boris.post(`/api/rooms/${roomId}/leave`)],
+    ['the member is removed', () => anna.post(`/api/rooms/${roomId}/kick`, { targetUserId: boris.id })],
+    ['the connection breaks', async () => server.dropConnections(boris.id)],
+  ])('takes a person out when %s', async (_, end) => {
     await join(anna);
     await join(boris);
     await anna.events();
     await end();
-    await expect.poll(async () => namesOf((await anna.room(roomId)).voiceParticipants)).toBe(left);
+    await expect.poll(async () => namesOf((await anna.room(roomId)).voiceParticipants)).toBe('anna');
     expect(await heard(anna)).toEqual(expect.arrayContaining(['voice:peer-left', 'state anna']));
   });
 

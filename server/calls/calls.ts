@@ -33,13 +33,13 @@ export function calls(server: Server): void {
     const callId = payload.id('roomId');
     kindOf(server, callId).requireAccess(callId, caller);
     const before = calls.find(socket.id);
-    if (before && before.callId !== callId) standUp(server, before);
+    if (before && before.callId !== callId) leaveCall(server, before);
 
     const report = { ...SILENT, ...readReport(payload), speaking: false };
     calls.enter({ callId, userId: caller.id, socket, report });
     // The oldest seats go: they may belong to connections that have broken unnoticed.
     const ownSeats = calls.in(callId).filter((seat) => seat.userId === caller.id);
-    for (const seat of ownSeats.slice(0, -MAX_DEVICES_PER_PERSON)) standUp(server, seat);
+    for (const seat of ownSeats.slice(0, -MAX_DEVICES_PER_PERSON)) leaveCall(server, seat);
     announce(server, callId);
     const others = participantsOf(server, callId).filter(({ socketId }) => socketId !== socket.id);
     socket.emit('voice:existing-peers', { roomId: callId, peers: others });
@@ -74,7 +74,7 @@ export function calls(server: Server): void {
 
   const leave = (socketId: string) => {
     const seat = calls.find(socketId);
-    if (seat) standUp(server, seat);
+    if (seat) leaveCall(server, seat);
   };
   events.on('voice:leave', (_caller, _payload, socket) => {
     leave(socket.id);
@@ -87,7 +87,7 @@ export function calls(server: Server): void {
 export function endCall(server: Server, roomId: string, userId?: string): void {
   server.database.afterCommit(() => {
     for (const seat of server.calls.in(roomId)) {
-      if (!userId || seat.userId === userId) standUp(server, seat);
+      if (!userId || seat.userId === userId) leaveCall(server, seat);
     }
   });
 }
@@ -112,7 +112,7 @@ export function setCallBot(server: Server, roomId: string, bot: VoiceParticipant
   announce(server, roomId, false);
 }
 
-function standUp(server: Server, seat: Seat): void {
+function leaveCall(server: Server, seat: Seat): void {
   server.calls.leave(seat);
   for (const { socket } of server.calls.in(seat.callId)) {
     socket.emit('voice:peer-left', { socketId: seat.socket.id });

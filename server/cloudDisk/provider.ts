@@ -1,5 +1,6 @@
 import { Agent, type Dispatcher, request } from 'undici';
 import { readRecord } from '../../protocol/untrusted';
+import { readWithinLimit } from '../base/readWithinLimit';
 import { Refusal } from '../base/refusal';
 
 /** How long the provider may be silent. A transfer that keeps moving may take any time. */
@@ -64,27 +65,15 @@ export class Provider {
   /** A body that isn't a JSON object counts as empty. */
   async call(url: string, options: RequestOptions): Promise<JsonAnswer> {
     const { statusCode, body } = await this.send(url, options, CALL_SILENCE_MS);
-    return { status: statusCode, body: readRecord(await readBounded(body)) ?? {} };
+    const bytes = await readWithinLimit(body, MAX_ANSWER_BYTES).catch(() => {
+      throw noConnection();
+    });
+    if (!bytes) throw unexpectedAnswer();
+    return { status: statusCode, body: readRecord(bytes.toString()) ?? {} };
   }
 
   /** Requests that are still running fail. */
   close(): Promise<void> {
     return this.#agent.destroy();
   }
-}
-
-async function readBounded(body: AsyncIterable<Buffer>): Promise<string> {
-  const pieces: Buffer[] = [];
-  let size = 0;
-  try {
-    for await (const piece of body) {
-      size += piece.length;
-      if (size > MAX_ANSWER_BYTES) break;
-      pieces.push(piece);
-    }
-  } catch {
-    throw noConnection();
-  }
-  if (size > MAX_ANSWER_BYTES) throw unexpectedAnswer();
-  return Buffer.concat(pieces).toString();
 }

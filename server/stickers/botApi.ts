@@ -1,5 +1,6 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import { readCount, readList, readRecord, readText, type UntrustedRecord } from '../../protocol/untrusted';
+import { readWithinLimit } from '../base/readWithinLimit';
 import { badRequest, Refusal } from '../base/refusal';
 
 export interface Bot {
@@ -107,7 +108,7 @@ export class BotApi {
     this.#signal.addEventListener('abort', abort);
     try {
       const response = await fetch(this.#bot.baseUrl + path, { redirect: 'error', signal: request.signal });
-      return { status: response.status, body: await readBody(response, maxBytes) };
+      return { status: response.status, body: await readWithinLimit(response.body, maxBytes) };
     } catch {
       this.#signal.throwIfAborted();
       throw new Outage();
@@ -122,15 +123,4 @@ const unexpectedAnswer = () => new Refusal(502, 'Telegram прислал неп�
 
 function recordOf({ body }: Answer): UntrustedRecord {
   return readRecord(body?.toString()) ?? {};
-}
-
-async function readBody({ body }: Response, maxBytes: number): Promise<Buffer | null> {
-  const chunks: Uint8Array[] = [];
-  let size = 0;
-  for await (const chunk of body ?? []) {
-    size += chunk.length;
-    if (size > maxBytes) return null;
-    chunks.push(chunk);
-  }
-  return Buffer.concat(chunks);
 }

@@ -7,7 +7,7 @@ import {
 import type { Server } from '../base/context';
 import { Fields } from '../base/fields';
 import { badRequest, Refusal } from '../base/refusal';
-import { ServiceSettings } from '../base/serviceSettings';
+import { isLoopback, ServiceSettings } from '../base/serviceSettings';
 import { requireDeveloper } from '../people/users';
 import { type Bot, BotApi, PATIENCE } from './botApi';
 
@@ -108,8 +108,7 @@ function readBaseUrl(body: Fields): string {
   const text = body.text('apiBaseUrl', 500).trim();
   if (!text) return '';
   const url = URL.canParse(text) ? new URL(text) : null;
-  const isLoopback = /^(localhost|127(\.\d+){3}|\[::1\])$/.test(url?.hostname ?? '');
-  const isSafe = url?.protocol === 'https:' || (url?.protocol === 'http:' && isLoopback);
+  const isSafe = url?.protocol === 'https:' || (url?.protocol === 'http:' && isLoopback(url.hostname));
   if (!isSafe || url.href !== url.origin + url.pathname) {
     throw badRequest('Нужен адрес Bot API с https://, без параметров');
   }

@@ -9,11 +9,11 @@ import { ProviderFailure, type ProviderRequest, post, unreadableAnswer } from '.
 import { type ProviderSettings, readProviderSettings } from './providerSettings';
 import { isSpeech } from './sound';
 
-const USUAL = { timeoutMs: 30_000, isPatient: true };
+const USUAL = { timeoutMs: 30_000, retriesAtLimit: true };
 /** Clients speak the text themselves meanwhile. */
-const SPEECH = { timeoutMs: 30_000, isPatient: false };
+const SPEECH = { timeoutMs: 30_000, retriesAtLimit: false };
 /** The developer waits for it, and wants to read the reason. */
-const TEST = { timeoutMs: 20_000, isPatient: false };
+const TEST = { timeoutMs: 20_000, retriesAtLimit: false };
 const MAX_QUOTE_LENGTH = 200;
 /** Several times what any caller keeps. Working through megabytes would hold up the whole server. */
 const MAX_TEXT_LENGTH = 10_000;
@@ -110,7 +110,7 @@ export class AiProvider {
   #complete(
     model: string,
     messages: ChatMessage[],
-    patience: Pick<ProviderRequest, 'timeoutMs' | 'isPatient'>,
+    patience: Pick<ProviderRequest, 'timeoutMs' | 'retriesAtLimit'>,
     signal?: AbortSignal,
   ): Promise<string> {
     const endpoint = this.settings().chat;

@@ -1,4 +1,5 @@
 import { readRecord, readText } from '../../../protocol/untrusted';
+import { readWithinLimit } from '../../base/readWithinLimit';
 import { Refusal } from '../../base/refusal';
 import type { Endpoint } from './providerSettings';
 
@@ -48,7 +49,7 @@ export interface ProviderRequest {
   body: FormData | object;
   timeoutMs: number;
   /** A provider at its limit is asked once more, after the pause that it wants. */
-  isPatient: boolean;
+  retriesAtLimit: boolean;
 }
 
 /** The bytes of a successful answer. Fails only with a `ProviderFailure`. */
@@ -56,7 +57,7 @@ export async function post(request: ProviderRequest, cancelled: AbortSignal[]): 
   try {
     return await postOnce(request, cancelled);
   } catch (error) {
-    const pauseMs = request.isPatient && error instanceof ProviderFailure ? error.pauseMs : undefined;
+    const pauseMs = request.retriesAtLimit && error instanceof ProviderFailure ? error.pauseMs : undefined;
     if (pauseMs === undefined || pauseMs > LONGEST_PAUSE_MS) throw error;
     await pause(pauseMs, cancelled);
     return postOnce(request, cancelled);
@@ -100,7 +101,8 @@ async function postOnce(
       redirect: 'manual',
       signal: request.signal,
     });
-    const bytes = await readBounded(response);
+    const bytes = await readWithinLimit(response.body, MAX_ANSWER_BYTES);
+    if (!bytes) throw unreadableAnswer();
     if (!response.ok) throw refusalOf(response, bytes);
     return bytes;
   } catch (error) {
@@ -112,17 +114,6 @@ async function postOnce(
     clearTimeout(timer);
     for (const signal of cancelled) signal.removeEventListener('abort', abort);
   }
-}
-
-async function readBounded(response: Response): Promise<Buffer> {
-  const pieces: Uint8Array[] = [];
-  let size = 0;
-  for await (const piece of response.body ?? []) {
-    size += piece.length;
-    if (size > MAX_ANSWER_BYTES) throw unreadableAnswer();
-    pieces.push(piece);
-  }
-  return Buffer.concat(pieces);
 }
 
 function refusalOf({ status, headers }: Response, bytes: Buffer): ProviderFailure {

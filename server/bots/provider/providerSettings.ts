@@ -13,7 +13,7 @@ import {
 import type { Server } from '../../base/context';
 import type { Fields } from '../../base/fields';
 import { badRequest } from '../../base/refusal';
-import { ServiceSettings } from '../../base/serviceSettings';
+import { isLoopback, ServiceSettings } from '../../base/serviceSettings';
 
 const MAX_FIELD_LENGTH = 500;
 
@@ -46,7 +46,7 @@ export function readProviderSettings(server: Server) {
   const chat = mainEndpoint(urls.apiKey, keys.apiKey, server.settings.aiApiKey);
   const whisper = extraEndpoint(chat, urls.whisperApiKey, keys.whisperApiKey, server.settings.aiWhisperApiKey);
   const tts = extraEndpoint(chat, urls.ttsApiKey, keys.ttsApiKey);
-  const isDeaf = AI_PROVIDER_PRESETS.some(
+  const lacksTranscription = AI_PROVIDER_PRESETS.some(
     (preset) => preset.baseUrl === whisper.baseUrl && !('whisperModel' in preset),
   );
   return {
@@ -55,7 +55,7 @@ export function readProviderSettings(server: Server) {
     whisper,
     tts,
     isConfigured: values.enabled && hasAccess(chat),
-    canTranscribe: hasAccess(whisper) && values.whisperModel !== '' && !isDeaf,
+    canTranscribe: hasAccess(whisper) && values.whisperModel !== '' && !lacksTranscription,
     canSpeak: values.ttsProvider === 'openai' || (values.ttsProvider === 'auto' && values.ttsBaseUrl !== ''),
   };
 }
@@ -82,7 +82,7 @@ function extraEndpoint(
 
 export const hasAccess = ({ baseUrl, key }: Endpoint) => key !== '' || isLocal(baseUrl);
 
-const isLocal = (baseUrl: string) => /^(localhost|127(\.\d+){3}|\[::1\])$/.test(new URL(baseUrl).hostname);
+const isLocal = (baseUrl: string) => isLoopback(new URL(baseUrl).hostname);
 
 /** A field that the body leaves out keeps its value. An emptied one that can't be empty takes its starting value. */
 export function saveProviderSettings(server: Server, body: Fields): void {

@@ -36,7 +36,7 @@ export function partyAnnouncements(server: Server): void {
 export function stateOf(server: Server, party: Party): WatchPartyState {
   const { id, name, hostUserId, controlMode, invitedUserIds } = party;
   const { queue, playback } = party.timeline;
-  // Nobody outside the channel is told when a word ends, so none is told that it begins.
+  // Nothing is announced when somebody begins or ends to speak, so this state would go on claiming it.
   const voiceParticipants = participantsOf(server, PARTY_CALL_PREFIX + id).map((participant) => ({
     ...participant,
     speaking: false,

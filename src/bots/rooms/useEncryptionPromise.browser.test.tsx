@@ -12,7 +12,7 @@ function Mark() {
 }
 
 test('nothing promises encryption while a voice bot listens to the call', async () => {
-  const voiceParticipants = [{ socketId: 'boris' }, { socketId: 'bot:kitchen' }] as VoiceParticipant[];
+  const voiceParticipants = [{ isBot: false }, { isBot: true }] as VoiceParticipant[];
   const room = { id: 'kitchen', type: 'dm', voiceParticipants } as Room;
   const session = standInSession(
     { user: { id: 'anna', isDev: true } as OwnUser, rooms: [room] },

@@ -22,10 +22,10 @@ class QelRnnoiseProcessor extends AudioWorkletProcessor {
 
   constructor() {
     super();
-    this.port.onmessage = ({ data }: MessageEvent<PageToProcessor>) => this.#obey(data);
+    this.port.onmessage = ({ data }: MessageEvent<PageToProcessor>) => this.#handle(data);
   }
 
-  #obey(message: PageToProcessor): void {
+  #handle(message: PageToProcessor): void {
     switch (message.type) {
       case 'ATTACH_WORKER_PORT':
         this.#worker = message.port;

@@ -2,9 +2,9 @@ import { FRAME_LENGTH } from './denoiser';
 
 /** Clean sound comes in its own time: 40 ms of it lie ready before it is played. */
 const CUSHION = 4 * FRAME_LENGTH;
-/** After a hitch more than this comes at once. */
+/** After a hitch, more than this may arrive at once: the surplus is skipped. */
 const MOST_WAITING = 8 * FRAME_LENGTH;
-/** What lay unused for three seconds is only delay, but for these 10 ms. */
+/** What wasn't needed for three seconds is only delay, and is skipped. These 10 ms stay. */
 const RESERVE = FRAME_LENGTH;
 const WATCHED_FRAMES = 300;
 const CROSS_FADE = 240;

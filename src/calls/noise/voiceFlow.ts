@@ -45,7 +45,7 @@ export function createVoiceFlow({ clean, onVoice }: VoiceFlowOptions): VoiceFlow
   let settings: VoiceSettings = { enabled: false, strength: 0, muted: false };
   const isCleaning = () => settings.enabled && !settings.muted && settings.strength > 0.01;
 
-  /** They go around. */
+  /** Used again and again, so that nothing is allocated. */
   const spareFrames: Frame[] = [];
   let frame: Frame = new Float32Array(FRAME_LENGTH);
   let filled = 0;

@@ -5,10 +5,6 @@ export function nameOf({ displayName, username }: VoiceParticipant): string {
   return displayName || username;
 }
 
-export function isBotParticipant({ isBot, socketId }: VoiceParticipant): boolean {
-  return isBot || socketId.startsWith('bot:');
-}
-
 export function describeBot({ botStatus }: VoiceParticipant): string {
   if (botStatus === 'speaking') return 'Говорит...';
   return botStatus === 'thinking' ? 'Думает...' : 'Слушает';

@@ -14,7 +14,6 @@ import { createShellCall } from './shellCall';
 import { VoiceEngine } from './VoiceEngine';
 
 const POLICIES = { compact: compactCalls, wide: wideCalls };
-const URL_LIFETIME_MS = 30_000;
 
 const loadBundle = () => import('./callBundle');
 
@@ -35,15 +34,7 @@ export const voice = new VoiceEngine(browserSession, {
   },
   shell: isNative ? createShellCall() : null,
   showNotice,
-  saveFile: async (file, name) => {
-    const url = URL.createObjectURL(file);
-    try {
-      return await saveFile(url, name);
-    } finally {
-      // The browser may still be reading it.
-      setTimeout(() => URL.revokeObjectURL(url), URL_LIFETIME_MS);
-    }
-  },
+  saveFile,
 });
 
 voice.store.subscribe(({ roomId }, before) => {

@@ -21,16 +21,19 @@ interface Filesystem {
   }): Promise<unknown>;
 }
 
-/** Puts a file on the device and says where it went. It never opens: a received file must not run as a page. */
-export async function saveFile(url: string, fileName: string): Promise<string> {
+/**
+ * Puts a file, or what lies at an address, on the device and says where it went. It never opens: a received file must
+ * not run as a page.
+ */
+export async function saveFile(source: Blob | string, fileName: string): Promise<string> {
   const name = (dropDirectionMarks(fileName) || 'file').replace(/[\\/:*?"<>|]/g, '_');
-  if (isNative) return saveInShell(await fetchFile(fetch, url, { fileName }), name);
-
-  if (/^(blob|data):/.test(url)) {
-    download(url, name);
+  if (!isNative && typeof source === 'string' && /^(blob|data):/.test(source)) {
+    download(source, name);
   } else {
     // A link to another origin would open instead, and a link to the server would go without the token.
-    triggerBlobSave(await fetchFile(fetch, url, { fileName }), name);
+    const file = typeof source === 'string' ? await fetchFile(fetch, source, { fileName }) : source;
+    if (isNative) return saveInShell(file, name);
+    triggerBlobSave(file, name);
   }
   return 'Загрузка начата';
 }

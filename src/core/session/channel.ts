@@ -72,7 +72,7 @@ export function createChannel(
   return {
     open: (user) => {
       close();
-      const channel = connect(server.getServerUrl() || '/', server.getAuthToken());
+      const channel = connect(server.getServerUrl() || '/');
       current = channel;
       listen(channel);
       events.onOpen(channel, user);

@@ -46,7 +46,7 @@ export interface Environment {
   vault: KeyVault;
   server: ServerAccess;
   transfer: FileTransfer;
-  connect(url: string, token: string): EventChannel;
+  connect(url: string): EventChannel;
   clock: Clock;
   visibility: Visibility;
   notify(request: NotificationRequest): void;

@@ -1,5 +1,5 @@
 import type { Message } from '../../../protocol/records';
-import { createSvgAddress } from '../crypto/fileTypes';
+import { createSvgAddress, UNKNOWN_TYPE } from '../crypto/fileTypes';
 import { releaseDecryptedFile } from '../crypto/openedFile';
 import { createAbortError } from '../failure';
 import { BoundedCache } from '../tools/boundedCache';
@@ -158,9 +158,9 @@ export function createFileStore(context: SessionContext): FileStore {
 
 /** The type that players and pictures need. Names and types come from the sender and may be missing. */
 function mediaTypeOf({ type, fileName, fileMime }: Message): string {
-  const declared = fileMime.startsWith('🔒') ? '' : (fileMime.split(';', 1)[0] ?? '').trim();
-  if (declared.includes('/') && declared !== 'application/octet-stream') return declared;
+  const known = inferMediaMime(type === 'file' ? fileName : '', fileMime);
+  if (known !== UNKNOWN_TYPE) return known;
   if (type === 'voice') return 'audio/webm';
   if (type === 'video_note') return 'video/mp4';
-  return fileName.toLowerCase().endsWith('.tgs') ? 'application/x-tgsticker' : inferMediaMime(fileName, declared);
+  return fileName.toLowerCase().endsWith('.tgs') ? 'application/x-tgsticker' : UNKNOWN_TYPE;
 }

@@ -1,7 +1,7 @@
 import { Bot, type LucideIcon, Mic, MicOff, VolumeX } from 'lucide-react';
 import type { VoiceParticipant } from '../../../protocol/calls';
 import { PersonVolume } from '../../calls/screens/PersonVolume';
-import { describeBot, isBotParticipant, nameOf, userOf } from '../../calls/screens/participants';
+import { describeBot, nameOf, userOf } from '../../calls/screens/participants';
 import { FramedAvatar } from '../../widgets/avatar/FramedAvatar';
 import { classes } from '../../widgets/kit/classes';
 import { Icon } from '../../widgets/kit/Icon';
@@ -18,8 +18,7 @@ interface ParticipantCardProps {
 export function ParticipantCard({ participant, onOpenBot }: ParticipantCardProps) {
   const { openUserProfile } = useFrame();
   const isOwn = useSessionState(({ user }) => user?.id) === participant.userId;
-  const { muted, deafened, avatarUrl, frameId } = participant;
-  const isBot = isBotParticipant(participant);
+  const { isBot, muted, deafened, avatarUrl, frameId } = participant;
   const isSpeaking = participant.speaking && !muted;
   const name = nameOf(participant);
 

@@ -1,9 +1,9 @@
+import { encodePcm16ToWavBlob } from '../../core/tools/wav';
 import type { MediaTrack } from './playerState';
 
 type Chord = readonly number[];
 
 const SAMPLE_RATE = 22_050;
-const HEADER_BYTES = 44;
 const PEAK = 14_000;
 const DEMO_SECONDS = 8;
 
@@ -43,37 +43,16 @@ export function createDemoTracks(): MediaTrack[] {
 }
 
 export function synthesizeDemoWavBlob(chords: readonly Chord[], seconds: number, tremoloHz: number): Blob {
-  const length = Math.floor(SAMPLE_RATE * seconds);
-  const chordLength = Math.floor(length / chords.length);
-  const file = createMonoWav(length);
-  for (let index = 0; index < length; index += 1) {
+  const samples = new Int16Array(Math.floor(SAMPLE_RATE * seconds));
+  const chordLength = Math.floor(samples.length / chords.length);
+  for (const index of samples.keys()) {
     const phase = (2 * Math.PI * index) / SAMPLE_RATE;
     const chord = chords[Math.min(Math.floor(index / chordLength), chords.length - 1)] ?? [];
     const place = (index % chordLength) / chordLength;
     const envelope = Math.min(1, 10 * place) * Math.min(1, 6 * (1 - place));
     const tremolo = 0.65 + 0.35 * Math.sin(phase * tremoloHz);
     const tone = chord.reduce((sum, frequency) => sum + Math.sin(phase * frequency), 0) / chord.length;
-    file.setInt16(HEADER_BYTES + 2 * index, Math.round(tone * envelope * tremolo * PEAK), true);
+    samples[index] = Math.round(tone * envelope * tremolo * PEAK);
   }
-  return new Blob([file], { type: 'audio/wav' });
-}
-
-/** A header, and room for that many 16-bit samples. */
-function createMonoWav(length: number): DataView<ArrayBuffer> {
-  const file = new DataView(new ArrayBuffer(HEADER_BYTES + 2 * length));
-  const setText = (offset: number, text: string) =>
-    new Uint8Array(file.buffer).set(new TextEncoder().encode(text), offset);
-  setText(0, 'RIFF');
-  file.setUint32(4, file.byteLength - 8, true);
-  setText(8, 'WAVEfmt ');
-  file.setUint32(16, 16, true); // size of the format
-  file.setUint16(20, 1, true); // PCM
-  file.setUint16(22, 1, true); // channels
-  file.setUint32(24, SAMPLE_RATE, true);
-  file.setUint32(28, 2 * SAMPLE_RATE, true); // bytes in a second
-  file.setUint16(32, 2, true); // bytes in a sample
-  file.setUint16(34, 16, true); // bits in a sample
-  setText(36, 'data');
-  file.setUint32(40, 2 * length, true);
-  return file;
+  return encodePcm16ToWavBlob([samples], SAMPLE_RATE);
 }

@@ -129,7 +129,7 @@ export function follow({ player, isOutside, remote, occasion, memory: before, no
       ...(mustStart && { transport: 'play' }),
       ...(mustStop && { transport: 'pause' }),
     },
-    memory: jump && seekTo !== undefined ? leave(memory, jump.arrival, occasion, now) : memory,
+    memory: jump && seekTo !== undefined ? rememberSeek(memory, jump.arrival, occasion, now) : memory,
   };
 }
 
@@ -160,8 +160,8 @@ function aim(
   return { seekTo: leadSeconds ? ahead : position, arrival: { leadSeconds, mayJumpOn } };
 }
 
-/** The player sets off. */
-function leave(memory: FollowMemory, arrival: Arrival, occasion: Occasion, now: number): FollowMemory {
+/** What is remembered of a seek that begins now. */
+function rememberSeek(memory: FollowMemory, arrival: Arrival, occasion: Occasion, now: number): FollowMemory {
   if (occasion === 'moved') return { ...memory, arrival, nextJumpAt: 0 };
   if (occasion === 'beat') return { ...memory, arrival };
   const isSoon = now < memory.nextJumpAt + LONGEST_JUMP_PAUSE_MS;

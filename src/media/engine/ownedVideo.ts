@@ -8,6 +8,16 @@ export interface OwnedVideo {
 
 type Container = HTMLElement & { moveBefore?(node: Node, before: Node | null): void };
 
+/** Moves an element together with what plays in it. False where the browser can't: frames in it then load anew. */
+export function moveElement(element: HTMLElement, container: Container): boolean {
+  if (container.moveBefore && container.isConnected && element.isConnected) {
+    container.moveBefore(element, null);
+    return true;
+  }
+  container.append(element);
+  return false;
+}
+
 export function createOwnedVideo(): OwnedVideo {
   const host = document.createElement('div');
   host.dataset.qelPersistentPlayerHost = 'true';
@@ -27,10 +37,8 @@ export function createOwnedVideo(): OwnedVideo {
   return {
     element,
     moveTo(container) {
-      const target: Container = container ?? host;
-      if (element.parentElement === target) return;
-      if (target.moveBefore && target.isConnected && element.isConnected) target.moveBefore(element, null);
-      else target.append(element);
+      const target = container ?? host;
+      if (element.parentElement !== target) moveElement(element, target);
     },
     remove() {
       element.remove();

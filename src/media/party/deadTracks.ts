@@ -24,7 +24,7 @@ export function reportDeadTracks({ store, engine, channel }: PartyContext): void
       isDead = hasFailed && trackId !== openedId && channel.isConnected();
     }
 
-    // The server asks nobody twice: a record that is still played after the report waits for the others.
+    // One report for each record: if it plays on after that, the server is waiting for the others' reports.
     const record = party?.playback;
     if (!isDead || !record?.playing || record.currentTrackId !== failedId) return;
     if (reportedRecord === `${party?.id}:${record.seq}`) return;

@@ -1,7 +1,7 @@
 import { Bot, MicOff, ShieldCheck, VolumeX } from 'lucide-react';
 import type { VoiceParticipant } from '../../../protocol/calls';
 import { PersonVolume } from '../../calls/screens/PersonVolume';
-import { describeBot, isBotParticipant, nameOf } from '../../calls/screens/participants';
+import { describeBot, nameOf } from '../../calls/screens/participants';
 import { useIsHeard } from '../../calls/session/useVoice';
 import { FramedAvatar } from '../../widgets/avatar/FramedAvatar';
 import { classes } from '../../widgets/kit/classes';
@@ -22,7 +22,7 @@ export function ParticipantTile({ participant, isAlone, onOpen }: ParticipantTil
   // One's own voice shows at once, without waiting for the server's event.
   const isHeard = useIsHeard();
   const isSpeaking = !participant.muted && (participant.speaking || (isOwn && isHeard));
-  const isBot = isBotParticipant(participant);
+  const { isBot } = participant;
   const name = nameOf(participant);
 
   return (

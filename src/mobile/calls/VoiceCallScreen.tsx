@@ -6,7 +6,7 @@ import type { VoiceLinkStats } from '../../calls/manager/link/statistics';
 import { LevelMeter } from '../../calls/screens/LevelMeter';
 import { LinkQuality } from '../../calls/screens/LinkQuality';
 import { OnAirSign } from '../../calls/screens/OnAirSign';
-import { isBotParticipant, userOf } from '../../calls/screens/participants';
+import { userOf } from '../../calls/screens/participants';
 import { useSecondsSince } from '../../calls/screens/useSecondsSince';
 import { hasVideo, VideoTiles } from '../../calls/screens/VideoTiles';
 import { isOnAir } from '../../calls/session/callState';
@@ -156,7 +156,7 @@ function People({ onOpenUser, onOpenBot }: Pick<VoiceCallScreenProps, 'onOpenUse
               key={participant.socketId || participant.userId}
               participant={participant}
               isAlone={participants.length === 1}
-              onOpen={isBotParticipant(participant) ? onOpenBot : () => onOpenUser(userOf(participant))}
+              onOpen={participant.isBot ? onOpenBot : () => onOpenUser(userOf(participant))}
             />
           ))}
         </div>

@@ -1,3 +1,4 @@
+import { encodePcm16ToWavBlob } from '../../../core/tools/wav';
 import { type CapturedBlock, CaptureGraph } from './captureGraph';
 import { PhraseRecogniser } from './phraseRecogniser';
 import { clampSensitivity, storedSensitivity } from './sensitivity';
@@ -10,7 +11,6 @@ import {
   type Recording,
   resetDetection,
 } from './voiceDetection';
-import { encodePcm16ToWavBlob } from './wav';
 
 const METER_INTERVAL_MS = 110;
 

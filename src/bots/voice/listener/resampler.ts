@@ -1,6 +1,6 @@
 import { clamp } from '../../../core/tools/clamp';
 
-export const TARGET_SAMPLE_RATE = 16_000;
+const TARGET_SAMPLE_RATE = 16_000;
 
 /**
  * Turns blocks of a stream into 16-bit samples at 16 kHz, each the average of the input that it covers. A block rarely

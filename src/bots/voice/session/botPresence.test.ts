@@ -14,7 +14,7 @@ function setUp() {
 
 it("loads only once this device's call has a bot", () => {
   const { session, joinCall, load } = setUp();
-  session.store.setState({ rooms: [{ id: 'kitchen', voiceParticipants: [{ socketId: 'bot:kitchen' }] } as Room] });
+  session.store.setState({ rooms: [{ id: 'kitchen', voiceParticipants: [{ isBot: true }] } as Room] });
   joinCall({ roomId: 'porch' });
   expect(load).not.toHaveBeenCalled();
   joinCall();

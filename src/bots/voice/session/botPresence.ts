@@ -1,6 +1,5 @@
 import type { StoreApi } from 'zustand/vanilla';
 import type { VoiceParticipant } from '../../../../protocol/calls';
-import { isBotParticipant } from '../../../calls/screens/participants';
 import type { VoiceEngineState } from '../../../calls/session/callState';
 import type { Session } from '../../../core/session/session';
 import { findRoom, type SessionState } from '../../../core/session/sessionState';
@@ -11,7 +10,7 @@ interface SpeechReceiver {
 }
 
 export function findBot(state: SessionState, roomId: string | null): VoiceParticipant | undefined {
-  return roomId ? findRoom(state, roomId)?.voiceParticipants.find(isBotParticipant) : undefined;
+  return roomId ? findRoom(state, roomId)?.voiceParticipants.find(({ isBot }) => isBot) : undefined;
 }
 
 /**

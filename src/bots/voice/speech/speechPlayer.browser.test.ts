@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 
 import type { VoiceBotSpeech } from '../../../../protocol/bots/voiceBot';
 import { createMemoryStorage } from '../../../core/native/testing/memoryStorage';
 import { createServerAccess } from '../../../core/server/serverAccess';
-import { encodePcm16ToWavBlob } from '../listener/wav';
+import { encodePcm16ToWavBlob } from '../../../core/tools/wav';
 import { type FakeSpeech, installFakeSpeech } from '../testing/fakeSpeech';
 import { type SpeechPlayerOptions, VoiceBotAudioPlayer } from './speechPlayer';
 

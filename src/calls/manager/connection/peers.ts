@@ -1,10 +1,10 @@
 import type { CallEventsToClient, CallSignal, CallUser, VoiceParticipant } from '../../../../protocol/calls';
 import type { EventsToClient } from '../../../../protocol/events';
+import { normalizeParticipants } from '../../../../protocol/room';
 import type { Clock } from '../../../core/platform';
 import type { EventChannel } from '../../../core/session/environment';
 import { createKeyedMutex } from '../../../core/tools/mutex';
 import { createNegotiation, type Negotiation } from './negotiation';
-import { readParticipants } from './readParticipants';
 import { createRestarts, type Restarts } from './restarts';
 import { createTrackSending, type SourceName, type StreamNames, type TrackSending } from './trackSending';
 
@@ -58,6 +58,9 @@ export interface Peers {
   replace(socketId: string): void;
   close(): void;
 }
+
+/** Those without a connection to call them by are left out. */
+const readParticipants = (list: unknown) => normalizeParticipants(list).filter(({ socketId }) => socketId);
 
 /** One connection to each other device in the call, from the moment of its creation. */
 export function createPeers(parts: PeersParts): Peers {

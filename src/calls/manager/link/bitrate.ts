@@ -29,7 +29,7 @@ export class BitrateLadder {
   }
 
   /** Gives whether the bitrate changed. */
-  see({ rttMs, packetLossPct }: LinkState): boolean {
+  adapt({ rttMs, packetLossPct }: LinkState): boolean {
     if (this.#top <= LOWEST) return false;
     const isCongested = packetLossPct > 8 || (rttMs ?? 0) > 380;
     const isGood = packetLossPct < 2.5 && (rttMs ?? 0) < 240;

@@ -23,7 +23,7 @@ describe('the bitrate', () => {
     const ladder = new BitrateLadder(chosen * 1000);
     const seen = states.map((state) => {
       const before = ladder.current;
-      expect(ladder.see(state)).toBe(ladder.current !== before);
+      expect(ladder.adapt(state)).toBe(ladder.current !== before);
       return ladder.current / 1000;
     });
     expect(seen).toEqual(expected);
@@ -31,9 +31,9 @@ describe('the bitrate', () => {
 
   it('jumps to another choice and counts anew', () => {
     const ladder = new BitrateLadder(96_000);
-    ladder.see(slow);
+    ladder.adapt(slow);
     ladder.choose(64_000);
-    ladder.see(slow);
+    ladder.adapt(slow);
     expect(ladder.current).toBe(64_000);
   });
 });

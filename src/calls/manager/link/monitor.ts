@@ -40,7 +40,7 @@ export function monitorLinks({
     cancelTimer = clock.after(TICK_MS, look);
 
     const link = watch.look(new Map(reports));
-    if (connections.size > 0 && bitrate.see(link)) onBitrate();
+    if (connections.size > 0 && bitrate.adapt(link)) onBitrate();
     const bitrateKbps = Math.round(bitrate.current / 1000);
     // Where nothing comes, nothing gets lost, and a dead path keeps its last round-trip time: the figures look perfect.
     let isSomebodyUnheard = false;

@@ -88,7 +88,7 @@ export function createKeyRotation(context: SessionContext): KeyRotation {
   }
 
   async function settle(roomId: string): Promise<void> {
-    // Once more: the rotation before this one has crossed the room out.
+    // Again: an earlier rotation of this room may have ended meanwhile, and removed it from the list.
     owed.add(roomId);
     try {
       await rotate(roomId);
@@ -120,7 +120,7 @@ export function createKeyRotation(context: SessionContext): KeyRotation {
     try {
       await removal();
     } catch (error) {
-      // A rotation from before the removal may have crossed the room out.
+      // A rotation that began before the removal may have taken the room off the list.
       if (!isDefiniteRefusal(error)) owed.add(roomId);
       else if (!wasOwed) owed.remove(roomId);
       throw error;

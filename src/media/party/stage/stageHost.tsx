@@ -1,12 +1,12 @@
 import { StrictMode } from 'react';
 import { createRoot } from 'react-dom/client';
 import { getDesktopBridge } from '../../../core/native/desktopBridge';
+import { moveElement } from '../../engine/ownedVideo';
 import { partyEngine, watchParty } from '../watchParty';
 import { PartyStage } from './PartyStage';
 import { partyScreen } from './partyScreen';
 import { type StageSize, stagePlace } from './stagePlace';
 
-type Container = HTMLElement & { moveBefore?(node: Node, before: Node | null): void };
 type PipModeEvent = Event & { detail?: { active?: unknown; inPictureInPictureMode?: unknown } };
 
 /** Lives as long as the page, so that no change of screen or layout takes a player's frame with it. */
@@ -23,14 +23,9 @@ export function dockStage(dock: HTMLElement | null, size: StageSize): () => void
 /** Runs synchronously: the stage must have left a dock before React removes that from the page. */
 function moveHost(): void {
   const { dock, nativePipActive, reloads } = stagePlace.getState();
-  const target: Container = dock && partyScreen.getState().isShown && !nativePipActive ? dock : document.body;
-  if (host.parentElement === target) return;
-  if (target.moveBefore && target.isConnected && host.isConnected) {
-    target.moveBefore(host, null);
-  } else {
-    target.append(host);
-    stagePlace.setState({ reloads: reloads + 1 });
-  }
+  const target = dock && partyScreen.getState().isShown && !nativePipActive ? dock : document.body;
+  if (host.parentElement === target || moveElement(host, target)) return;
+  stagePlace.setState({ reloads: reloads + 1 });
 }
 
 function followPipMode({ detail }: PipModeEvent): void {

@@ -1,10 +1,8 @@
-import { TARGET_SAMPLE_RATE } from './resampler';
-
 const HEADER_BYTES = 44;
 const SAMPLE_BYTES = 2;
 
 /** One channel of 16-bit samples, the chunks in their order. */
-export function encodePcm16ToWavBlob(chunks: readonly Int16Array[], sampleRate = TARGET_SAMPLE_RATE): Blob {
+export function encodePcm16ToWavBlob(chunks: readonly Int16Array[], sampleRate = 16_000): Blob {
   const dataBytes = chunks.reduce((sum, chunk) => sum + chunk.length * SAMPLE_BYTES, 0);
   const file = new DataView(new ArrayBuffer(HEADER_BYTES + dataBytes));
   const setText = (offset: number, text: string) =>
