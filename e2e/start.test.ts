@@ -45,6 +45,10 @@ beforeAll(async () => {
   // They count as installed, however they came here: a test asks no registry.
   const lock = createHash('sha256').update(readFileSync('package-lock.json')).digest('hex');
   writeFileSync(join(project, 'node_modules/.qel-installed'), lock);
+  // What an earlier version has built.
+  mkdirSync(join(project, 'dist/assets'), { recursive: true });
+  writeFileSync(join(project, 'dist/index.html'), '<script src="/assets/index-0z9y.js"></script>');
+  writeFileSync(join(project, 'dist/assets/settings-0z9y.js'), 'settings');
   browser = await chromium.launch(launchOptions());
 });
 afterAll(async () => {
@@ -100,6 +104,8 @@ test('a certificate, npm start, a first account, Ctrl+C', { timeout: 180_000 }, 
   await page.goto(`https://127.0.0.1:${port}`);
   expect(await (await startScript).headerValue('content-encoding')).toBe('br');
   await register(page, 'anna');
+  // Somebody's page may be open since before the update.
+  expect(await page.evaluate(async () => (await fetch('/assets/settings-0z9y.js')).text())).toBe('settings');
 
   await signalAll('SIGINT');
   // The journal is emptied only when the database is closed in good order.

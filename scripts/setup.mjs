@@ -2,7 +2,7 @@
 import { spawn, spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { once } from 'node:events';
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { findBrowser } from './browser.mjs';
@@ -68,6 +68,22 @@ export function requireBrowser() {
 
 const PAGE_SOURCES = ['src', 'protocol', 'public', 'index.html', 'vite.config.ts', 'scripts', 'package-lock.json'];
 
+const page = join(root, 'dist');
+const NEW_PAGE = '.cache/newPage';
+const earlierPage = join(root, '.cache', 'earlierPage');
+
+/** Puts the new build in place. The one before stays, since pages that are still open fetch their screens from it. */
+function replacePage() {
+  const [before, now] = [page, join(root, NEW_PAGE)].map((folder) => join(folder, 'index.html'));
+  // It names the code, so a build of the same sources has the same start page.
+  if (existsSync(before) && readFileSync(before, 'utf8') !== readFileSync(now, 'utf8')) {
+    rmSync(earlierPage, { recursive: true, force: true });
+    renameSync(page, earlierPage);
+  }
+  rmSync(page, { recursive: true, force: true });
+  renameSync(join(root, NEW_PAGE), page);
+}
+
 /** Builds the page unless the last build already holds these sources. */
 export function buildClient() {
   const tracked = spawnSync('git', ['ls-files', '-s', '-z', '--', ...PAGE_SOURCES], { cwd: root });
@@ -80,15 +96,10 @@ export function buildClient() {
     .update(settings)
     .digest('hex');
   const stamp = join(root, '.cache', 'built');
-  if (
-    clean &&
-    existsSync(join(root, 'dist', 'index.html')) &&
-    existsSync(stamp) &&
-    readFileSync(stamp, 'utf8') === version
-  )
+  if (clean && existsSync(join(page, 'index.html')) && existsSync(stamp) && readFileSync(stamp, 'utf8') === version)
     return;
   console.log('Building…');
-  runTool('vite', ['build', '--logLevel', 'warn']);
-  mkdirSync(dirname(stamp), { recursive: true });
+  runTool('vite', ['build', '--logLevel', 'warn', '--outDir', NEW_PAGE, '--emptyOutDir']);
+  replacePage();
   writeFileSync(stamp, clean ? version : '');
 }

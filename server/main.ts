@@ -43,6 +43,7 @@ function start(options: ReturnType<typeof readOptions>): Promise<RunningServer> 
     mediaHosts: readMediaHosts(options['media-hosts']),
     ytDlp: options['yt-dlp'] || undefined,
     page: join(root, 'dist'),
+    earlierPage: join(root, '.cache', 'earlierPage'),
   });
 }
 

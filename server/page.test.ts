@@ -7,16 +7,20 @@ import { startTestServer, type TestServer } from './testing/testServer';
 
 let server: TestServer;
 const page = mkdtempSync(join(tmpdir(), 'qel-page-'));
+const earlierPage = join(page, 'earlier');
 const script = 'export const text = "text";'.repeat(100);
 
 beforeAll(async () => {
   mkdirSync(join(page, 'assets'));
+  mkdirSync(join(earlierPage, 'assets'), { recursive: true });
+  writeFileSync(join(earlierPage, 'index.html'), 'the page before the update');
+  writeFileSync(join(earlierPage, 'assets', 'settings-0z9y.js'), 'settings');
   writeFileSync(join(page, 'index.html'), '<!doctype html><title>QEL</title>');
   writeFileSync(join(page, 'assets', 'main-1a2b.js'), script);
   writeFileSync(join(page, 'assets', 'main-1a2b.js.br'), brotliCompressSync(script));
   writeFileSync(join(page, 'assets', 'main-1a2b.js.gz'), gzipSync(script));
   writeFileSync(join(page, 'icon.png'), 'picture');
-  server = await startTestServer({ page });
+  server = await startTestServer({ page, earlierPage });
 });
 afterAll(async () => {
   await server.close();
@@ -52,6 +56,11 @@ it.each(['br', 'gzip', 'identity'])('sends built files as %s, to be kept', async
   expect(response.headers.get('cache-control')).toContain('immutable');
   expect(response.headers.get('content-type')).toContain('/javascript; charset=utf-8');
   expect(await response.text()).toBe(script);
+});
+
+it('still has the code of the build before, for pages that were open during the update', async () => {
+  expect(await (await get('/assets/settings-0z9y.js')).text()).toBe('settings');
+  expect(await (await get('/')).text()).toContain('<title>QEL</title>');
 });
 
 it('sends a file as it is when the build left no compressed copy of it', async () => {

@@ -46,15 +46,16 @@ const NO_SUCH_FILE = ['ENOENT', 'ENOTDIR', 'ENAMETOOLONG'];
 
 /** Serves the built client. */
 export function page({ http, settings }: Server): void {
-  const folder = settings.page;
-  if (!folder) return;
-  // In a scope of its own: only this folder has the compressed copies that the build leaves beside its files.
+  if (!settings.page) return;
+  const folders = [settings.page, settings.earlierPage].filter((folder) => folder !== undefined);
+  // In a scope of its own: only these folders have the compressed copies that the build leaves beside its files.
   http.register(async (scope) => {
     scope.register(files, { serve: false, preCompressed: true, cacheControl: false });
 
     scope.get<{ Params: { '*': string } }>('/*', { config: { open: true } }, (request, reply) => {
       const path = wantedFile(request);
-      if (!path || !isFile(join(folder, path))) return reply.callNotFound();
+      const folder = path && folders.find((one) => isFile(join(one, path)));
+      if (!folder) return reply.callNotFound();
 
       reply.headers(path === BRIDGE_PAGE ? BRIDGE_HEADERS : PAGE_HEADERS);
       // Names of built assets change with their content.

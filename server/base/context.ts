@@ -28,6 +28,8 @@ export interface ServerSettings {
   tls?: { cert: string | Buffer; key: string | Buffer };
   /** The folder of the built client. */
   page?: string;
+  /** That of the build before: pages that were open during an update still fetch their screens from it. */
+  earlierPage?: string;
   /** The folder of the update files: "updates" in the data folder unless another is named. */
   updatesFolder?: string;
   /** Fields that replace those of the built client's release record. */
