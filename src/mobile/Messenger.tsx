@@ -18,6 +18,7 @@ import { usePartyInFrame } from './apps/usePartyInFrame';
 import { ActiveCallBanner } from './calls/ActiveCallBanner';
 import VoiceCallScreen from './calls/VoiceCallScreen';
 import { VoiceLobbySheet } from './calls/VoiceLobbySheet';
+import { RoomCreationProvider } from './chats/RoomCreationProvider';
 import { useFrame, useNavigation } from './frame';
 import css from './Messenger.module.css';
 import { ChatRoomScreen } from './room/ChatRoomScreen';
@@ -28,8 +29,17 @@ import { TabScreen } from './TabScreen';
 
 const profileModal = lazyComponent(async () => (await import('./profile/UserProfileModal')).UserProfileModal);
 
-/** What somebody who is signed in sees: a tab, or the open chat in its place, and what lies above. */
+/** What somebody who is signed in sees. */
 export function Messenger() {
+  return (
+    <RoomCreationProvider>
+      <Screens />
+    </RoomCreationProvider>
+  );
+}
+
+/** A tab, or the open chat in its place, and what lies above. */
+function Screens() {
   const session = useSession();
   const { go, openRoomById, openUserProfile } = useFrame();
   const openRoomId = useNavigation((state) => state.openRoomId);

@@ -9,9 +9,26 @@ const isListed = (roomId: string) => roomId.startsWith('listed');
 it.each<[what: string, from: Navigation, step: Step, leadsTo: Partial<Navigation>]>([
   [
     'another chat replaces what lay above the first one',
-    { ...inRoom, roomDetailsShown: true, profileUser: anna, callShown: true },
+    { ...inRoom, roomDetailsShown: true, profileUser: anna, callShown: true, lobbyRoomId: 'listed' },
     { kind: 'openRoom', roomId: 'listed 2' },
-    { openRoomId: 'listed 2', roomDetailsShown: false, profileUser: null, callShown: false },
+    { openRoomId: 'listed 2', roomDetailsShown: false, profileUser: null, callShown: false, lobbyRoomId: null },
+  ],
+  [
+    'a party that a notification leads to lies under nothing',
+    { ...inRoom, roomDetailsShown: true, profileUser: anna, callShown: true, lobbyRoomId: 'listed' },
+    { kind: 'openParty', partyId: 'party' },
+    {
+      ...atStart,
+      activeTab: 'apps',
+      appsView: 'watch_party',
+      pendingWatchPartyId: 'party',
+    },
+  ],
+  [
+    'the lobby of another call shows above the running one',
+    { ...inRoom, callShown: true },
+    { kind: 'openLobby', roomId: 'listed 2' },
+    { callShown: false, lobbyRoomId: 'listed 2' },
   ],
   ['other chats may come', { ...inRoom, lobbyRoomId: 'listed 2' }, { kind: 'roomsChanged' }, {}],
   [

@@ -59,18 +59,23 @@ export function navigate(state: Navigation, step: Step, isListed: (roomId: strin
       return { ...state, activeTab: step.tab, appsReturnRoomId: null };
     case 'openMiniApp': {
       const appsReturnRoomId = state.openRoomId ?? state.appsReturnRoomId;
-      return { ...closeRoom(state), activeTab: 'apps', appsView: step.app, appsReturnRoomId };
+      return { ...uncover(closeRoom(state)), activeTab: 'apps', appsView: step.app, appsReturnRoomId };
     }
     case 'backFromMiniApp':
       return backFromMiniApp(state, isListed);
     case 'openParty':
-      return { ...closeRoom(state), activeTab: 'apps', appsView: 'watch_party', pendingWatchPartyId: step.partyId };
+      return {
+        ...uncover(closeRoom(state)),
+        activeTab: 'apps',
+        appsView: 'watch_party',
+        pendingWatchPartyId: step.partyId,
+      };
     case 'partyHandled':
       return state.pendingWatchPartyId ? { ...state, pendingWatchPartyId: null } : state;
     case 'openDevSubTab':
       return { ...state, devSubTab: step.tab };
     case 'openRoom':
-      return { ...state, openRoomId: step.roomId, roomDetailsShown: false, profileUser: null, callShown: false };
+      return { ...uncover(state), openRoomId: step.roomId };
     case 'closeRoom':
       return closeRoom(state);
     case 'showDetails':
@@ -85,12 +90,11 @@ export function navigate(state: Navigation, step: Step, isListed: (roomId: strin
     case 'hideUser':
       return { ...state, profileUser: null };
     case 'showCall':
-      // Whatever is open above would cover it.
-      return { ...state, callShown: true, lobbyRoomId: null, profileUser: null, roomDetailsShown: false };
+      return { ...uncover(state), callShown: true };
     case 'hideCall':
       return state.callShown ? { ...state, callShown: false } : state;
     case 'openLobby':
-      return { ...state, lobbyRoomId: step.roomId };
+      return { ...state, callShown: false, lobbyRoomId: step.roomId };
     case 'closeLobby':
       return { ...state, lobbyRoomId: null };
     case 'roomsChanged': {
@@ -109,6 +113,11 @@ export function navigate(state: Navigation, step: Step, isListed: (roomId: strin
 /** A text that differs wherever else the person goes. The rest of a profile that arrives late leaves it as it is. */
 export function describeLocation({ profileUser, ...place }: Navigation): string {
   return JSON.stringify([place, profileUser?.id]);
+}
+
+/** Closes whatever would cover the screen that somebody asks for. */
+function uncover(state: Navigation): Navigation {
+  return { ...state, roomDetailsShown: false, profileUser: null, callShown: false, lobbyRoomId: null };
 }
 
 function closeRoom(state: Navigation): Navigation {

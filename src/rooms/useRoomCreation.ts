@@ -65,12 +65,10 @@ export function useRoomCreation({ markVisit, openRoom, showStatus }: RoomCreatio
     markVisit,
     onInvited: reportInvitations,
     onCreated: (room, isSameVisit) => {
-      if (isSameVisit) {
-        openRoom(room.id);
-        close();
-      } else if (policy.notOpened) {
-        showNotice(policy.notOpened(room), 'success');
-      }
+      if (isSameVisit) openRoom(room.id);
+      else if (policy.notOpened) showNotice(policy.notOpened(room), 'success');
+      // A sheet that was locked until now can't be about the next room.
+      if (isSameVisit || !policy.opensBeforeInvitations) close();
     },
   });
 

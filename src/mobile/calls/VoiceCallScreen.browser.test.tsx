@@ -1,12 +1,15 @@
 import '../../widgets/look/scale.css';
 import '../../widgets/look/ground.css';
-import { afterEach, beforeEach, describe, expect, it } from 'vitest';
-import { page } from 'vitest/browser';
+import type { ReactNode } from 'react';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import type { OwnUser, Room } from '../../../protocol/records';
 import { audioPreferences } from '../../calls/audioPreferences';
 import { CALL_STATES, readPlaces, sharing, showCallState } from '../../calls/screens/testing/callStates';
 import { callStore, outsideOfCall } from '../../calls/session/callState';
+import { ConfirmDialog } from '../../widgets/panels/ConfirmDialog';
+import { Sheet } from '../../widgets/panels/Sheet';
 import { SessionProvider } from '../../widgets/session/SessionProvider';
 import { standInSession } from '../../widgets/testing/standInSession';
 import VoiceCallScreen from './VoiceCallScreen';
@@ -21,17 +24,24 @@ const BUTTONS = [
   /Завершить звонок/,
 ];
 
+interface Around {
+  /** Open when the call is answered. */
+  beneath?: ReactNode;
+  onMinimize?: () => void;
+}
+
 const people = ['Анна', 'Борис'].map((displayName) => ({ socketId: displayName, userId: displayName, displayName }));
 const room = { id: 'workshop', displayName: 'Мастерская', type: 'voice', voiceParticipants: people } as Room;
 
-async function showCall(width: number, height: number) {
+async function showCall(width: number, height: number, { beneath, onMinimize = () => undefined }: Around = {}) {
   await page.viewport(width, height);
   showCallState();
   const session = standInSession({ user: { id: 'Анна', displayName: 'Анна' } as OwnUser, rooms: [room] });
   await render(
     <SessionProvider session={session}>
-      <div style={{ position: 'fixed', inset: 0 }}>
-        <VoiceCallScreen onMinimize={() => undefined} onOpenUser={() => undefined} />
+      {beneath}
+      <div style={{ position: 'absolute', inset: 0 }}>
+        <VoiceCallScreen onMinimize={onMinimize} onOpenUser={() => undefined} />
       </div>
     </SessionProvider>,
   );
@@ -65,6 +75,28 @@ describe('every button keeps its place', () => {
     await expect.element(page.getByText('Шумоподавление: ВЫКЛ')).toBeVisible();
     expect(Object.values(readPlaces(chip))[0]?.[1]).toBe(Math.round(top));
   });
+});
+
+it('covers what was open when the call was answered, but not what opens from it', async () => {
+  const onMinimize = vi.fn();
+  const onClose = vi.fn();
+  const beneath = (
+    <>
+      <Sheet open title="Темы и фон чата" onClose={onClose}>
+        <button type="button">Обсидиан</button>
+      </Sheet>
+      <ConfirmDialog open title="Отменить изменения?" onConfirm={onClose} onCancel={onClose} />
+    </>
+  );
+  await showCall(390, 844, { beneath, onMinimize });
+  await page.getByRole('button', { name: 'Выбрать устройство звука' }).click();
+  await page.getByRole('radio', { name: 'Студия 96k' }).click();
+  await userEvent.keyboard('{Escape}');
+  await expect.element(page.getByRole('dialog', { name: 'Устройства звука' })).not.toBeInTheDocument();
+  expect(onMinimize).not.toHaveBeenCalled();
+  await userEvent.keyboard('{Escape}');
+  expect(onMinimize).toHaveBeenCalledOnce();
+  expect(onClose).not.toHaveBeenCalled();
 });
 
 it('who shares the screen on a small phone sees the other one', async () => {

@@ -20,6 +20,7 @@ import { formatDuration } from '../../widgets/format/times';
 import { classes } from '../../widgets/kit/classes';
 import { IconButton } from '../../widgets/kit/IconButton';
 import { useDismissal } from '../../widgets/overlays/useDismissal';
+import { FRONT_LAYER, IsInFront } from '../../widgets/panels/Overlay';
 import { Sheet } from '../../widgets/panels/Sheet';
 import { useFocusTrap } from '../../widgets/panels/useFocusTrap';
 import { CallPanel } from './CallPanel';
@@ -34,9 +35,6 @@ interface VoiceCallScreenProps {
   onOpenUser: (user: KnownUser) => void;
 }
 
-/** Under every sheet. */
-const LAYER = 10;
-
 /** The running call over the whole screen: people above, controls below. */
 export default function VoiceCallScreen({ onMinimize, onOpenUser }: VoiceCallScreenProps) {
   const screen = useRef<HTMLDivElement>(null);
@@ -45,7 +43,7 @@ export default function VoiceCallScreen({ onMinimize, onOpenUser }: VoiceCallScr
   const [devicesShown, setDevicesShown] = useState(false);
   const [botShown, setBotShown] = useState(false);
   const devices = useAudioDevices('call', `${joined} ${devicesShown}`);
-  useFocusTrap(screen, LAYER);
+  useFocusTrap(screen, FRONT_LAYER);
   // Otherwise the press would go to a search or a panel that is open under this screen.
   useDismissal(true, onMinimize);
 
@@ -66,7 +64,7 @@ export default function VoiceCallScreen({ onMinimize, onOpenUser }: VoiceCallScr
       aria-modal="true"
       aria-label="Звонок"
       tabIndex={-1}
-      style={{ zIndex: LAYER }}
+      style={{ zIndex: FRONT_LAYER }}
     >
       <div className="qel-chat-pattern-layer" />
       <Head onMinimize={onMinimize} onOpenBot={openBot} />
@@ -76,8 +74,10 @@ export default function VoiceCallScreen({ onMinimize, onOpenUser }: VoiceCallScr
         onChooseDevice={() => setDevicesShown(true)}
         onLeave={leave}
       />
-      {devicesShown && <DevicesSheet devices={devices} onClose={() => setDevicesShown(false)} />}
-      {botShown && <BotSheet onClose={() => setBotShown(false)} />}
+      <IsInFront value={true}>
+        {devicesShown && <DevicesSheet devices={devices} onClose={() => setDevicesShown(false)} />}
+        {botShown && <BotSheet onClose={() => setBotShown(false)} />}
+      </IsInFront>
     </div>
   );
 }

@@ -6,7 +6,6 @@ import { haptic } from '../../core/native/haptic';
 import { CreateRoomSheet } from '../../rooms/CreateRoomSheet';
 import type { RoomFilter } from '../../rooms/findRooms';
 import { createRoomSearch } from '../../rooms/roomSearch';
-import { useRoomCreation } from '../../rooms/useRoomCreation';
 import { TextField } from '../../widgets/fields/TextField';
 import { Icon } from '../../widgets/kit/Icon';
 import { IconButton } from '../../widgets/kit/IconButton';
@@ -17,6 +16,7 @@ import { Screen } from '../Screen';
 import css from './ChatsScreen.module.css';
 import { ListedRooms } from './ListedRooms';
 import { RoomActionSheet } from './RoomActionSheet';
+import { useHeldRoomCreation } from './RoomCreationProvider';
 import { SearchResults } from './SearchResults';
 
 const SEARCH_DEBOUNCE_MS = 250;
@@ -30,14 +30,14 @@ const FILTERS: { value: RoomFilter; label: string }[] = [
 
 export function ChatsScreen() {
   const session = useSession();
-  const { markVisit, openRoomById, openSavedRoom } = useFrame();
+  const { openRoomById, openSavedRoom } = useFrame();
   const isConnected = useSessionState(({ connected }) => connected);
   const isLoading = useSessionState(({ roomsPhase }) => roomsPhase === 'loading');
   const [filter, setFilter] = useState<RoomFilter>('all');
   const [search] = useState(() => createRoomSearch(session, SEARCH_DEBOUNCE_MS));
   const query = useStore(search.store, (state) => state.query);
   const [searchOpen, setSearchOpen] = useState(false);
-  const creation = useRoomCreation({ markVisit, openRoom: openRoomById });
+  const creation = useHeldRoomCreation();
   const [actionRoomId, setActionRoomId] = useState<string | null>(null);
   const hasQuery = searchOpen && query.trim() !== '';
 

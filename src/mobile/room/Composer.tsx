@@ -126,18 +126,14 @@ export const Composer = memo(function Composer({ conversation, isDirect }: Compo
         </div>
       </div>
       <AttachSheet
-        open={isAttaching && !isUnderCall}
+        open={isAttaching}
         onClose={() => setAttaching(false)}
         conversation={conversation}
         hasPolls={!isDirect}
       />
-      {/* They would cover the call, and the note would record it. Their work waits. */}
-      {!isUnderCall && (
-        <>
-          <PollDialog conversation={conversation} />
-          <RecorderDialog conversation={conversation} />
-        </>
-      )}
+      <PollDialog conversation={conversation} />
+      {/* It would record the call. The note waits. */}
+      {!isUnderCall && <RecorderDialog conversation={conversation} />}
     </form>
   );
 });

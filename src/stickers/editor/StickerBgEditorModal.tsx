@@ -9,6 +9,7 @@ import { Icon } from '../../widgets/kit/Icon';
 import { IconButton } from '../../widgets/kit/IconButton';
 import { Tag } from '../../widgets/kit/Tag';
 import { useMediaQuery } from '../../widgets/kit/useMediaQuery';
+import type { Kept } from '../../widgets/overlays/keptState';
 import { useLayoutLock } from '../../widgets/overlays/useLayoutLock';
 import { Overlay } from '../../widgets/panels/Overlay';
 import { SheetItem } from '../../widgets/panels/SheetItem';
@@ -22,6 +23,8 @@ import { DEFAULT_SETTINGS, TOOL_HINTS } from './tools';
 
 export interface StickerBgEditorModalProps {
   file: File;
+  /** The work outlives the dialog here, and whoever gave this closes the editor in it. */
+  kept?: Kept<BgEditor>;
   /** The picture's place in the caller's queue, from 1. */
   queueIndex?: number;
   queueTotal?: number;
@@ -40,6 +43,7 @@ export interface StickerBgEditorModalProps {
 /** Cuts a still picture out of its background by hand. Give each picture its own `key`. */
 export function StickerBgEditorModal({
   file,
+  kept,
   queueIndex = 1,
   queueTotal = 1,
   autoCutOnOpen = true,
@@ -51,7 +55,7 @@ export function StickerBgEditorModal({
 }: StickerBgEditorModalProps) {
   const panel = useRef<HTMLDivElement>(null);
   const titleId = useId();
-  const [editor] = useState(createBgEditor);
+  const [editor] = useState(() => kept?.getState() ?? createBgEditor());
   const [settings, setSettings] = useState(DEFAULT_SETTINGS);
   // The hints speak of the picture above them. Beside wide pictures stand only the tools.
   const hasHintBelow = useMediaQuery('(min-width: 900px)');
@@ -64,9 +68,11 @@ export function StickerBgEditorModal({
   const { leaveBy, isAsking, question } = useDiscardQuestion(useStore(editor.store, hasEdits));
 
   useEffect(() => {
-    void editor.open(file, autoCutOnOpen);
-    return editor.close;
-  }, [editor, file, autoCutOnOpen]);
+    if (!editor.isOpen()) void editor.open(file, autoCutOnOpen);
+    kept?.setState(editor, true);
+    // The finger may still be down when a call takes the screen away.
+    return kept ? editor.endStroke : editor.close;
+  }, [editor, file, autoCutOnOpen, kept]);
 
   const close = () => {
     if (!mustStay) leaveBy(onClose);

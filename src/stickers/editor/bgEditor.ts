@@ -145,6 +145,12 @@ export function createBgEditor() {
         store.setState({ untouched: cut.data });
       }),
 
+    /** Has its picture, or is about to. */
+    isOpen(): boolean {
+      const { picture, task } = store.getState();
+      return picture !== null || task !== null;
+    },
+
     close(): void {
       pictures.cancel();
       store.setState(INITIAL);

@@ -56,7 +56,7 @@ test('a running batch shows again at the next visit, until the sign-out', async 
   await expect.element(addButton).toBeEnabled();
 });
 
-test('pictures that wait for the editor, and a half-typed name, are there again at the next visit', async () => {
+test('the picture in the editor with what was cut, and a half-typed name, are there again at the next visit', async () => {
   const { visit } = signIn();
   const first = await visit();
   await page.getByRole('textbox', { name: 'Название нового пака' }).fill('Нер');
@@ -65,11 +65,14 @@ test('pictures that wait for the editor, and a half-typed name, are there again 
   await page.getByRole('switch', { name: /^Убрать фон автоматически/ }).click();
   await pick('[data-qel-manual-bg-input]', [await samplePhoto(64, 64)]);
   const editor = page.getByRole('dialog', { name: 'Редактор фона стикера' });
-  await expect.element(editor).toBeVisible();
+  const undo = editor.getByRole('button', { name: 'Отменить' });
+  await editor.getByRole('button', { name: 'Убрать фон с краёв' }).click();
+  await expect.element(undo).toBeEnabled();
   await first.unmount();
 
   await visit();
-  await expect.element(editor).toBeVisible();
+  await expect.element(undo).toBeEnabled();
+  await undo.click();
   await editor.getByRole('button', { name: 'Закрыть' }).click();
   await expect.element(page.getByRole('textbox', { name: 'Название нового пака' })).toHaveValue('Нер');
 });

@@ -1,6 +1,8 @@
 import { createStore } from 'zustand/vanilla';
 import type { Sticker } from '../../../protocol/stickers';
 import { Failure } from '../../core/failure';
+import { createKept, type Kept } from '../../widgets/overlays/keptState';
+import type { BgEditor } from '../editor/bgEditor';
 import { isAnimatedStickerFile } from '../preparation/animatedFiles';
 import type { StudioFrame } from './studioFrame';
 import type { Uploads } from './uploads';
@@ -17,6 +19,8 @@ export interface StickerEditQueue {
 
 interface EditState {
   queue: StickerEditQueue | null;
+  /** The editor of the current picture, with what was cut so far. */
+  work: Kept<BgEditor>;
   saving: boolean;
   /** The sticker whose file is being fetched for the editor. */
   openingId: string | null;
@@ -25,13 +29,18 @@ interface EditState {
 /** The pictures that wait for the background editor. */
 export function createEditQueue(frame: StudioFrame, { addStickersToPack }: Uploads) {
   const { client } = frame;
-  const store = createStore<EditState>(() => ({ queue: null, saving: false, openingId: null }));
+  const store = createStore<EditState>(() => ({ queue: null, work: createKept(), saving: false, openingId: null }));
   const waiting: StickerEditQueue[] = [];
+
+  function show(queue: StickerEditQueue | null): void {
+    store.getState().work.getState()?.close();
+    store.setState({ queue, work: createKept() });
+  }
 
   /** The files are looked at first. By then the editor may hold other work, which must not be lost. */
   function start(queue: StickerEditQueue): void {
     if (store.getState().queue) waiting.push(queue);
-    else store.setState({ queue });
+    else show(queue);
   }
 
   /** The editor would keep only the first frame of an animation, so those go up as they are. */
@@ -79,7 +88,7 @@ export function createEditQueue(frame: StudioFrame, { addStickersToPack }: Uploa
 
   function advance(): void {
     const { queue } = store.getState();
-    if (queue && queue.index + 1 < queue.files.length) store.setState({ queue: { ...queue, index: queue.index + 1 } });
+    if (queue && queue.index + 1 < queue.files.length) show({ ...queue, index: queue.index + 1 });
     else close();
   }
 
@@ -91,7 +100,7 @@ export function createEditQueue(frame: StudioFrame, { addStickersToPack }: Uploa
   function close(): void {
     const { queue } = store.getState();
     if (queue) frame.selectPack(queue.packId);
-    store.setState({ queue: waiting.shift() ?? null });
+    show(waiting.shift() ?? null);
   }
 
   return { store, openManualBgQueue, reeditStickerBackground, save, skip, close };

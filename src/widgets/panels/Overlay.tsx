@@ -1,4 +1,13 @@
-import { type FocusEvent, type PointerEvent, type ReactNode, type RefObject, type SyntheticEvent, useRef } from 'react';
+import {
+  createContext,
+  type FocusEvent,
+  type PointerEvent,
+  type ReactNode,
+  type RefObject,
+  type SyntheticEvent,
+  useContext,
+  useRef,
+} from 'react';
 import { createPortal } from 'react-dom';
 import { classes } from '../kit/classes';
 import { useDismissal } from '../overlays/useDismissal';
@@ -7,6 +16,12 @@ import { useFocusTrap } from './useFocusTrap';
 
 /** Who lies above whom. The toast (200) shows above them all. */
 const LAYERS = { sheet: 60, viewer: 150, dialog: 160, prompt: 190 } as const;
+
+/** For a screen that also covers what was open when it came, as a call does. */
+export const FRONT_LAYER = 170;
+
+/** True around such a screen: what opens from it lies above it. */
+export const IsInFront = createContext(false);
 
 interface OverlayProps {
   layer: keyof typeof LAYERS;
@@ -25,7 +40,8 @@ const stay = (event: SyntheticEvent) => event.stopPropagation();
 /** The dimmed ground of everything that opens above a screen. It keeps the focus and closes what stands on it. */
 export function Overlay({ layer, onClose, first, className, children }: OverlayProps) {
   const ground = useRef<HTMLDivElement>(null);
-  useFocusTrap(ground, LAYERS[layer], first);
+  const zIndex = useContext(IsInFront) ? FRONT_LAYER + 10 : LAYERS[layer];
+  useFocusTrap(ground, zIndex, first);
   useDismissal(onClose !== undefined, (by) => onClose?.(by));
 
   // A drag across the panel's edge, as when text is selected, also ends in a click on the ground.
@@ -53,7 +69,7 @@ export function Overlay({ layer, onClose, first, className, children }: OverlayP
     <div
       ref={ground}
       className={classes(css.overlay, css[layer], className)}
-      style={{ zIndex: LAYERS[layer] }}
+      style={{ zIndex }}
       onClick={(event) => {
         event.stopPropagation();
         if (event.target === event.currentTarget && !touchedPanel.current) onClose?.('tap');

@@ -17,19 +17,20 @@ async function open() {
   const onClose = vi.fn();
   const answers: ((result: ForwardResult) => void)[] = [];
   const onForwardMany = vi.fn((_: Room[]) => new Promise<ForwardResult>((resolve) => answers.push(resolve)));
-  const { unmount } = await render(
+  const dialog = (listed: Room[]) => (
     <SessionProvider session={standInSession()}>
       <ForwardModal
         message={normalizeMessage({ text: 'Привет' })}
-        rooms={rooms}
+        rooms={listed}
         currentRoomId="Анна"
         {...{ onClose, onForwardMany }}
       />
-    </SessionProvider>,
+    </SessionProvider>
   );
+  const { rerender, unmount } = await render(dialog(rooms));
   const answer = (missed: Room[]) =>
     answers.shift()?.({ reached: 0, missed, failure: missed.length > 0 ? 'Не вышло' : '' });
-  return { onClose, onForwardMany, answer, unmount };
+  return { onClose, onForwardMany, answer, unmount, list: (listed: Room[]) => rerender(dialog(listed)) };
 }
 
 test('chats get their copy in the order of the list, and those without one can be tried again', async () => {
@@ -60,4 +61,13 @@ test('a failure after the dialog was closed is told elsewhere', async () => {
   answer(rooms.slice(1, 2));
   await expect.poll(() => noticeStore.getState()).toEqual({ text: 'Не вышло', tone: 'error' });
   expect(onClose).not.toHaveBeenCalled();
+});
+
+test('a chosen chat that is deleted meanwhile no longer counts', async () => {
+  const { list } = await open();
+  await chat('Вера').click();
+  await expect.element(submit).toBeEnabled();
+  await list(rooms.slice(0, 2));
+  await expect.element(submit).toBeDisabled();
+  await expect.element(submit).toHaveTextContent('Переслать (0)');
 });

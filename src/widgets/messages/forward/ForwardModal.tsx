@@ -34,6 +34,8 @@ export function ForwardModal({ message, rooms, currentRoomId, onClose, onForward
   const { busy, error, attempt } = useAction('inline');
   const targets = findTargets(message, rooms);
   const found = searchRooms(targets, query);
+  // A chosen chat may be gone meanwhile.
+  const receivers = targets.filter((room) => chosen.has(room.id));
 
   const toggle = (roomId: string) => {
     const next = new Set(chosen);
@@ -42,7 +44,7 @@ export function ForwardModal({ message, rooms, currentRoomId, onClose, onForward
   };
 
   const forward = async () => {
-    const { missed, failure } = await onForwardMany(targets.filter((room) => chosen.has(room.id)));
+    const { missed, failure } = await onForwardMany(receivers);
     if (failure) {
       // Only the missed chats stay chosen, so that a retry sends no second copy to the others.
       setChosen(new Set(missed.map((room) => room.id)));
@@ -68,11 +70,11 @@ export function ForwardModal({ message, rooms, currentRoomId, onClose, onForward
           <PrimaryBtn
             size="large"
             busy={busy}
-            disabled={chosen.size === 0}
+            disabled={receivers.length === 0}
             data-qel-forward-submit="true"
             onClick={forwardAndClose}
           >
-            {busy ? 'Пересылка…' : `Переслать (${chosen.size})`}
+            {busy ? 'Пересылка…' : `Переслать (${receivers.length})`}
           </PrimaryBtn>
         </>
       }
