@@ -9,7 +9,7 @@ const children = [
     ['--import', 'tsx', '--watch', join(root, 'server', 'main.ts'), '--quiet', ...process.argv.slice(2)],
     { stdio: 'inherit' },
   ),
-  spawn(join(root, 'node_modules', '.bin', 'vite'), [], { cwd: root, stdio: 'inherit' }),
+  spawn(process.execPath, [join(root, 'node_modules', 'vite', 'bin', 'vite.js')], { cwd: root, stdio: 'inherit' }),
 ];
 
 function stop(signal = 'SIGTERM') {

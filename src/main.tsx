@@ -14,11 +14,13 @@ import { layouts, loadSignedIn } from './layouts';
 import { RootApp } from './RootApp';
 import { showSavedTheme } from './settings/themes/themeStore';
 import { NotLoaded } from './widgets/kit/NotLoaded';
+import { refuseStrayDrops } from './widgets/kit/strayDrops';
 import { clearNoticeOnUserChange, showNotice } from './widgets/notices/notices';
 
 installServerUrlFetchInterceptor();
 setErrorSink((text) => showNotice(text, 'error'));
 clearNoticeOnUserChange(browserSession.store);
+refuseStrayDrops();
 
 /** Nothing is drawn before all of it can be: no other theme and no empty screen flashes up. */
 async function open(): Promise<void> {

@@ -5,7 +5,7 @@ import { Tick } from '../widgets/fields/Tick';
 import { useSessionState } from '../widgets/session/SessionProvider';
 import css from './FriendPicker.module.css';
 import { findPeople } from './findPeople';
-import { PersonRow } from './PersonRow';
+import { avatarOfUser, PersonRow } from './PersonRow';
 
 interface FriendPickerProps {
   legend: string;
@@ -32,6 +32,7 @@ export function FriendPicker({ legend, hasFilter, chosenIds, onToggle }: FriendP
       <legend>{legend}</legend>
       {hasFilter && (
         <FilterField
+          size="small"
           placeholder="Поиск друга..."
           clearLabel="Очистить поиск друзей"
           data-qel-create-room-friend-search="true"
@@ -49,13 +50,7 @@ export function FriendPicker({ legend, hasFilter, chosenIds, onToggle }: FriendP
             key={user.id}
             role="checkbox"
             aria-checked={chosenIds.includes(user.id)}
-            avatar={{
-              url: user.avatarUrl,
-              name: user.displayName,
-              frameId: user.profileStyle.frameId,
-              online: user.online,
-              size: 40,
-            }}
+            avatar={{ ...avatarOfUser(user), online: user.online, size: 40 }}
             name={user.displayName}
             about={`@${user.username}`}
             mark={<Tick checked={chosenIds.includes(user.id)} />}

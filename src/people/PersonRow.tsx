@@ -1,10 +1,18 @@
 import type { ComponentProps, ReactNode } from 'react';
+import type { User } from '../../protocol/records';
 import { excerpt } from '../core/tools/excerpt';
 import { Avatar } from '../widgets/avatar/Avatar';
 import type { AvatarProps } from '../widgets/avatar/FramedAvatar';
 import { classes } from '../widgets/kit/classes';
 import { Tag } from '../widgets/kit/Tag';
 import css from './PersonRow.module.css';
+
+type ListedUser = Pick<User, 'avatarUrl' | 'displayName' | 'profileStyle'>;
+
+/** Without their presence, which not every list shows. */
+export function avatarOfUser({ avatarUrl, displayName, profileStyle }: ListedUser): AvatarProps {
+  return { url: avatarUrl, name: displayName, frameId: profileStyle.frameId };
+}
 
 interface PersonRowProps extends Omit<ComponentProps<'button'>, 'about' | 'children' | 'name' | 'type'> {
   avatar: AvatarProps;

@@ -1,5 +1,5 @@
 import { Headphones } from 'lucide-react';
-import { type DragEvent, useRef, useState } from 'react';
+import { useRef, useState } from 'react';
 import type { Room } from '../../../protocol/records';
 import { useVoiceBotPanel } from '../../bots/voice/onDemand';
 import { hasVideo, VideoTiles } from '../../calls/screens/VideoTiles';
@@ -45,7 +45,7 @@ function View({ room }: { room: Room }) {
   useEscapeHandler(panel !== null, closePanel);
 
   return (
-    <section className={css.view} aria-label="Звонок" onDragOver={refuseDrop} onDrop={refuseDrop}>
+    <section className={css.view} aria-label="Звонок">
       <CallHeader
         room={room}
         micTest={micTest}
@@ -65,12 +65,6 @@ function View({ room }: { room: Room }) {
       <ControlBar roomId={room.id} micTest={micTest} />
     </section>
   );
-}
-
-/** The browser would open a dropped file in place of the page, and the call would end. */
-function refuseDrop(event: DragEvent): void {
-  event.preventDefault();
-  event.dataTransfer.dropEffect = 'none';
 }
 
 function People({ room, onOpenBot }: { room: Room; onOpenBot: () => void }) {

@@ -115,6 +115,7 @@ function FriendList({ filter, onFilter }: { filter: string; onFilter: (text: str
       ) : (
         <>
           <FilterField
+            size="small"
             className={css.filter}
             placeholder="Поиск среди друзей..."
             clearLabel="Очистить фильтр друзей"

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import type { User } from '../../../protocol/records';
-import { PersonRow } from '../../people/PersonRow';
+import { avatarOfUser, PersonRow } from '../../people/PersonRow';
 import { useFrame } from '../frame';
 import css from './UserRow.module.css';
 
@@ -18,16 +18,15 @@ interface UserRowProps {
 /** A person in the sidebar. A click opens the profile. */
 export function UserRow({ user, size, online, isDev, status, actions }: UserRowProps) {
   const { openUserProfile } = useFrame();
-  const { avatarUrl, displayName, username, profileStyle } = user;
 
   return (
     <PersonRow
       className={css.row}
       title="Открыть профиль"
-      avatar={{ url: avatarUrl, name: displayName, frameId: profileStyle.frameId, size, online }}
-      name={displayName}
+      avatar={{ ...avatarOfUser(user), size, online }}
+      name={user.displayName}
       isDev={isDev}
-      about={`@${username}`}
+      about={`@${user.username}`}
       status={status}
       actions={actions}
       onClick={() => openUserProfile(user)}

@@ -4,7 +4,7 @@ import type { Room, User } from '../../../protocol/records';
 import type { RoomActions } from '../../chat/actions/roomActions';
 import { excerpt } from '../../core/tools/excerpt';
 import { findInvitable, findPeople } from '../../people/findPeople';
-import { PersonRow } from '../../people/PersonRow';
+import { avatarOfUser, PersonRow } from '../../people/PersonRow';
 import { FilterField } from '../../widgets/fields/FilterField';
 import { Button } from '../../widgets/kit/Button';
 import { useSessionState } from '../../widgets/session/SessionProvider';
@@ -37,6 +37,7 @@ export function InviteFriends(props: InviteFriendsProps) {
       ) : (
         <>
           <FilterField
+            size="small"
             label="Поиск друзей"
             placeholder="Поиск друзей по имени или @username..."
             clearLabel="Очистить поиск друзей"
@@ -67,7 +68,7 @@ function Candidate({ user, room, roomActions, error }: InviteFriendsProps & { us
 
   return (
     <PersonRow
-      avatar={{ url: user.avatarUrl, name: user.displayName, frameId: user.profileStyle.frameId, size: 36 }}
+      avatar={{ ...avatarOfUser(user), size: 36 }}
       name={user.displayName}
       about={`@${user.username}`}
       onClick={() => openUserProfile(user)}

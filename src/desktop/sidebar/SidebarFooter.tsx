@@ -1,4 +1,5 @@
 import { LogOut } from 'lucide-react';
+import { avatarOfUser } from '../../people/PersonRow';
 import { UpdateDot } from '../../settings/updates/screens/UpdateDot';
 import { useHasAppUpdate } from '../../settings/updates/screens/useUpdater';
 import { Avatar } from '../../widgets/avatar/Avatar';
@@ -41,7 +42,7 @@ export function SidebarFooter() {
         onClick={() => openUserProfile(user)}
       >
         <span className={css.face} aria-hidden="true">
-          <Avatar url={user.avatarUrl} name={user.displayName} frameId={user.profileStyle.frameId} size={38} glow />
+          <Avatar {...avatarOfUser(user)} size={38} glow />
           <UpdateDot corner />
         </span>
         <span className={css.name}>

@@ -66,6 +66,7 @@ function SearchField() {
   const query = useStore(search.store, (state) => state.query);
   return (
     <FilterField
+      size="small"
       placeholder="Поиск чатов и @ников..."
       clearLabel="Очистить поиск"
       value={query}

@@ -3,7 +3,7 @@ import { useStore } from 'zustand';
 import type { Room, User } from '../../../protocol/records';
 import { findRoom } from '../../core/session/sessionState';
 import { useFriendStatus } from '../../people/friendStatus';
-import { PersonRow } from '../../people/PersonRow';
+import { avatarOfUser, PersonRow } from '../../people/PersonRow';
 import { useFriendActions } from '../../people/useFriendActions';
 import { findListedRooms } from '../../rooms/findRooms';
 import type { RoomSearch } from '../../rooms/roomSearch';
@@ -77,7 +77,7 @@ function FoundUser({ user }: { user: User }) {
 
   return (
     <PersonRow
-      avatar={{ url: user.avatarUrl, name: user.displayName, online: user.online, frameId: user.profileStyle?.frameId }}
+      avatar={{ ...avatarOfUser(user), online: user.online }}
       name={user.displayName}
       about={`@${user.username}`}
       onClick={() => openUserProfile(user)}

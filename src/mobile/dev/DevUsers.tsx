@@ -1,14 +1,11 @@
-import { Search, X } from 'lucide-react';
 import { useCallback, useEffect, useState } from 'react';
 import type { User } from '../../../protocol/records';
 import { PersonRow } from '../../people/PersonRow';
 import { AccountButtons } from '../../settings/developer/AccountButtons';
 import { DevPasswordSheet } from '../../settings/developer/DevPasswordSheet';
 import { useDevAccounts } from '../../settings/developer/useDevAccounts';
-import { TextField } from '../../widgets/fields/TextField';
+import { FilterField } from '../../widgets/fields/FilterField';
 import { ErrorLine } from '../../widgets/kit/ErrorLine';
-import { Icon } from '../../widgets/kit/Icon';
-import { IconButton } from '../../widgets/kit/IconButton';
 import { Spinner } from '../../widgets/kit/Spinner';
 import { showFailure, showNotice } from '../../widgets/notices/notices';
 import { useAction } from '../../widgets/notices/useAction';
@@ -53,16 +50,11 @@ export function DevUsers() {
   if (accounts.length === 0) return <p className={css.note}>Пользователи не найдены</p>;
   return (
     <>
-      <TextField
+      <FilterField
         className={css.search}
         placeholder="Поиск по имени или @username..."
-        aria-label="Поиск по имени или @username"
-        prefix={<Icon of={Search} size={20} />}
-        suffix={
-          filter && (
-            <IconButton size="small" icon={X} label="Очистить поиск пользователей" onClick={() => setFilter('')} />
-          )
-        }
+        label="Поиск по имени или @username"
+        clearLabel="Очистить поиск пользователей"
         value={filter}
         onChange={setFilter}
       />

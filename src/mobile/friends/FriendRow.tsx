@@ -2,7 +2,7 @@ import { UserMinus } from 'lucide-react';
 import { memo } from 'react';
 import type { Friendship } from '../../../protocol/records';
 import { haptic } from '../../core/native/haptic';
-import { PersonRow } from '../../people/PersonRow';
+import { avatarOfUser, PersonRow } from '../../people/PersonRow';
 import { Button } from '../../widgets/kit/Button';
 import { IconButton } from '../../widgets/kit/IconButton';
 import { useFrame } from '../frame';
@@ -27,13 +27,7 @@ export const FriendRow = memo(function FriendRow({ friendship, onRemove, onInvit
   return (
     <div className={css.friend}>
       <PersonRow
-        avatar={{
-          url: user.avatarUrl,
-          name: user.displayName,
-          frameId: user.profileStyle?.frameId,
-          online: user.online,
-          size: 52,
-        }}
+        avatar={{ ...avatarOfUser(user), online: user.online, size: 52 }}
         name={user.displayName}
         isDev={user.isDev}
         about={`@${user.username}`}

@@ -1,4 +1,4 @@
-import { ArrowRight, AtSign, Search, Users, X } from 'lucide-react';
+import { ArrowRight, AtSign, Users } from 'lucide-react';
 import { type FormEvent, useState } from 'react';
 import type { Friendship } from '../../../protocol/records';
 import { haptic } from '../../core/native/haptic';
@@ -6,6 +6,7 @@ import { findPeople } from '../../people/findPeople';
 import { useFriendActions } from '../../people/useFriendActions';
 import { useFriendRequestForm } from '../../people/useFriendRequestForm';
 import { InviteToRoomDialog } from '../../rooms/InviteToRoomDialog';
+import { FilterField } from '../../widgets/fields/FilterField';
 import { TextField } from '../../widgets/fields/TextField';
 import { Count } from '../../widgets/kit/Count';
 import { ErrorLine } from '../../widgets/kit/ErrorLine';
@@ -66,23 +67,13 @@ export function FriendsScreen() {
       {phase === 'loading' && <Skeletons />}
       {phase === 'ready' && <ListHead>Список друзей ({friends.length})</ListHead>}
       {friends.length > 0 && (
-        <TextField
+        <FilterField
           className={css.filter}
           placeholder="Поиск по друзьям..."
-          aria-label="Поиск по друзьям"
+          label="Поиск по друзьям"
+          clearLabel="Очистить поиск друзей"
+          clearTitle="Очистить"
           enterKeyHint="search"
-          prefix={<Icon of={Search} size={20} />}
-          suffix={
-            filter && (
-              <IconButton
-                size="small"
-                icon={X}
-                label="Очистить поиск друзей"
-                title="Очистить"
-                onClick={() => setFilter('')}
-              />
-            )
-          }
           value={filter}
           onChange={setFilter}
         />

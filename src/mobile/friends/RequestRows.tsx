@@ -1,7 +1,7 @@
 import { Check, X } from 'lucide-react';
 import type { Friendship } from '../../../protocol/records';
 import { haptic } from '../../core/native/haptic';
-import { PersonRow } from '../../people/PersonRow';
+import { avatarOfUser, PersonRow } from '../../people/PersonRow';
 import { useFriendActions } from '../../people/useFriendActions';
 import { Button } from '../../widgets/kit/Button';
 import { IconButton } from '../../widgets/kit/IconButton';
@@ -30,7 +30,7 @@ export function IncomingRequestRow({ request }: RequestRowProps) {
   return (
     <PersonRow
       className={css.incoming}
-      avatar={{ url: user.avatarUrl, name: user.displayName, frameId: user.profileStyle?.frameId, size: 48 }}
+      avatar={{ ...avatarOfUser(user), size: 48 }}
       name={user.displayName}
       about={`@${user.username}`}
       onClick={() => openUserProfile(user)}

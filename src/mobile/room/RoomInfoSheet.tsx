@@ -1,5 +1,5 @@
 import { Bot, Camera, Pencil } from 'lucide-react';
-import { type ReactNode, useState } from 'react';
+import { useRef, useState } from 'react';
 import { LazyRoomBotPanel } from '../../bots/rooms/LazyRoomBotPanel';
 import { RoomBotNotice } from '../../bots/rooms/RoomBotNotice';
 import { MediaTab, type MediaTabId } from '../../chat/ui/details/MediaTab';
@@ -10,6 +10,7 @@ import { PhotoViewer } from '../../chat/ui/PhotoViewer';
 import { useChat } from '../../chat/ui/useChat';
 import { haptic } from '../../core/native/haptic';
 import { excerpt } from '../../core/tools/excerpt';
+import { type Segment, Segments } from '../../widgets/fields/Segments';
 import { EmojiIcon } from '../../widgets/kit/EmojiIcon';
 import { Icon } from '../../widgets/kit/Icon';
 import { IconButton } from '../../widgets/kit/IconButton';
@@ -37,6 +38,7 @@ export default function RoomInfoSheet({ roomId, onClose }: RoomInfoSheetProps) {
   const { media, roomActions } = conversation;
   const [isRenaming, setRenaming] = useState(false);
   const [chosen, setChosen] = useState<Tab | null>(null);
+  const tabBar = useRef<HTMLDivElement>(null);
   // Not `useAction`: a second picture chosen during the upload must not be ignored.
   const uploadAvatar = (picture: File) =>
     roomActions.uploadRoomAvatar(picture).then(
@@ -49,8 +51,14 @@ export default function RoomInfoSheet({ roomId, onClose }: RoomInfoSheetProps) {
 
   const { room, rights } = details;
   const tabs = listTabs(details);
-  const tab = chosen ?? tabs[0]?.id ?? 'images';
+  const tab = chosen ?? tabs[0]?.value ?? 'images';
   const { dmPeer } = room;
+  const choose = (next: Tab) => {
+    haptic();
+    setChosen(next);
+    const button = tabBar.current?.querySelector(`[data-qel-room-info-tab=${next}]`);
+    button?.scrollIntoView({ block: 'nearest', inline: 'center', behavior: 'smooth' });
+  };
   const danger = <DangerBlock room={room} rights={rights} roomActions={roomActions} onGone={onClose} />;
 
   return (
@@ -85,24 +93,16 @@ export default function RoomInfoSheet({ roomId, onClose }: RoomInfoSheetProps) {
         </div>
       </header>
 
-      <div className={css.tabs} role="tablist" aria-label="Разделы">
-        {tabs.map(({ id, label, count }) => (
-          <button
-            key={id}
-            type="button"
-            role="tab"
-            aria-selected={id === tab}
-            data-qel-room-info-tab={id}
-            onClick={({ currentTarget }) => {
-              haptic();
-              setChosen(id);
-              currentTarget.scrollIntoView({ block: 'nearest', inline: 'center', behavior: 'smooth' });
-            }}
-          >
-            {label}
-            {count !== undefined && ` (${count})`}
-          </button>
-        ))}
+      <div ref={tabBar} className={css.tabs}>
+        <Segments
+          kind="tabs"
+          fit="free"
+          label="Разделы"
+          mark="data-qel-room-info-tab"
+          segments={tabs}
+          value={tab}
+          onChange={choose}
+        />
       </div>
 
       <div key={tab} role="tabpanel">
@@ -142,21 +142,27 @@ export default function RoomInfoSheet({ roomId, onClose }: RoomInfoSheetProps) {
   );
 }
 
-const BOT_LABEL = (
-  <span>
-    <EmojiIcon text="🤖 " icon={Bot} />
-    Бот
-  </span>
-);
+const BOT_TAB: Segment<Tab> = {
+  value: 'bot',
+  label: (
+    <span>
+      <EmojiIcon text="🤖 " icon={Bot} />
+      Бот
+    </span>
+  ),
+};
 
-function listTabs({ rights, counts }: RoomDetails): { id: Tab; label: ReactNode; count?: number }[] {
+function listTabs({ rights, counts }: RoomDetails): Segment<Tab>[] {
+  const tab = (value: Tab, name: string, count?: number) => ({
+    value,
+    label: count === undefined ? name : `${name} (${count})`,
+  });
   return [
-    ...(rights.isGroup ? [{ id: 'members', label: 'Участники', count: counts.members } as const] : []),
-    ...(rights.isGroup ? [{ id: 'bot', label: BOT_LABEL } as const] : []),
-    ...(rights.canManageGroup ? [{ id: 'settings', label: 'Настройки' } as const] : []),
-    { id: 'images', label: 'Фото', count: counts.images },
-    { id: 'videos', label: 'Видео', count: counts.videos },
-    { id: 'voice', label: 'Голосовые', count: counts.voice },
-    { id: 'files', label: 'Файлы', count: counts.files },
+    ...(rights.isGroup ? [tab('members', 'Участники', counts.members), BOT_TAB] : []),
+    ...(rights.canManageGroup ? [tab('settings', 'Настройки')] : []),
+    tab('images', 'Фото', counts.images),
+    tab('videos', 'Видео', counts.videos),
+    tab('voice', 'Голосовые', counts.voice),
+    tab('files', 'Файлы', counts.files),
   ];
 }

@@ -1,8 +1,7 @@
-import { ChevronDown, ChevronUp, Image, Search, SlidersHorizontal, Upload, X } from 'lucide-react';
-import { TextField } from '../../widgets/fields/TextField';
+import { ChevronDown, ChevronUp, Image, SlidersHorizontal, Upload } from 'lucide-react';
+import { FilterField } from '../../widgets/fields/FilterField';
 import { Button } from '../../widgets/kit/Button';
 import { Icon } from '../../widgets/kit/Icon';
-import { IconButton } from '../../widgets/kit/IconButton';
 import { PROFILE_BACKGROUNDS, type ProfileBackground } from '../presets/backgrounds';
 import { CUSTOM_BG_BLUR_PRESETS, CUSTOM_BG_DIM_PRESETS, CUSTOM_BG_FIT_PRESETS } from '../presets/customBackground';
 import css from './BackgroundTab.module.css';
@@ -120,11 +119,10 @@ function BackgroundCatalogue({ draftStyle, setStyleField, view, onChangeView }: 
 
   return (
     <section className={css.catalogue}>
-      <TextField
-        aria-label="Поиск фона по названию"
+      <FilterField
         placeholder="Поиск фона по названию..."
-        prefix={<Icon of={Search} size={20} />}
-        suffix={view.query && <IconButton icon={X} label="Очистить поиск" onClick={() => setQuery('')} />}
+        label="Поиск фона по названию"
+        clearLabel="Очистить поиск"
         value={view.query}
         onChange={setQuery}
       />

@@ -16,8 +16,9 @@ it.each([
 ])('%j: %s', (chosen, complaint) => expect(validateChatBgFileMeta(chosen)).toBe(complaint));
 
 it('a PNG named .gif is taken for what it is, a text named .png is refused', async () => {
-  const png = new File(['\x89PNG\r\n\x1a\n'.slice(1)], 'cat.gif', { type: 'image/gif' });
-  const bytes = Uint8Array.from('\x89PNG\r\n\x1a\n', (sign) => sign.charCodeAt(0));
-  expect((await readPictureFile(new File([bytes], 'cat.gif', { type: 'image/gif' }))).blob.type).toBe('image/png');
-  await expect(readPictureFile(png)).rejects.toThrow(TYPES);
+  const signature = Uint8Array.from('\x89PNG\r\n\x1a\n', (sign) => sign.charCodeAt(0));
+  const picture = new File([signature], 'cat.gif', { type: 'image/gif' });
+  expect((await readPictureFile(picture)).blob.type).toBe('image/png');
+  const text = new File(['text'], 'note.png', { type: 'image/png' });
+  await expect(readPictureFile(text)).rejects.toThrow(TYPES);
 });

@@ -79,7 +79,7 @@ export function StickerBgEditorModal({
   };
   useLayoutLock(true);
   useUndoKeys(editor, blocked || isAsking);
-  const rememberFocus = useFocusAfter(blocked);
+  const rememberFocus = useRefocusAfter(blocked);
 
   return (
     <Overlay layer="sheet" onClose={(by) => by !== 'tap' && close()}>
@@ -215,7 +215,7 @@ function AutomaticCuts({ editor, tolerance, disabled }: { editor: BgEditor; tole
 }
 
 /** A button loses the focus when its own work disables it, and gets it back here. */
-function useFocusAfter(blocked: boolean) {
+function useRefocusAfter(blocked: boolean) {
   const focused = useRef<HTMLElement>(null);
   useEffect(() => {
     if (!blocked && document.activeElement === document.body) focused.current?.focus({ preventScroll: true });

@@ -127,13 +127,13 @@ function findBlend(pixels: Pixels, rim: Rim, index: number, backgrounds: readonl
 
 /** Where the colour lies on the way from the background (0) to the figure (1); 1 if it is no blend of the two. */
 function coverageOf(color: Rgb, figure: Rgb, background: Rgb): number {
-  const way = difference(figure, background);
-  const contrast = Math.sqrt(dot(way, way));
+  const axis = difference(figure, background);
+  const contrast = Math.sqrt(dot(axis, axis));
   if (contrast < MIN_CONTRAST) return 1;
 
   const offset = difference(color, background);
-  const coverage = clamp(dot(offset, way) / (contrast * contrast), 0, 1);
-  const error = difference(offset, { r: way.r * coverage, g: way.g * coverage, b: way.b * coverage });
+  const coverage = clamp(dot(offset, axis) / (contrast * contrast), 0, 1);
+  const error = difference(offset, { r: axis.r * coverage, g: axis.g * coverage, b: axis.b * coverage });
   // Compression shifts colours along an edge, and the more so the stronger the edge is.
   return Math.sqrt(dot(error, error)) <= 16 + contrast * 0.12 ? coverage : 1;
 }

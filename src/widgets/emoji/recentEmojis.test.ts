@@ -1,19 +1,9 @@
 import { expect, test } from 'vitest';
-import type { TextStorage } from '../../core/platform';
+import { createMemoryStorage } from '../../core/native/testing/memoryStorage';
 import { loadRecentEmojis, saveRecentEmoji } from './recentEmojis';
 
-function storageOf(entries: Record<string, string> = {}): TextStorage {
-  const texts = new Map(Object.entries(entries));
-  return {
-    getItem: (name) => texts.get(name) ?? null,
-    setItem: (name, text) => void texts.set(name, text),
-    removeItem: (name) => void texts.delete(name),
-    names: () => [...texts.keys()],
-  };
-}
-
 test('the latest 24 stay, each once, and each person has their own', () => {
-  const storage = storageOf();
+  const storage = createMemoryStorage();
   const letters = [...'abcdefghijklmnopqrstuvwxy'];
   for (const letter of letters) saveRecentEmoji(storage, 'anna', letter);
   expect(loadRecentEmojis(storage, 'anna')).toEqual(letters.toReversed().slice(0, 24));
@@ -28,7 +18,7 @@ test('the latest 24 stay, each once, and each person has their own', () => {
 });
 
 test('damaged lists and a full storage do no harm', () => {
-  const stored = (text: string) => loadRecentEmojis(storageOf({ qel_recent_emojis_me: text }), 'me');
+  const stored = (text: string) => loadRecentEmojis(createMemoryStorage({ qel_recent_emojis_me: text }), 'me');
   expect(stored('not json')).toEqual([]);
   expect(stored('{"a":1}')).toEqual([]);
   expect(stored('["🔥",1,null]')).toEqual(['🔥']);
@@ -36,5 +26,5 @@ test('damaged lists and a full storage do no harm', () => {
   const setItem = () => {
     throw new Error('full');
   };
-  expect(saveRecentEmoji({ ...storageOf(), setItem }, 'me', '🔥')).toEqual(['🔥']);
+  expect(saveRecentEmoji({ ...createMemoryStorage(), setItem }, 'me', '🔥')).toEqual(['🔥']);
 });

@@ -10,7 +10,7 @@ interface Actions {
 }
 
 export function useKeysAndWheel(viewer: RefObject<HTMLElement | null>, { onView, onStep }: Actions): void {
-  const wheel = useRef({ time: 0, way: 0 });
+  const wheel = useRef({ time: 0, distance: 0 });
 
   const onKey = useEffectEvent((event: KeyboardEvent) => {
     // With these the keys belong to the browser: its own zoom, its way back.

@@ -18,7 +18,7 @@ interface DragStart {
 const CLICK_TREMBLE = 3;
 
 const pointOf = ({ clientX: x, clientY: y }: { clientX: number; clientY: number }): Offset => ({ x, y });
-const distance = (from: Offset, to: Offset): Offset => ({ x: to.x - from.x, y: to.y - from.y });
+const offsetBetween = (from: Offset, to: Offset): Offset => ({ x: to.x - from.x, y: to.y - from.y });
 
 /** Zoom, pan and swipe of the shown picture, by finger and mouse. */
 export function useZoom(picture: string, { canStep, onStep }: { canStep: boolean; onStep: (by: -1 | 1) => void }) {
@@ -34,8 +34,8 @@ export function useZoom(picture: string, { canStep, onStep }: { canStep: boolean
   const change = (next: (before: PictureState) => Partial<PictureState>) =>
     setStored((before) => ({ ...before, ...next(before) }));
 
-  const panBy = ({ pan }: DragStart, way: Offset) =>
-    change((before) => ({ view: { ...before.view, pan: { x: pan.x + way.x, y: pan.y + way.y } } }));
+  const panBy = ({ pan }: DragStart, offset: Offset) =>
+    change((before) => ({ view: { ...before.view, pan: { x: pan.x + offset.x, y: pan.y + offset.y } } }));
 
   const onTouchStart = ({ touches }: TouchEvent) => {
     const finger = touches[0];
@@ -46,9 +46,9 @@ export function useZoom(picture: string, { canStep, onStep }: { canStep: boolean
   const onTouchMove = ({ touches }: TouchEvent) => {
     const finger = touches[0];
     if (!touch.current || !finger) return;
-    const way = distance(touch.current.at, pointOf(finger));
-    if (isZoomed(view)) panBy(touch.current, way);
-    else if (canStep) change(() => ({ swipe: swipeOffset(way) }));
+    const offset = offsetBetween(touch.current.at, pointOf(finger));
+    if (isZoomed(view)) panBy(touch.current, offset);
+    else if (canStep) change(() => ({ swipe: swipeOffset(offset) }));
   };
 
   const onTouchEnd = ({ changedTouches }: TouchEvent) => {
@@ -57,7 +57,7 @@ export function useZoom(picture: string, { canStep, onStep }: { canStep: boolean
     touch.current = null;
     change(() => ({ swipe: 0, isDragging: false }));
     if (!start || !finger || isZoomed(view) || !canStep) return;
-    const step = swipeStep(distance(start.at, pointOf(finger)));
+    const step = swipeStep(offsetBetween(start.at, pointOf(finger)));
     if (step) onStep(step);
   };
 
@@ -75,9 +75,9 @@ export function useZoom(picture: string, { canStep, onStep }: { canStep: boolean
 
   const onMouseMove = (event: MouseEvent) => {
     if (!mouse.current) return;
-    const way = distance(mouse.current.at, pointOf(event));
-    if (Math.max(Math.abs(way.x), Math.abs(way.y)) > CLICK_TREMBLE) mouse.current.hasMoved = true;
-    panBy(mouse.current, way);
+    const offset = offsetBetween(mouse.current.at, pointOf(event));
+    if (Math.max(Math.abs(offset.x), Math.abs(offset.y)) > CLICK_TREMBLE) mouse.current.hasMoved = true;
+    panBy(mouse.current, offset);
   };
 
   const endMouseDrag = () => {

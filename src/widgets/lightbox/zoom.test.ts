@@ -14,8 +14,8 @@ it.each([
   ['right leads back', { x: 60, y: 40 }, -1],
   ['too short', { x: -48, y: 0 }, 0],
   ['too slanted', { x: -60, y: 55 }, 0],
-])('a swipe: %s', (_, way, step) => {
-  expect(swipeStep(way)).toBe(step);
+])('a swipe: %s', (_, offset, step) => {
+  expect(swipeStep(offset)).toBe(step);
 });
 
 it('lets the picture follow only a finger that moves sideways', () => {
@@ -26,7 +26,7 @@ it('lets the picture follow only a finger that moves sideways', () => {
 
 describe('the wheel', () => {
   const countSteps = (turns: [delta: number, time: number][]) => {
-    let turn = { time: Number.NEGATIVE_INFINITY, way: 0 };
+    let turn = { time: Number.NEGATIVE_INFINITY, distance: 0 };
     let steps = 0;
     for (const [delta, time] of turns) {
       const { isStep, ...next } = turnWheel(turn, delta, time);

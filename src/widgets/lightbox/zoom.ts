@@ -30,7 +30,7 @@ export const zoomOut = (view: ZoomView) => zoomTo(view, view.zoom - ZOOM_STEP);
 /** A wheel that turns: when it was last heard of, and how far it came since the last step. */
 export interface WheelTurn {
   time: number;
-  way: number;
+  distance: number;
 }
 
 const NOTCH = 50;
@@ -41,10 +41,10 @@ const PAUSE_MS = 200;
  * after the first, only enough of them together make another step.
  */
 export function turnWheel(turn: WheelTurn, delta: number, time: number): WheelTurn & { isStep: boolean } {
-  const goesOn = time - turn.time < PAUSE_MS && delta * turn.way >= 0;
-  const way = goesOn ? turn.way + delta : Math.sign(delta) * NOTCH;
-  const isStep = Math.abs(way) >= NOTCH;
-  return { time, way: isStep ? 0 : way, isStep };
+  const goesOn = time - turn.time < PAUSE_MS && delta * turn.distance >= 0;
+  const distance = goesOn ? turn.distance + delta : Math.sign(delta) * NOTCH;
+  const isStep = Math.abs(distance) >= NOTCH;
+  return { time, distance: isStep ? 0 : distance, isStep };
 }
 
 /** How far the picture follows a finger that swipes to another one. */

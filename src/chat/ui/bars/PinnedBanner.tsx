@@ -14,11 +14,10 @@ interface PinnedBannerProps {
   conversation: Conversation;
   marker: `data-qel-${string}`;
   unpinMarker: `data-qel-${string}`;
-  buttonSize?: 'regular' | 'small';
 }
 
 /** The room's pinned message; nothing while it has none. */
-export function PinnedBanner({ conversation, marker, unpinMarker, buttonSize }: PinnedBannerProps) {
+export function PinnedBanner({ conversation, marker, unpinMarker }: PinnedBannerProps) {
   const { roomId, actions, follow } = conversation;
   const messageId = useRoom(roomId)?.pinnedMessageId;
   const message = usePinnedMessage(conversation);
@@ -42,7 +41,6 @@ export function PinnedBanner({ conversation, marker, unpinMarker, buttonSize }: 
       <IconButton
         {...{ [unpinMarker]: 'true' }}
         icon={X}
-        size={buttonSize}
         label="Открепить сообщение"
         disabled={isBusy}
         onClick={unpin}

@@ -1,8 +1,7 @@
-import { ChevronDown, ChevronUp, Search as Magnifier, X } from 'lucide-react';
+import { ChevronDown, ChevronUp } from 'lucide-react';
 import type { KeyboardEvent, ReactNode } from 'react';
 import { useStore } from 'zustand';
-import { TextField } from '../../../widgets/fields/TextField';
-import { Icon } from '../../../widgets/kit/Icon';
+import { FilterField } from '../../../widgets/fields/FilterField';
 import { IconButton } from '../../../widgets/kit/IconButton';
 import { useDismissal } from '../../../widgets/overlays/useDismissal';
 import { describePosition, type Search } from '../../list/search';
@@ -21,13 +20,12 @@ interface SearchBarProps {
   texts: SearchBarTexts;
   /** Enter goes to the next match, Shift+Enter to the previous one. */
   stepsOnEnter?: boolean;
-  buttonSize?: 'regular' | 'small';
   /** Stands at the end of the bar. */
   children?: ReactNode;
 }
 
 /** Searches the loaded messages. Mount it while the search is open: it takes the focus, Escape and the back button. */
-export function SearchBar({ search, texts, stepsOnEnter, buttonSize, children }: SearchBarProps) {
+export function SearchBar({ search, texts, stepsOnEnter, children }: SearchBarProps) {
   const state = useStore(search.store);
   const position = describePosition(state);
   const hasHits = state.hits.length > 0;
@@ -41,16 +39,13 @@ export function SearchBar({ search, texts, stepsOnEnter, buttonSize, children }:
 
   return (
     <search className={css.bar}>
-      <TextField
+      <FilterField
         className={css.field}
         autoFocus
         enterKeyHint="search"
         placeholder={texts.placeholder}
-        aria-label={texts.label}
-        prefix={<Icon of={Magnifier} size={20} />}
-        suffix={
-          state.query && <IconButton icon={X} label="Очистить поиск" size="small" onClick={() => search.setQuery('')} />
-        }
+        label={texts.label}
+        clearLabel="Очистить поиск"
         value={state.query}
         onChange={search.setQuery}
         onKeyDown={stepsOnEnter ? stepOnEnter : undefined}
@@ -62,7 +57,6 @@ export function SearchBar({ search, texts, stepsOnEnter, buttonSize, children }:
             icon={ChevronUp}
             label="Предыдущее совпадение"
             title={texts.previousTitle}
-            size={buttonSize}
             disabled={!hasHits}
             onClick={() => search.nextSearchMatch(-1)}
           />
@@ -70,7 +64,6 @@ export function SearchBar({ search, texts, stepsOnEnter, buttonSize, children }:
             icon={ChevronDown}
             label="Следующее совпадение"
             title={texts.nextTitle}
-            size={buttonSize}
             disabled={!hasHits}
             onClick={() => search.nextSearchMatch(1)}
           />

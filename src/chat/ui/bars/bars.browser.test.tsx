@@ -9,7 +9,7 @@ import { openConversation, write } from '../../testing/testConversation';
 import { SearchBar } from './SearchBar';
 import { UploadBar } from './UploadBar';
 
-test('Enter and Shift+Enter step through the matches', async () => {
+test('Enter and Shift+Enter step through the matches, and an emptied field keeps the focus', async () => {
   const { conversation, show } = openConversation({}, { policy: wide });
   show(['озеро 1', 'озеро 2', 'озеро 3'].map((text) => write(text)));
   const texts = { placeholder: '', label: 'Поиск', previousTitle: '', nextTitle: '' };
@@ -20,6 +20,9 @@ test('Enter and Shift+Enter step through the matches', async () => {
   await expect.element(page.getByRole('status')).toHaveTextContent('1/3');
   await userEvent.keyboard('{Enter}');
   await expect.element(page.getByRole('status')).toHaveTextContent('2/3');
+
+  await page.getByRole('button', { name: 'Очистить поиск' }).click();
+  await expect.element(page.getByRole('textbox')).toHaveFocus();
 });
 
 test('a forwarded file shows while it is fetched, then with its chat, and can be cancelled', async () => {

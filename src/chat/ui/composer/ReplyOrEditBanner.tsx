@@ -13,13 +13,12 @@ import { keepFocus } from './useComposerField';
 
 interface ReplyOrEditBannerProps {
   composer: Composer;
-  buttonSize?: 'regular' | 'small';
   /** The tooltip and the `data-qel-` mark of the button that cancels an edit. */
   cancelEditAttributes?: { title?: string; [mark: `data-qel-${string}`]: string };
 }
 
 /** Names the message that is being edited or answered. */
-export function ReplyOrEditBanner({ composer, buttonSize, cancelEditAttributes }: ReplyOrEditBannerProps) {
+export function ReplyOrEditBanner({ composer, cancelEditAttributes }: ReplyOrEditBannerProps) {
   const replyTo = useStore(composer.store, (state) => state.replyTo);
   const edited = useStore(composer.store, (state) => state.edited);
 
@@ -35,7 +34,6 @@ export function ReplyOrEditBanner({ composer, buttonSize, cancelEditAttributes }
           <IconButton
             {...cancelEditAttributes}
             icon={X}
-            size={buttonSize}
             label="Отменить редактирование"
             onPointerDown={keepFocus}
             onClick={composer.cancelEdit}
@@ -46,7 +44,6 @@ export function ReplyOrEditBanner({ composer, buttonSize, cancelEditAttributes }
         <Line icon={Reply} title={`Ответ для ${nameSender(replyTo)}`} text={describeQuoted(replyTo)}>
           <IconButton
             icon={X}
-            size={buttonSize}
             label="Отменить ответ"
             onPointerDown={keepFocus}
             onClick={() => composer.setReply(null)}

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { useStore } from 'zustand';
 import type { RoomMember } from '../../../../protocol/records';
-import { PersonRow } from '../../../people/PersonRow';
+import { avatarOfUser, PersonRow } from '../../../people/PersonRow';
 import { ErrorLine } from '../../../widgets/kit/ErrorLine';
 import { Skeleton } from '../../../widgets/kit/Skeleton';
 import { Tag } from '../../../widgets/kit/Tag';
@@ -43,13 +43,7 @@ export function MemberList({ details, roomActions, look, className, onOpen, rend
       key={member.id}
       {...look.describeButton?.(member)}
       className={css.member}
-      avatar={{
-        url: member.avatarUrl,
-        name: member.displayName,
-        frameId: member.profileStyle.frameId,
-        online: look.showsOnline && member.online,
-        size: look.avatarSize,
-      }}
+      avatar={{ ...avatarOfUser(member), online: look.showsOnline && member.online, size: look.avatarSize }}
       name={member.displayName}
       isDev={member.isDev}
       beside={

@@ -1,14 +1,15 @@
-import { type RefObject, useEffect, useEffectEvent, useRef } from 'react';
+import { type RefObject, useEffect, useRef } from 'react';
 import { useStore } from 'zustand';
 import { useEmojiGrid } from '../../../chat/ui/composer/dialogs';
 import { EmojiAndStickers } from '../../../chat/ui/composer/EmojiAndStickers';
 import type { Transfers } from '../../../chat/writing/transfers';
 import { useEscapeHandler } from '../../../widgets/overlays/useEscapeHandler';
+import { useLightDismiss } from '../../../widgets/overlays/useLightDismiss';
 import { useFrame } from '../../frame';
 import css from './EmojiPopover.module.css';
 
 interface EmojiPopoverProps {
-  /** It toggles the popover itself, so a press on it doesn't count as one outside. */
+  /** It toggles the popover itself. */
   opener: RefObject<HTMLElement | null>;
   transfers: Transfers;
   onSelect: (emoji: string) => void;
@@ -22,18 +23,7 @@ export function EmojiPopover({ opener, transfers, onSelect, onClose }: EmojiPopo
   const tab = useStore(frame.pickerTab);
   const EmojiGrid = useEmojiGrid(true, onClose);
   useEscapeHandler(true, onClose);
-
-  const closeFromOutside = useEffectEvent(({ target }: Event) => {
-    if (!(target instanceof Node) || card.current?.contains(target) || opener.current?.contains(target)) return;
-    onClose();
-  });
-  useEffect(() => {
-    const listening = new AbortController();
-    const options = { capture: true, signal: listening.signal };
-    document.addEventListener('pointerdown', (event) => closeFromOutside(event), options);
-    document.addEventListener('focusin', (event) => closeFromOutside(event), options);
-    return () => listening.abort();
-  }, []);
+  useLightDismiss(card, (target) => opener.current?.contains(target) ?? false, onClose);
 
   useEffect(() => {
     if (!EmojiGrid) return;

@@ -54,6 +54,7 @@ export function AccountsList({ devAccounts }: { devAccounts: DevAccounts }) {
         </Button>
       </header>
       <FilterField
+        size="small"
         placeholder="Поиск друга..."
         label="Поиск пользователей"
         clearLabel="Очистить поиск пользователей"

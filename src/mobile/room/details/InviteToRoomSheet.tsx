@@ -4,7 +4,7 @@ import type { User } from '../../../../protocol/records';
 import type { RoomActions } from '../../../chat/actions/roomActions';
 import { haptic } from '../../../core/native/haptic';
 import { findInvitable } from '../../../people/findPeople';
-import { PersonRow } from '../../../people/PersonRow';
+import { avatarOfUser, PersonRow } from '../../../people/PersonRow';
 import inviteCss from '../../../rooms/InviteToRoomDialog.module.css';
 import { showNotice } from '../../../widgets/notices/notices';
 import { useAction } from '../../../widgets/notices/useAction';
@@ -50,12 +50,7 @@ export function InviteToRoomSheet({ roomActions, onClose }: InviteToRoomSheetPro
       {candidates.map(({ friendshipId, user }) => (
         <PersonRow
           key={friendshipId}
-          avatar={{
-            url: user.avatarUrl,
-            name: user.displayName,
-            frameId: user.profileStyle.frameId,
-            online: user.online,
-          }}
+          avatar={{ ...avatarOfUser(user), online: user.online }}
           name={user.displayName}
           about={`@${user.username}`}
           mark={<span className={inviteCss.invite}>{isBusyWith(user.id) ? '…' : 'Пригласить'}</span>}

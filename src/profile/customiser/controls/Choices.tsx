@@ -1,5 +1,6 @@
 import type { KeyboardEvent, ReactNode } from 'react';
 import { classes } from '../../../widgets/kit/classes';
+import { walkButtons } from '../../../widgets/kit/walkButtons';
 import type { Preset } from '../../presets/preset';
 import css from './Choices.module.css';
 import { Group } from './Group';
@@ -51,11 +52,5 @@ export function ChoiceGroup<Row extends Preset>({ end, ...choices }: ChoicesProp
 
 /** Arrows don't choose: passing over a gallery layout would dissolve the panoramas. */
 function moveFocus(event: KeyboardEvent<HTMLElement>) {
-  const grid = event.currentTarget;
-  const columns = getComputedStyle(grid).gridTemplateColumns.split(' ').length;
-  const step = { ArrowLeft: -1, ArrowRight: 1, ArrowUp: -columns, ArrowDown: columns }[event.key];
-  if (!step) return;
-  event.preventDefault();
-  const buttons = [...grid.querySelectorAll('button')];
-  buttons[buttons.indexOf(event.target as HTMLButtonElement) + step]?.focus();
+  walkButtons(event, getComputedStyle(event.currentTarget).gridTemplateColumns.split(' ').length);
 }

@@ -1,14 +1,15 @@
 import { Plus, X } from 'lucide-react';
-import { type CSSProperties, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
+import { type CSSProperties, useLayoutEffect, useRef, useState } from 'react';
 import { classes } from '../../kit/classes';
 import { findScroller } from '../../kit/findScroller';
 import { IconButton } from '../../kit/IconButton';
 import { useEscapeHandler } from '../../overlays/useEscapeHandler';
+import { useLightDismiss } from '../../overlays/useLightDismiss';
 import { useFocusReturn } from '../../panels/useFocusTrap';
 import css from './ReactionPickerPopover.module.css';
 import { EXTENDED_REACTION_EMOJIS, QUICK_REACTION_EMOJIS } from './reactionEmojis';
 
-/** The buttons that open the picker also close it: a press on them is not one beside it. */
+/** The buttons that open the picker also close it. */
 const OPENERS = '[data-qel-react-btn], [data-qel-reaction-add-more]';
 
 /** Kept free beside the card. */
@@ -38,22 +39,9 @@ function OpenPicker({
   const [isExpanded, setExpanded] = useState(false);
   const [isBelow, setBelow] = useState(false);
   const [shift, setShift] = useState(0);
-  const close = useEffectEvent(onClose);
   useEscapeHandler(true, onClose);
+  useLightDismiss(card, (target) => target.closest(OPENERS) !== null, onClose);
   useFocusReturn(card);
-
-  useEffect(() => {
-    const closeFromOutside = ({ target }: Event) => {
-      if (!(target instanceof Element) || card.current?.contains(target) || target.closest(OPENERS)) return;
-      close();
-    };
-    document.addEventListener('pointerdown', closeFromOutside, true);
-    document.addEventListener('focusin', closeFromOutside, true);
-    return () => {
-      document.removeEventListener('pointerdown', closeFromOutside, true);
-      document.removeEventListener('focusin', closeFromOutside, true);
-    };
-  }, []);
 
   // Under the first messages of a list there is no room above, and at its edges none beside the opener.
   // biome-ignore lint/correctness/useExhaustiveDependencies: the card grows when it is expanded
