@@ -1,8 +1,9 @@
-import { Check, Search, X } from 'lucide-react';
+import { Check, X } from 'lucide-react';
 import { useId } from 'react';
 import type { User } from '../../../../../protocol/records';
+import { findPeople } from '../../../../people/findPeople';
 import { FramedAvatar } from '../../../../widgets/avatar/FramedAvatar';
-import { TextField } from '../../../../widgets/fields/TextField';
+import { FilterField } from '../../../../widgets/fields/FilterField';
 import { OneLine } from '../../../../widgets/format/OneLine';
 import { Button } from '../../../../widgets/kit/Button';
 import { Icon } from '../../../../widgets/kit/Icon';
@@ -21,11 +22,8 @@ export function InvitePanel({ onClose }: { onClose: () => void }) {
   const search = useParty((state) => state.inviteSearch);
   const titleId = useId();
 
-  const friends = friendships.filter(({ status }) => status === 'accepted').map(({ user }) => user);
-  const query = search.trim().toLowerCase();
-  const found = friends.filter(({ displayName, username }) =>
-    [displayName, username].some((name) => name.toLowerCase().includes(query)),
-  );
+  const friends = friendships.filter(({ status }) => status === 'accepted');
+  const found = findPeople(friends, search);
 
   return (
     <Overlay layer="sheet" className={css.backdrop} onClose={onClose}>
@@ -38,21 +36,18 @@ export function InvitePanel({ onClose }: { onClose: () => void }) {
           <p>У вас пока нет друзей. Добавьте друзей во вкладке «Друзья».</p>
         ) : (
           <>
-            <TextField
+            <FilterField
               value={search}
               onChange={setSearch}
               placeholder="Поиск друга..."
-              aria-label="Поиск друга"
+              label="Поиск друга"
+              clearLabel="Очистить поиск"
               data-qel-wp-invite-search="true"
-              prefix={<Icon of={Search} size={20} />}
-              suffix={
-                search && <IconButton size="small" icon={X} label="Очистить поиск" onClick={() => setSearch('')} />
-              }
             />
             {found.length === 0 && <p>Друзей по запросу «{search.trim()}» не найдено.</p>}
             <ul>
-              {found.map((friend) => (
-                <FriendRow key={friend.id} friend={friend} />
+              {found.map(({ user }) => (
+                <FriendRow key={user.id} friend={user} />
               ))}
             </ul>
           </>
