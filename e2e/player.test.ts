@@ -4,7 +4,7 @@ import { type MediaHost, serveBytes, startMediaHost } from '../server/media/test
 import { serveFakeYouTube } from '../src/media/youtube/testing/fakeYouTube';
 import * as compact from './testing/compact';
 import { makeFilm } from './testing/film';
-import { button, sees } from './testing/page';
+import { button, sees, seesToast } from './testing/page';
 import { openTown, register, type Town } from './testing/people';
 import * as wide from './testing/wide';
 
@@ -157,9 +157,15 @@ describe.each(LAYOUTS)('on a $device', ({ device, banner, showApps, showChats })
     await poll(isDetached).toBe(false);
   });
 
-  test('a link to a web page says so', async () => {
+  test('a link to a web page says so, also to whoever starts it from a chat', async () => {
+    const text = 'Ссылка ведёт не на прямой медиафайл, а на веб-страницу (422)';
     await openLink(`${host.url}/article`);
-    await sees(page, 'Ссылка ведёт не на прямой медиафайл, а на веб-страницу (422)');
+    await sees(page, text);
+
+    await showChats(page);
+    await button(page.locator(banner), /^(Пуск|Воспроизвести)$/).click();
+    await seesToast(page, text);
+    await button(page.locator(banner), 'Открыть').click();
   });
 
   test('a video that may not be embedded is asked of the server once, and again only by hand', async () => {

@@ -5,7 +5,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { administrationOf } from '../src/settings/developer/administration';
 import * as compact from './testing/compact';
 import { button, sees, seesToast } from './testing/page';
-import { openTown, register, signIn, type Town } from './testing/people';
+import { openTown, type PageOnLine, register, signIn, type Town } from './testing/people';
 import { type Person, register as registerSession } from './testing/session/person';
 import { chooseForMessage, message, messageField, openChat, room, send, writeTo } from './testing/wide';
 
@@ -13,7 +13,7 @@ const DEV_CODE = 'открой, сезам';
 
 let town: Town;
 /** She owns the group, and manages it by keyboard. */
-let anna: Page;
+let anna: PageOnLine;
 let boris: Page;
 /** On a phone. */
 let vera: Page;
@@ -199,6 +199,9 @@ test('both sides of a direct chat see the same twelve groups, in the drawer and 
 
   await pressByKeys(button(anna, '@boris • Открыть профиль'));
   expect(await readDigits(profile(anna))).toEqual(digits);
+  anna.line.fail('POST /api/friends/request', { status: 500 });
+  await pressByKeys(button(profile(anna), 'Добавить в друзья'));
+  await seesToast(anna, 'Не удалось отправить запрос');
   await pressByKeys(button(profile(anna), 'Добавить в друзья'));
   await button(anna, 'Запрос в друзья отправлен').waitFor();
   await button(boris, '@anna • Открыть профиль').click();

@@ -1,11 +1,12 @@
-import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, afterEach, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { synthesizeDemoTrack } from '../../server/media/party/demoTrack';
 import { createFakeYtDlp, playableFormat } from '../../server/media/testing/fakeYtDlp';
 import { startTestServer, type TestServer } from '../../server/testing/testServer';
 import type { EventChannel } from '../../src/core/session/environment';
 import { wide } from '../../src/core/session/layoutPolicy';
+import { partyScreen } from '../../src/media/party/stage/partyScreen';
 import { PLAYER_STATE } from '../../src/media/youtube/driver';
-import { noticeStore } from '../../src/widgets/notices/notices';
+import { clearNotice, noticeStore } from '../../src/widgets/notices/notices';
 import { createViewer, type Viewer } from '../testing/session/partyViewer';
 import { befriend, type Person, prepare, register } from '../testing/session/person';
 
@@ -316,6 +317,27 @@ test('a refusal stays until the same command succeeds', async () => {
   expect(host.state().notice?.text).toBe('Очередь пуста');
   play();
   await soon(() => host.state().notice).toBeNull();
+});
+
+test.each([
+  { place: 'in a chat', isShown: false, passing: 'Очередь пуста' },
+  { place: 'at the party', isShown: true, passing: undefined },
+])('a refusal reaches the person $place', async ({ isShown, passing }) => {
+  const { host } = await gather();
+  partyScreen.setState({ isShown });
+  onTestFinished(() => partyScreen.setState({ isShown: false }));
+  clearNotice();
+  host.togglePlayPause();
+  await soon(() => host.state().notice?.text).toBe('Очередь пуста');
+  expect(noticeStore.getState()?.text).toBe(passing);
+});
+
+test('a refusal is gone from the lobby once its party is closed', async () => {
+  const { host } = await gather();
+  host.togglePlayPause();
+  await soon(() => host.state().notice?.text).toBe('Очередь пуста');
+  await host.closeParty();
+  expect(host.state()).toMatchObject({ party: null, notice: null });
 });
 
 test('an upload whose entry never reaches the queue says so', async () => {

@@ -1,8 +1,9 @@
 import { Clock, MessageCircle, UserCheck, UserPlus } from 'lucide-react';
 import { type FriendStatus, useFriendStatus } from '../../people/friendStatus';
+import { useFriendActions } from '../../people/useFriendActions';
 import { Button, type ButtonProps } from '../../widgets/kit/Button';
 import { useFrame } from '../frame';
-import { useWideFriendActions } from '../friends/useWideFriendActions';
+import { friendWording } from '../friends/useWideFriendActions';
 import css from './ProfileDialog.module.css';
 
 const FRIEND_BUTTONS = {
@@ -14,7 +15,8 @@ const FRIEND_BUTTONS = {
 
 export function PersonActions({ userId, onClose }: { userId: string; onClose: () => void }) {
   const { go, openDirectChat } = useFrame();
-  const { busy, isRequesting, addFriend } = useWideFriendActions();
+  // The dialog covers the sidebar, where requests report elsewhere.
+  const { busy, isRequesting, addFriend } = useFriendActions(friendWording);
   const status = useFriendStatus(userId);
 
   const write = () => {

@@ -17,6 +17,7 @@ import { INITIAL_PARTY_STATE } from './partyState';
 import { partyStatusOf } from './partyStatus';
 import { createPartyVoice } from './partyVoice';
 import { publishSummary } from './summary';
+import { announceUnseenErrors } from './unseenErrors';
 
 const PAUSES_FOR_CALL = { compact: true, wide: false } satisfies Record<Layout, boolean>;
 
@@ -47,6 +48,7 @@ export function createPartyClient(session: Session, parts: PartyParts): PartyCli
 
   followPartyEvents(context);
   clearOutdatedNotices(context);
+  announceUnseenErrors(context);
   reportDeadTracks(context);
   publishSummary(context);
   status.store.setState({ handle: client });

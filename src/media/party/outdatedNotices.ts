@@ -15,6 +15,8 @@ export function clearOutdatedNotices({ session, store }: PartyContext): void {
 
   store.subscribe((now, before) => {
     if (selectCanControl(now) && !selectCanControl(before)) clear([NO_CONTROL]);
+    // What was refused in a party means nothing in the lobby. The reason why the party ended comes with its end.
+    if (before.party && !now.party && now.notice === before.notice) store.setState({ notice: null });
   });
   session.registerAbility({
     onChannel(channel) {

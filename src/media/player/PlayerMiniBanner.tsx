@@ -1,7 +1,10 @@
 import { Music, Pause, Play, X } from 'lucide-react';
+import { useEffect } from 'react';
 import { Button } from '../../widgets/kit/Button';
 import { Icon } from '../../widgets/kit/Icon';
 import { IconButton } from '../../widgets/kit/IconButton';
+import { showNotice } from '../../widgets/notices/notices';
+import type { MediaPlayerEngine } from '../engine/MediaPlayerEngine';
 import { resetSharedStandalonePlayerEngine, useSharedStandalonePlayerState } from '../engine/sharedPlayerState';
 import css from './PlayerMiniBanner.module.css';
 
@@ -13,6 +16,7 @@ interface PlayerMiniBannerProps {
 /** Stands for the player while its screen is not shown. It has no position, so playing redraws nothing. */
 export function PlayerMiniBanner({ compact, onOpen }: PlayerMiniBannerProps) {
   const { engine, currentTrack: track, playing } = useSharedStandalonePlayerState();
+  useEffect(() => engine?.subscribe(createErrorReporter(engine)), [engine]);
   if (!track) return null;
 
   const mark = (part: string) => ({ [`data-qel-${compact ? 'player-banner' : 'global-player'}-${part}`]: 'true' });
@@ -70,4 +74,14 @@ export function PlayerMiniBanner({ compact, onOpen }: PlayerMiniBannerProps) {
       {close}
     </div>
   );
+}
+
+/** Only the player's screen shows its errors, and the banner stands where that screen doesn't. */
+function createErrorReporter(engine: MediaPlayerEngine): () => void {
+  let known = engine.getState().error;
+  return () => {
+    const { error } = engine.getState();
+    if (error && error !== known) showNotice(error, 'error');
+    known = error;
+  };
 }
