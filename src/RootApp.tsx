@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import { callStore } from './calls/session/callState';
+import { removeForgottenFiles } from './core/crypto/diskFile';
 import { type Layout, reconsiderLayout } from './core/layoutChoice';
 import { readLayoutFacts } from './core/native/layoutFacts';
 import { browserSession } from './core/session/browserSession';
@@ -14,6 +15,9 @@ export function RootApp({ first }: { first: Layout }) {
   const { Root } = layouts[layout];
 
   useEffect(() => followWindow(setLayout), []);
+
+  // Nobody waits for it, so it comes after the first screen.
+  useEffect(() => void removeForgottenFiles(), []);
 
   // While somebody fills in the form; signing in asks for it again if this fails.
   useEffect(() => void loadSignedIn(layout).catch(() => undefined), [layout]);

@@ -1,6 +1,5 @@
 import { CHUNKED_UPLOAD_THRESHOLD, MAX_NON_DEV_FILE_BYTES } from '../../../protocol/limits';
 import type { UploadResult } from '../../../protocol/records';
-import { removeForgottenFiles } from '../crypto/diskFile';
 import { Failure } from '../failure';
 import type { Clock } from '../platform';
 import type { ServerAccess } from '../server/serverAccess';
@@ -60,7 +59,6 @@ interface TransferEnvironment extends Omit<TransferParts, 'send'> {
 
 export function createFileTransfer({ server, clock, send = sendXhrOnce }: TransferEnvironment): FileTransfer {
   const parts: TransferParts = { server, clock, send: withToken(server, send) };
-  void removeForgottenFiles();
   return {
     async uploadEncryptedFile(request) {
       const { file, isDev, signal } = request;
