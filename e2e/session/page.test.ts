@@ -114,7 +114,9 @@ test.each([
 
   const stored = town.server.uploads().filter(({ name }) => !before.has(name));
   expect(stored.map(({ bytes }) => bytes.toString('latin1', 0, 4))).toEqual([container, container]);
-  for (const secret of ['Чертёж', 'Ответ', '.dwg', 'x-blueprint']) expect(town.server.findTraces(secret)).toEqual([]);
+  // Nothing shorter: four letters may stand in megabytes of ciphertext by chance.
+  for (const secret of ['Чертёж', 'Ответ', `${size}.dwg`, 'x-blueprint'])
+    expect(town.server.findTraces(secret)).toEqual([]);
 });
 
 test('an empty file is refused with a sentence', async () => {

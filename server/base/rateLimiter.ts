@@ -1,4 +1,5 @@
 import ipaddr from 'ipaddr.js';
+import { Queues } from './queues';
 import { Refusal } from './refusal';
 
 const WINDOW_MS = 60_000;
@@ -11,7 +12,7 @@ const tooManyTries = () => new Refusal(429, 'Слишком много попы�
 
 /** Limits what one address can do with passwords and codes: how fast it guesses, and how much work it causes. */
 export class RateLimiter {
-  readonly #queues = new Map<string, { length: number; last: Promise<unknown> }>();
+  readonly #queues = new Queues();
   readonly #now: () => number;
   #failures: { address: string; account: string; at: number }[] = [];
 
@@ -34,18 +35,8 @@ export class RateLimiter {
   /** Slow hashes run one at a time for each address, so a flood delays only the address it comes from. */
   async enqueue<Result>(ip: string, work: () => Promise<Result>): Promise<Result> {
     const address = networkOf(ip);
-    const queue = this.#queues.get(address) ?? { length: 0, last: Promise.resolve() };
-    if (queue.length >= MAX_QUEUED_PER_ADDRESS) throw tooManyTries();
-    const result = queue.last.then(work);
-    queue.last = result.catch(() => {});
-    queue.length += 1;
-    this.#queues.set(address, queue);
-    try {
-      return await result;
-    } finally {
-      queue.length -= 1;
-      if (queue.length === 0) this.#queues.delete(address);
-    }
+    if (this.#queues.lengthOf(address) >= MAX_QUEUED_PER_ADDRESS) throw tooManyTries();
+    return this.#queues.run(address, work);
   }
 
   #isLockedOut(address: string, account: string): boolean {

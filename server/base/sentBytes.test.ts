@@ -26,5 +26,8 @@ it('lets nobody fill the line of somebody else, in whatever way', async () => {
   expect(await countUntilRefused(() => anna.emit('message:send', { roomId, type: 'text', text }))).toBeLessThan(100);
   const changeProfile = () => anna.call('POST', `/api/users/${anna.id}/profile`, { profileStyle });
   expect(await countUntilRefused(changeProfile)).toBeLessThan(100);
+  for (const device of [anna, boris]) await device.emit('voice:join', { roomId });
+  const signal = { type: 'candidate', candidate: { candidate: text } };
+  expect(await countUntilRefused(() => anna.emit('voice:signal', { to: boris.socket.id, signal }))).toBeLessThan(100);
   await boris.send(roomId, text);
 }, 30_000);

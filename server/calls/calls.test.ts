@@ -70,6 +70,19 @@ describe('joining and leaving', () => {
     expect(await heard(vera)).toEqual(['state boris', 'state ']);
   });
 
+  it('rings nobody without end', async () => {
+    const gleb = await register(server, 'gleb');
+    const room = { roomId: await makeGroup(gleb, boris) };
+    let calls = 0;
+    while (calls < 50 && (await join(gleb, room)).ok) {
+      await gleb.emit('voice:leave', {});
+      calls += 1;
+    }
+    expect(calls).toBeGreaterThan(20);
+    expect(calls).toBeLessThan(50);
+    gleb.leave();
+  });
+
   it('lets only members in, and nobody into the notes to oneself', async () => {
     expect(await join(stranger)).toMatchObject({ ok: false });
     const { room } = await anna.post('/api/rooms/saved', { encryptedCode: 'x' });

@@ -1,4 +1,5 @@
 import type { CallReport, CallSignal, VoiceParticipant } from '../../protocol/calls';
+import { Allowance } from '../base/allowance';
 import type { CallKind, Seat } from '../base/callList';
 import type { Server } from '../base/context';
 import type { Fields } from '../base/fields';
@@ -10,6 +11,9 @@ import { findUser } from '../people/users';
 const MAX_SIGNAL_LENGTH = 256 * 1024;
 const MAX_STREAM_ID_LENGTH = 200;
 const MAX_DEVICES_PER_PERSON = 10;
+/** Each rings everybody in the room, and strangers may call too. A bad line begins the same call again and again. */
+const CALLS_PER_SECOND = 0.2;
+const CALLS_IN_A_ROW = 30;
 
 export const SILENT: CallReport = {
   muted: false,
@@ -28,10 +32,12 @@ export const SILENT: CallReport = {
  */
 export function calls(server: Server): void {
   const { events, calls } = server;
+  const begun = new Allowance(CALLS_PER_SECOND, CALLS_IN_A_ROW);
 
   events.on('voice:join', (caller, payload, socket) => {
     const callId = payload.id('roomId');
     kindOf(server, callId).requireAccess(callId, caller);
+    if (calls.in(callId).length === 0) begun.use(caller.id);
     const before = calls.find(socket.id);
     if (before && before.callId !== callId) leaveCall(server, before);
 
@@ -60,6 +66,7 @@ export function calls(server: Server): void {
     // What comes late, for somebody who has gone, is normal.
     if (!to || to.callId !== calls.find(socket.id)?.callId) return undefined;
     const signal = payload.record('signal', MAX_SIGNAL_LENGTH) as unknown as CallSignal;
+    server.sentBytes.count(caller.id, JSON.stringify(signal));
 
     const user = signal.type === 'offer' || signal.type === 'answer' ? findUser(server, caller.id) : undefined;
     const fromUser = user && {

@@ -1,9 +1,14 @@
 import { randomUUID } from 'node:crypto';
 import type { Friendship } from '../../protocol/records';
+import { Allowance } from '../base/allowance';
 import type { Server } from '../base/context';
 import { Fields } from '../base/fields';
 import { badRequest, forbidden, notFound } from '../base/refusal';
 import { findUser, findUserByName, normalizeUsername, publicUser, type UserRow } from './users';
+
+/** Each is announced to a stranger, and may be withdrawn and sent again. */
+const REQUESTS_PER_SECOND = 0.2;
+const REQUESTS_IN_A_ROW = 100;
 
 interface FriendshipRow {
   id: string;
@@ -14,6 +19,7 @@ interface FriendshipRow {
 
 export function friends(server: Server): void {
   const { database, http, events } = server;
+  const requests = new Allowance(REQUESTS_PER_SECOND, REQUESTS_IN_A_ROW);
   database.migrate('friends', [
     `CREATE TABLE friendships (
        id TEXT PRIMARY KEY,
@@ -57,6 +63,7 @@ export function friends(server: Server): void {
       return { message: 'Заявка принята' };
     }
     if (!existing) {
+      requests.use(caller.id);
       database.run(`INSERT INTO friendships VALUES (?, ?, ?, 'pending')`, randomUUID(), caller.id, target.id);
       events.send([caller.id, target.id], 'friends:updated');
     }

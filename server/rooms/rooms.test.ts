@@ -62,6 +62,20 @@ describe('friends', () => {
     expect((await anna.call('POST', '/api/friends/request', target)).status).toBe(status);
   });
 
+  it('are asked again and again only up to a limit', async () => {
+    const [pushy, gleb] = [await register(server, 'insistent'), await register(server, 'calm')];
+    let asked = 0;
+    while (asked < 130) {
+      if ((await pushy.call('POST', '/api/friends/request', { targetUserId: gleb.id })).status !== 200) break;
+      const [{ friendshipId }] = (await pushy.get('/api/friends')).outgoingRequests;
+      await pushy.post('/api/friends/respond', { friendshipId, action: 'reject' });
+      asked += 1;
+    }
+    expect(asked).toBeGreaterThan(50);
+    expect(asked).toBeLessThan(130);
+    for (const device of [pushy, gleb]) device.leave();
+  });
+
   it('see when the first device comes and the last one goes', async () => {
     annasPhone.leave();
     annasPhone = await signIn(server, 'anna');

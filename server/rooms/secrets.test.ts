@@ -144,6 +144,34 @@ it('lets nobody inflate the room list of another with wraps', async () => {
   expect(room.invitedEncryptedCode).toHaveLength(4096);
 });
 
+it('lets nobody change secrets without end: all members load their rooms after each', async () => {
+  const gleb = await register(server, `gleb${roomId.slice(0, 8)}`);
+  const id = await makeGroup(gleb, boris);
+  const rotate = (epoch: number) => gleb.call('POST', `/api/rooms/${id}/rotate-key`, rotation(epoch, boris));
+  let epoch = 1;
+  while (epoch < 300 && (await rotate(epoch + 1)).status === 200) epoch += 1;
+  expect(epoch).toBeGreaterThan(150);
+  expect(epoch).toBeLessThan(300);
+  gleb.leave();
+}, 30_000);
+
+it('lets nobody inflate the own list of rooms: others wait while it is made', async () => {
+  const gleb = await register(server, `gleb${roomId.slice(0, 8)}`);
+  const encryptedKeyHistory = 'h'.repeat(1024 * 1024);
+  const rooms: string[] = [];
+  for (let count = 0; count < 5; count += 1) rooms.push(await makeGroup(gleb));
+  const save = (id: string) =>
+    gleb.call('POST', `/api/rooms/${id}/save-encrypted-code`, { encryptedCode: 'copy', encryptedKeyHistory });
+  const rotate = (id: string) =>
+    gleb.call('POST', `/api/rooms/${id}/rotate-key`, { ...rotation(2), callerKeyHistory: encryptedKeyHistory });
+  const statuses = [];
+  for (const id of rooms) statuses.push((await save(id)).status);
+  expect(statuses).toEqual([200, 200, 200, 200, 413]);
+  expect((await rotate(rooms[4] ?? '')).status).toBe(413);
+  expect(await gleb.room(rooms[4] ?? '')).toMatchObject({ keyEpoch: 1, encryptedKeyHistory: '' });
+  gleb.leave();
+});
+
 it('takes a long history wherever one is stored', async () => {
   const encryptedKeyHistory = 'h'.repeat(1024 * 1024);
   const copy = { roomId, encryptedCode: 'copy', encryptedKeyHistory };

@@ -1,7 +1,8 @@
 import type { KeyRequest } from '../../protocol/records';
+import { Allowance } from '../base/allowance';
 import type { Caller, Server } from '../base/context';
 import { Fields } from '../base/fields';
-import { clash } from '../base/refusal';
+import { clash, tooLarge } from '../base/refusal';
 import {
   botMemberIds,
   findMembership,
@@ -19,6 +20,16 @@ const WITH_HISTORY = { bodyLimit: 4 * 1024 * 1024 };
 /** What the wraps of earlier secrets may add to one member's record of a room: some 350 rotations in their absence. */
 const MAX_EARLIER_CODES_LENGTH = 128 * 1024;
 
+/**
+ * Of one person, in all rooms together: they travel in every list of rooms. It holds some fifty thousand secrets, where
+ * one removal from a group adds one.
+ */
+const MAX_OWN_SECRETS_LENGTH = 4 * 1024 * 1024;
+
+/** Every member loads the rooms anew after each. */
+const ROTATIONS_PER_SECOND = 0.5;
+const ROTATIONS_IN_A_ROW = 200;
+
 type RoomRoute = { Params: { id: string } };
 
 /**
@@ -27,6 +38,7 @@ type RoomRoute = { Params: { id: string } };
  */
 export function secrets(server: Server): void {
   const { database, http, events } = server;
+  const rotations = new Allowance(ROTATIONS_PER_SECOND, ROTATIONS_IN_A_ROW);
   database.migrate('secrets', [
     `-- Copies and wraps of earlier secrets that a member hasn't merged into its key history yet.
      CREATE TABLE earlierCodes (
@@ -59,6 +71,7 @@ export function secrets(server: Server): void {
       const room = requireMember(server, params.id, caller);
       requireCurrentEpoch(room, code);
       saveCopy(server, room.id, caller.id, code.neededSealed('encryptedCode'), code.keyHistory('encryptedKeyHistory'));
+      limitOwnSecrets(server, caller.id);
     });
     return {};
   });
@@ -91,10 +104,12 @@ export function secrets(server: Server): void {
       const room = requireManager(server, params.id, caller);
       const keyEpoch = rotation.wholeNumber('newKeyEpoch');
       if (keyEpoch !== room.keyEpoch + 1) throw staleKey();
+      rotations.use(caller.id);
       const history = rotation.keyHistory('callerKeyHistory');
       putAsideSecrets(server, room);
       database.run('UPDATE rooms SET keyEpoch = ? WHERE id = ?', keyEpoch, room.id);
       saveCopy(server, room.id, caller.id, rotation.neededSealed('callerEncryptedCode'), history);
+      limitOwnSecrets(server, caller.id);
       // The server could open a bot's wrap. A bot gets the new secret only when a manager hands it over.
       const leftOut = [caller.id, ...botMemberIds(server, room.id)];
       for (const invite of rotation.list('memberInvites')) {
@@ -133,6 +148,16 @@ function saveCopy({ database }: Server, roomId: string, userId: string, encrypte
   if (!history) return;
   database.run(STORE_HISTORY, history, roomId, userId);
   database.run('DELETE FROM earlierCodes WHERE roomId = ? AND userId = ?', roomId, userId);
+}
+
+/** Only what the person stored: the wraps that others made have a limit of their own. */
+function limitOwnSecrets({ database }: Server, userId: string): void {
+  const stored = database.get<{ length: number }>(
+    `SELECT (SELECT total(length(encryptedKeyHistory)) FROM members WHERE userId = ?1)
+       + (SELECT total(length(encryptedCode)) FROM earlierCodes WHERE userId = ?1) AS length`,
+    userId,
+  );
+  if (stored && stored.length > MAX_OWN_SECRETS_LENGTH) throw tooLarge('Слишком много ключей бесед');
 }
 
 /** Without the wrapping member's public key nobody could open the wrap: then there is none. */
@@ -188,6 +213,7 @@ export function replaceCopies(server: Server, userId: string, roomCodes: Fields[
     // Whoever still waits for the newest secret keeps the earlier ones.
     else database.run(STORE_HISTORY, history, room.id, userId);
   }
+  limitOwnSecrets(server, userId);
 }
 
 export function roomsOfMember({ database }: Server, userId: string): string[] {

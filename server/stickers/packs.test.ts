@@ -73,6 +73,17 @@ it.each([
   expect(server.uploads()).toEqual([]);
 });
 
+it('unpacks one animation at a time, and lets others in between', async () => {
+  const [annas, borises] = [await emptyPack(anna, 'Коты'), await emptyPack(boris, 'Псы')];
+  const large = gzipSync(`{"layers":[${' '.repeat(8 << 20)}]}`);
+  let done = 0;
+  const many = Array.from({ length: 16 }, () => upload(anna, annas, large).finally(() => (done += 1)));
+  await Promise.race(many);
+  expect((await upload(boris, borises, large)).status).toBe(200);
+  expect(done).toBeLessThan(10);
+  await Promise.all(many);
+});
+
 it('lets only the owner change a pack', async () => {
   const id = await filledPack(anna, 'Коты');
   const before = await anna.get(PACKS);

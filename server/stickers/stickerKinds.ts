@@ -1,6 +1,7 @@
 import { promisify } from 'node:util';
 import { gunzip } from 'node:zlib';
 import { isTooComplex } from '../base/json';
+import { Queues } from '../base/queues';
 import { findPictureKind } from '../files/pictures';
 
 export interface StickerKind {
@@ -11,13 +12,17 @@ export interface StickerKind {
 const PICTURE_ENDINGS = ['.png', '.jpg', '.webp', '.gif'];
 const MAX_ANIMATION_BYTES = 16 * 1024 * 1024;
 const MAX_ANIMATION_VALUES = 1_000_000;
+/** One at a time: a few kilobytes unpack to megabytes, in the threads that also read files. */
+const unpacking = new Queues();
 
 /** Judged by the bytes: names and declared types can say anything. */
 export async function findStickerKind(bytes: Buffer): Promise<StickerKind | undefined> {
   const picture = findPictureKind(bytes);
   if (picture) return PICTURE_ENDINGS.includes(picture.ending) ? picture : undefined;
   if (isWebm(bytes)) return { ending: '.webm', mime: 'video/webm' };
-  return (await isAnimation(bytes)) ? { ending: '.tgs', mime: 'application/x-tgsticker' } : undefined;
+  return (await unpacking.run('', () => isAnimation(bytes)))
+    ? { ending: '.tgs', mime: 'application/x-tgsticker' }
+    : undefined;
 }
 
 /** Matroska files start the same way, and name another document type in their header. */

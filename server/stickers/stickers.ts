@@ -5,9 +5,10 @@ import type { FastifyRequest } from 'fastify';
 import type { Sticker } from '../../protocol/stickers';
 import type { Server } from '../base/context';
 import { Fields } from '../base/fields';
+import { Queues } from '../base/queues';
 import { badRequest, notFound, Refusal, tooLarge } from '../base/refusal';
 import { addFile, dropPicture, newFileName, uploadFolder } from '../files/files';
-import { discard, receiveForm } from '../files/receiving';
+import { discard, type ReceivedFile, receiveForm } from '../files/receiving';
 import { isPackFull, LIMITS, requireOwnPack, requirePack, stickersIn } from './packRecords';
 import { findStickerKind, type StickerKind } from './stickerKinds';
 
@@ -28,12 +29,24 @@ interface NewSticker {
 export function stickers(server: Server): void {
   const { database, http } = server;
 
+  /** By person: whoever sends hundreds at once has one of them in memory, and the others get theirs in between. */
+  const uploads = new Queues();
+
   http.post('/api/stickers/packs/:id/stickers', async (request: RequestWithId) => {
-    const upload = await receiveSticker(server, request);
-    const { id } = requireOwnPack(server, request.params.id, request.caller);
-    const kind = await findStickerKind(upload.bytes);
-    if (!kind) throw new Refusal(415, 'Для стикера подходят только PNG, JPEG, WebP, GIF, WebM и TGS');
-    return { sticker: await addSticker(server, { ...upload, kind }, () => id) };
+    const texts = new Map<string, unknown>();
+    const tooLong = tooLarge('Стикер больше 10 МБ');
+    const received = await receiveForm(server, request, ['sticker'], LIMITS.maxStickerBytes, tooLong, texts);
+    try {
+      return await uploads.run(request.caller.id, async () => {
+        const upload = await readSticker(server, received, texts);
+        const { id } = requireOwnPack(server, request.params.id, request.caller);
+        const kind = await findStickerKind(upload.bytes);
+        if (!kind) throw new Refusal(415, 'Для стикера подходят только PNG, JPEG, WebP, GIF, WebM и TGS');
+        return { sticker: await addSticker(server, { ...upload, kind }, () => id) };
+      });
+    } finally {
+      await discard(server, received);
+    }
   });
 
   http.delete('/api/stickers/:id', async ({ caller, params }: RequestWithId) => {
@@ -76,18 +89,15 @@ export async function addSticker(server: Server, file: NewSticker, choosePack: (
   }
 }
 
-async function receiveSticker(server: Server, request: FastifyRequest): Promise<Omit<NewSticker, 'kind'>> {
-  const texts = new Map<string, unknown>();
-  const tooLong = tooLarge('Стикер больше 10 МБ');
-  const received = await receiveForm(server, request, ['sticker'], LIMITS.maxStickerBytes, tooLong, texts);
-  try {
-    const file = received.get('sticker');
-    if (!file) throw badRequest('Выберите файл стикера');
-    const fields = new Fields(Object.fromEntries(texts));
-    const emoji = fields.text('emoji', MAX_EMOJI_LENGTH).trim();
-    const replaces = fields.text('replaces', MAX_ID_LENGTH);
-    return { bytes: await readFile(join(uploadFolder(server.settings), file.name)), emoji, replaces };
-  } finally {
-    await discard(server, received);
-  }
+async function readSticker(
+  { settings }: Server,
+  received: Map<string, ReceivedFile>,
+  texts: Map<string, unknown>,
+): Promise<Omit<NewSticker, 'kind'>> {
+  const file = received.get('sticker');
+  if (!file) throw badRequest('Выберите файл стикера');
+  const fields = new Fields(Object.fromEntries(texts));
+  const emoji = fields.text('emoji', MAX_EMOJI_LENGTH).trim();
+  const replaces = fields.text('replaces', MAX_ID_LENGTH);
+  return { bytes: await readFile(join(uploadFolder(settings), file.name)), emoji, replaces };
 }

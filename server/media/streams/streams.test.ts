@@ -180,6 +180,21 @@ describe('YouTube', () => {
     expect(codes).toEqual(['invalid_id', 'invalid_id', 'no_stream', 'resolve_failed', 'resolve_failed']);
   });
 
+  test('one person leaves room in the queue for the others', async () => {
+    const boris = await register(server, 'boris');
+    ytDlp.answer('ggggggggggg', { formats: [playableFormat(`${host.url}/film`)] });
+    const release = ytDlp.hold();
+    const many = Array.from({ length: 20 }, (_, index) => resolve(`v=${String(index).padStart(11, 'h')}`));
+    expect((await Promise.race(many)).status).toBe(429);
+    const answer = boris.call('GET', '/api/media/yt-resolve?v=ggggggggggg');
+    // One person's requests begin one after the other: once this is answered, the first is in the queue or refused.
+    await boris.rooms();
+    release();
+    expect((await answer).status).toBe(200);
+    await Promise.all(many);
+    boris.leave();
+  });
+
   test('without the program, says what to install', async () => {
     const bare = await startTestServer();
     const boris = await register(bare, 'boris');

@@ -32,7 +32,7 @@ export function streams(server: Server, outbound: Outbound): void {
 
   http.get('/api/media/yt-resolve', async (request) => {
     const videoId = new Fields(request.query).text('v', MAX_LINK_LENGTH) || extractYouTubeVideoId(readLink(request));
-    const { formats, ...details } = await youTube.resolve(videoId);
+    const { formats, ...details } = await youTube.resolve(videoId, request.caller.id);
     // No query in these paths: only the path is signed.
     const qualities = formats.map(({ id, height }) => {
       return { id, label: id, height, src: `/api/media/yt-stream/${videoId}/${id}` };
@@ -52,13 +52,13 @@ export function streams(server: Server, outbound: Outbound): void {
         return relay.stream({ userId, url: format.url, headers: format.headers }, reply);
       };
 
-      const video = await youTube.resolve(videoId);
+      const video = await youTube.resolve(videoId, userId);
       try {
         await stream(video);
       } catch (error) {
         const hasExpired = error instanceof RefusedBySource && error.sourceStatus === 403;
         if (!hasExpired) throw error;
-        await stream(await youTube.renew(videoId, video));
+        await stream(await youTube.renew(videoId, userId, video));
       }
     },
   );

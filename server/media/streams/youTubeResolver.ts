@@ -4,6 +4,7 @@ import { YOUTUBE_FULL_ID_RE, youTubeWatchUrl } from '../../../protocol/media/lin
 import { MAX_TITLE_LENGTH } from '../../../protocol/media/titles';
 import { readCount, readList, readNumber, readRecord, readText } from '../../../protocol/untrusted';
 import type { Server } from '../../base/context';
+import { OpenCounts } from '../../base/openCounts';
 import { RecentValues } from '../../base/recentValues';
 import { Refusal } from '../../base/refusal';
 
@@ -19,6 +20,8 @@ const ARGUMENTS = [
 const RUN_LIMITS = { timeout: 40_000, maxBuffer: 32 * 1024 * 1024, killSignal: 'SIGKILL' } as const;
 const MAX_RUNNING = 2;
 const MAX_WAITING = 16;
+/** A player asks for one at a time, and a person may have several devices. */
+const MAX_PER_PERSON = 4;
 const REMEMBERED_VIDEOS = 200;
 /** The addresses in an answer expire. */
 const ANSWER_LIFETIME_MS = 30 * 60 * 1000;
@@ -60,6 +63,7 @@ export class YouTubeResolver {
   readonly #videos: RecentValues<YouTubeVideo>;
   readonly #pending = new Map<string, Promise<YouTubeVideo>>();
   readonly #waiting: (() => void)[] = [];
+  readonly #asked = new OpenCounts();
   readonly #shutdown = new AbortController();
 
   constructor({ http, settings, now }: Server) {
@@ -69,24 +73,27 @@ export class YouTubeResolver {
   }
 
   /** Takes an id, never a user's link: the program follows any address, local ones too. */
-  async resolve(videoId: string): Promise<YouTubeVideo> {
+  async resolve(videoId: string, userId: string): Promise<YouTubeVideo> {
     if (!YOUTUBE_FULL_ID_RE.test(videoId)) throw youTubeFailure('invalid_id');
-    return this.#videos.get(videoId) ?? this.#pending.get(videoId) ?? this.#enqueue(videoId);
+    return this.#videos.get(videoId) ?? this.#pending.get(videoId) ?? this.#enqueue(videoId, userId);
   }
 
   /** For an answer whose addresses have expired. Somebody else may have replaced it already. */
-  renew(videoId: string, expired: YouTubeVideo): Promise<YouTubeVideo> {
+  renew(videoId: string, userId: string, expired: YouTubeVideo): Promise<YouTubeVideo> {
     if (this.#videos.get(videoId) === expired) this.#videos.delete(videoId);
-    return this.resolve(videoId);
+    return this.resolve(videoId, userId);
   }
 
-  #enqueue(videoId: string): Promise<YouTubeVideo> {
-    if (this.#waiting.length >= MAX_WAITING) throw youTubeFailure('busy');
+  #enqueue(videoId: string, userId: string): Promise<YouTubeVideo> {
+    const isBusy = this.#waiting.length >= MAX_WAITING || this.#asked.of(userId) >= MAX_PER_PERSON;
+    if (isBusy) throw youTubeFailure('busy');
+    const close = this.#asked.open(userId);
     const isFree = this.#pending.size < MAX_RUNNING;
     const turn = isFree ? Promise.resolve() : new Promise<void>((start) => this.#waiting.push(start));
     const video = turn
       .then(() => this.#run(videoId))
       .finally(() => {
+        close();
         this.#pending.delete(videoId);
         this.#waiting.shift()?.();
       });

@@ -11,6 +11,9 @@ import type { Effect } from './change';
 const TYPING_ENDS_AFTER_MS = 6000;
 const SHARE_KEYS_AFTER_MS = 300;
 const SHARE_KEYS_SPREAD_MS = 1200;
+/** Strangers can bring about hundreds of reloads a second, and each takes some of what the server does for this person. */
+const RELOAD_ROOMS_EVERY_MS = 1000;
+const RELOADS_IN_A_ROW_MS = 5 * RELOAD_ROOMS_EVERY_MS;
 
 export interface EffectParts {
   abilities: Abilities;
@@ -39,6 +42,30 @@ export function createEffects(core: SessionCore, parts: EffectParts) {
     typing.set(key, clock.after(TYPING_ENDS_AFTER_MS, end));
   };
 
+  /** When as many seconds have passed as there were reloads. */
+  let reloadsDoneAt = 0;
+  let isReloadPlanned = false;
+
+  /** In a long burst the later reloads become one, and no event waits for that: the room's next messages shall show. */
+  const reloadRooms = (): Promise<void> | undefined => {
+    if (isReloadPlanned) return undefined;
+    const now = clock.now();
+    // It is further away only after the clock was set back.
+    if (reloadsDoneAt < now || reloadsDoneAt > now + RELOADS_IN_A_ROW_MS) reloadsDoneAt = now;
+    const nextDoneAt = reloadsDoneAt + RELOAD_ROOMS_EVERY_MS;
+    const restMs = nextDoneAt - now - RELOADS_IN_A_ROW_MS;
+    if (restMs <= 0) {
+      reloadsDoneAt = nextDoneAt;
+      return core.reloadRooms();
+    }
+    isReloadPlanned = true;
+    clock.after(restMs, () => {
+      isReloadPlanned = false;
+      void reloadRooms();
+    });
+    return undefined;
+  };
+
   return async function run(effect: Effect): Promise<void> {
     switch (effect.kind) {
       case 'emitMessageChange':
@@ -65,7 +92,7 @@ export function createEffects(core: SessionCore, parts: EffectParts) {
         parts.drafts.setDraft(effect.roomId, '', null);
         return parts.abilities.roomGone(effect.roomId);
       case 'reloadRooms':
-        return core.reloadRooms();
+        return reloadRooms();
       case 'reloadOpenRoom':
         void parts.openRoom.reloadOpenRoom();
         return;

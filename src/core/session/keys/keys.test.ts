@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { deriveGroupRoomKey } from '../../../../protocol/crypto/derive';
 import { deriveDmSharedKey, generateUserEcdhKeyPair } from '../../../../protocol/crypto/keyPair';
 import { computeSafetyNumber } from '../../../../protocol/crypto/safetyNumber';
@@ -127,6 +127,16 @@ describe('an invitation', () => {
     await session.inviteToRoom('group', boris.user);
     const wrap = String(place.sentTo('/api/rooms/group/invite')[0]?.encryptedCodeForTarget);
     expect(await openSealed(await sharedKey(boris, anna.user, 'invite:group'), wrap)).toBe(SECRET);
+  });
+
+  it('opens quickly after many changes of the key, which a stranger could make as well', async () => {
+    const earlierCodes = [];
+    for (let keyEpoch = 1; keyEpoch <= 30; keyEpoch += 1) earlierCodes.push({ keyEpoch, ...(await invitation()) });
+    const derive = vi.spyOn(crypto.subtle, 'deriveBits');
+    await start({ ...(await invitation()), keyEpoch: 31, earlierCodes });
+    await expect.poll(() => saves().length).toBe(1);
+    expect(derive.mock.calls.length).toBeLessThan(10);
+    derive.mockRestore();
   });
 
   it('is opened once, whoever asks, and stored once as an own copy', async () => {

@@ -2,7 +2,7 @@ import { isUsableSecret } from '../../../../protocol/crypto/secrets';
 import { openSealed } from '../../../../protocol/crypto/texts';
 import type { Room } from '../../../../protocol/records';
 import { decryptKeyHistory, isEpoch, type RoomKeyHistory } from './history';
-import { openWrap, type WrapOwner } from './wraps';
+import { createWrapOpener, type WrapOpener, type WrapOwner } from './wraps';
 
 /** The fields of a room record that lead to its keys. */
 export type KeyedRoom = Pick<
@@ -38,11 +38,12 @@ export async function readRecordSecrets(record: KeyedRoom, owner: WrapOwner): Pr
   const room =
     record.type === 'saved' ? { ...record, invitedEncryptedCode: undefined, earlierCodes: undefined } : record;
   const epoch = epochOf(room);
+  const openWrap = createWrapOpener(owner, room.id);
   const [copy, history, earlierCodes] = await Promise.all([
     openCopy(owner, room.encryptedCode),
     decryptKeyHistory(owner.masterKey, room.encryptedKeyHistory),
     Promise.all(
-      (room.earlierCodes ?? []).map(async (code) => [code.keyEpoch, await openCode(owner, room.id, code)] as const),
+      (room.earlierCodes ?? []).map(async (code) => [code.keyEpoch, await openCode(owner, openWrap, code)] as const),
     ),
   ]);
   const earlier = new Map<number, string>();
@@ -50,7 +51,7 @@ export async function readRecordSecrets(record: KeyedRoom, owner: WrapOwner): Pr
     if (secret && isEpoch(keyEpoch) && keyEpoch < epoch) earlier.set(keyEpoch, secret);
   }
   return {
-    current: copy ?? (await openWrap(owner, room.id, room.invitedEncryptedCode, room.inviterPublicKeyJwk)),
+    current: copy ?? (await openWrap(room.invitedEncryptedCode, room.inviterPublicKeyJwk)),
     earlier,
     hasOwnCopy: copy !== null,
     inHistory: history ?? new Map(),
@@ -60,9 +61,9 @@ export async function readRecordSecrets(record: KeyedRoom, owner: WrapOwner): Pr
 
 type Code = Pick<KeyedRoom, 'encryptedCode' | 'invitedEncryptedCode' | 'inviterPublicKeyJwk'>;
 
-async function openCode(owner: WrapOwner, roomId: string, code: Code): Promise<string | null> {
+async function openCode(owner: WrapOwner, openWrap: WrapOpener, code: Code): Promise<string | null> {
   const copy = await openCopy(owner, code.encryptedCode);
-  return copy ?? openWrap(owner, roomId, code.invitedEncryptedCode, code.inviterPublicKeyJwk);
+  return copy ?? openWrap(code.invitedEncryptedCode, code.inviterPublicKeyJwk);
 }
 
 async function openCopy(owner: WrapOwner, copy: string | undefined): Promise<string | null> {

@@ -19,17 +19,21 @@ export async function wrapSecret(
   return key ? encryptString(key, secret) : '';
 }
 
-export async function openWrap(
-  owner: WrapOwner,
-  roomId: string,
-  wrap: string | undefined,
-  inviterPublicKeyJwk: string | undefined,
-): Promise<string | null> {
-  if (!wrap) return null;
-  const key = await pairKey(owner, roomId, inviterPublicKeyJwk);
-  const secret = key && (await openSealed(key, wrap));
-  // Whoever wrapped it can't make it this person's alone.
-  return isUsableSecret(secret) ? secret.trimEnd() : null;
+export type WrapOpener = (wrap: string | undefined, inviterPublicKeyJwk: string | undefined) => Promise<string | null>;
+
+/** For the wraps of one room: one member may have made hundreds, and to derive their key takes long. */
+export function createWrapOpener(owner: WrapOwner, roomId: string): WrapOpener {
+  const keys = new Map<string | undefined, ReturnType<typeof pairKey>>();
+
+  return async (wrap, inviterPublicKeyJwk) => {
+    if (!wrap) return null;
+    const derived = keys.get(inviterPublicKeyJwk) ?? pairKey(owner, roomId, inviterPublicKeyJwk);
+    keys.set(inviterPublicKeyJwk, derived);
+    const key = await derived;
+    const secret = key && (await openSealed(key, wrap));
+    // Whoever wrapped it can't make it this person's alone.
+    return isUsableSecret(secret) ? secret.trimEnd() : null;
+  };
 }
 
 function pairKey(owner: WrapOwner, roomId: string, publicKeyJwk: string | undefined): Promise<CryptoKey | null> {

@@ -70,6 +70,22 @@ it('shows late previews too', async () => {
   expect(previews()).toEqual(['Текст m1', 'Текст m2']);
 });
 
+it('is loaded a few times in a row and then once a second, whatever others do in their rooms', async () => {
+  const before = lists.count();
+  const reloads = async () => {
+    for (let count = 0; count < 20; count += 1) {
+      place.receive('room:key-rotated', { roomId: `group ${count}` });
+      await place.settle();
+    }
+    return lists.count() - before;
+  };
+  expect(await reloads()).toBe(5);
+  place.clock.pass(999);
+  expect(await reloads()).toBe(5);
+  place.clock.pass(1);
+  expect(await reloads()).toBe(6);
+});
+
 it('keeps the list when the answer has none, and drops the answer to an older request', async () => {
   session.refresh();
   session.refresh();
