@@ -110,13 +110,13 @@ test('on a turned phone Enter begins a line, and the open keyboard leaves the fi
 
   for (const height of [190, 120]) {
     await anna.setViewportSize({ width: 844, height });
-    const { y = -1, height: fieldHeight = 0 } = (await messageField(anna).boundingBox()) ?? {};
-    expect(fieldHeight).toBeGreaterThan(40);
-    const isOnTop = await messageField(anna).evaluate((field) => {
-      const { left, top, bottom } = field.getBoundingClientRect();
-      return [top + 1, bottom - 1].every((edge) => document.elementFromPoint(left + 20, edge) === field);
-    });
-    expect([y >= 0, isOnTop]).toEqual([true, true]);
+    const isWhole = () =>
+      messageField(anna).evaluate((field, windowHeight) => {
+        const { left, top, bottom } = field.getBoundingClientRect();
+        const isOnTop = [top + 1, bottom - 1].every((edge) => document.elementFromPoint(left + 20, edge) === field);
+        return innerHeight === windowHeight && top >= 0 && bottom - top > 40 && isOnTop;
+      }, height);
+    await expect.poll(isWhole).toBe(true);
   }
   await messageField(anna).fill('');
   if (upright) await anna.setViewportSize(upright);
@@ -200,7 +200,7 @@ test('notes are recorded, heard and seen; a voice plays on outside of its chat',
     await button(anna, 'Отправить').tap();
   }
   await button(boris, 'Воспроизвести видеокружочек').tap();
-  await button(boris, 'Пауза видеокружочка').waitFor();
+  await boris.getByTitle('Не просмотрено').waitFor({ state: 'detached' });
   await button(boris, 'Воспроизвести').tap();
   await messages(anna).getByText('Прослушано', { exact: true }).waitFor();
   await hold(button(boris, /видеокружоч/), messageMenu(boris));
@@ -267,7 +267,7 @@ test('a long chat opens at its end, and older messages come without a jump', asy
   await room(anna, 'Поход').tap();
   await message(anna, 'Точка 130.').waitFor();
   const fromEnd = () => messages(anna).evaluate((list) => list.scrollHeight - list.scrollTop - list.clientHeight);
-  expect(Math.abs(await fromEnd())).toBeLessThan(2);
+  await expect.poll(async () => Math.abs(await fromEnd())).toBeLessThan(2);
 
   // At once: a moment later the older ones may be there already.
   const before = await message(anna, 'Точка 83.').evaluate((row) => {
@@ -324,7 +324,8 @@ test('above the keyboard of a small phone there is room for what a search found,
   await button(anna, 'Поиск чатов').tap();
   await anna.setViewportSize({ width: 320, height: 200 });
   await anna.getByRole('searchbox').fill('поход');
-  await room(anna, 'Поход').waitFor();
+  await anna.getByText(/^Ваши чаты/).waitFor();
+  await room(anna, 'Поход').scrollIntoViewIfNeeded(); // waits until it stands still
   const { y = 0, height = 0 } = (await room(anna, 'Поход').boundingBox()) ?? {};
   // Where the tabs come back once the field has lost the focus.
   await anna.touchscreen.tap(100, y + height - 12);

@@ -62,7 +62,7 @@ it('a group begins with a friend in it, and closes for everybody when it is dele
   await button(anna, 'Удалить').tap();
   await anna.getByText('Группа удалена').waitFor();
   await room(boris, 'Анна Морозова').waitFor();
-  expect(await room(boris, 'Ладога').count()).toBe(0);
+  await room(boris, 'Ладога').waitFor({ state: 'detached' });
 });
 
 it('notes to oneself are kept, found, and cannot be thrown away', async () => {

@@ -100,7 +100,7 @@ test('a chat line marks the tab of the phone, whose draft survives the other tab
   await boris.getByLabel('Новые сообщения').waitFor();
   await openTab(/^Чат/);
   await sees(boris, 'Начинаем?');
-  expect(await boris.getByLabel('Новые сообщения').count()).toBe(0);
+  await boris.getByLabel('Новые сообщения').waitFor({ state: 'detached' });
   await mark(boris, 'chat-send').tap();
   await sees(anna, 'Уже иду');
   await openTab(/^Плеер/);
@@ -117,7 +117,7 @@ test('whoever may not add anything to the empty queue is not asked to', async ()
 test('of three uploads the second is refused, and "Отмена" cancels the next ones', async () => {
   const fake = { ...track('Письмо'), buffer: Buffer.from('Это не музыка') };
   await picker(boris).setInputFiles([track('Утро'), fake, track('Вечер')]);
-  await poll(() => titles(anna)).toEqual(['Утро', 'Вечер']);
+  for (const page of [anna, boris]) await poll(() => titles(page)).toEqual(['Утро', 'Вечер']);
   await sees(boris, 'Файл «Письмо.wav» — не аудио и не видео');
 
   await button(boris, 'Действия с треком').last().tap();

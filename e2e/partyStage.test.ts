@@ -233,16 +233,22 @@ test('a film that was added behind a dead link starts by itself', async () => {
 });
 
 test('on a phone the film stays below the chat’s header when the bar of a call appears and goes', async () => {
-  const topOfFilm = async () => (await mark(boris, 'floating-pip').boundingBox())?.y;
+  const callBar = boris.locator('[data-qel-mobile-call-dock]');
   await mark(boris, 'compact-back').click();
   await compact.message(boris, 'Смотрю!').waitFor();
-  const header = await button(boris, 'Голосовой звонок').boundingBox();
-  const isBelow = expect.toSatisfy((top: number) => top > (header?.y ?? 0) + (header?.height ?? 0));
-  await poll(topOfFilm).toEqual(isBelow);
-  const before = await topOfFilm();
+  const isRightBelowHeader = () =>
+    mark(boris, 'floating-pip').evaluate((film) => {
+      // With its banners.
+      const header = document.querySelector('main header')?.parentElement?.getBoundingClientRect();
+      const gap = film.getBoundingClientRect().top - (header?.bottom ?? 0);
+      return gap > 0 && gap < 16;
+    });
+  await poll(isRightBelowHeader).toBe(true);
   await button(boris, 'Голосовой звонок').click();
   await button(boris, 'Свернуть звонок').click();
-  await poll(topOfFilm).toBe(before);
+  await callBar.waitFor();
+  await poll(isRightBelowHeader).toBe(true);
   await button(boris, 'Завершить звонок').click();
-  await poll(topOfFilm).toBe(before);
+  await callBar.waitFor({ state: 'detached' });
+  await poll(isRightBelowHeader).toBe(true);
 });

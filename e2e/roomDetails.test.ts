@@ -183,7 +183,7 @@ test('the owner leaves after a question, and the group passes to who stays', asy
   await button(anna, 'Да, выйти').tap();
   await sees(anna, 'Вы покинули группу');
   await anna.getByRole('heading', { name: 'Чаты' }).waitFor();
-  expect(await room(anna, 'Ладога').count()).toBe(0);
+  await room(anna, 'Ладога').waitFor({ state: 'detached' });
 
   await button(boris, /^Ладога/).tap();
   await detailsTab(boris, 'Участники (1)').waitFor();
@@ -191,5 +191,5 @@ test('the owner leaves after a question, and the group passes to who stays', asy
   await button(boris, 'Да, удалить').tap();
   await sees(boris, 'Группа удалена');
   await boris.getByRole('heading', { name: 'Чаты' }).waitFor();
-  expect(await room(boris, 'Ладога').count()).toBe(0);
+  await room(boris, 'Ладога').waitFor({ state: 'detached' });
 });

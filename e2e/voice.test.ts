@@ -63,7 +63,8 @@ test('a round note plays on the other side, although the camera changed in its m
   await button(anna, 'Начать запись').click();
   await recorder.getByText(/0:(?!00)\d\d/).waitFor();
   await button(anna, 'Переключить на основную камеру').click();
-  await recorder.getByText(/0:(?!0[01])\d\d/).waitFor();
+  // A busy machine films its first picture late.
+  await recorder.getByText(/0:(?!0[0-2])\d\d/).waitFor();
   await button(anna, 'Отправить').click();
 
   await boris.getByTitle('Не просмотрено').waitFor();

@@ -64,6 +64,7 @@ const card = (page: Page, name: string) =>
     .getByRole('article')
     .filter({ hasText: name });
 const hears = (people: number) => expect.poll(() => countVoices(anna), PATIENCE).toBe(people);
+const opens = (things: number) => expect.poll(() => countOpen(anna), PATIENCE).toBe(things);
 const readSeconds = async (shown: Locator) => {
   const [, minutes, seconds] = /(\d+):(\d+)/.exec(await shown.innerText()) ?? [];
   return 60 * Number(minutes) + Number(seconds);
@@ -89,7 +90,7 @@ it('one tests the chosen microphone, joins by keyboard, and the test ends', asyn
   await view().getByText('Участников в голосе: 2').waitFor();
   await hears(1);
   expect(await nameMicrophone(anna)).toBe('Fake Audio Input 2');
-  expect(await countOpen(anna)).toBe(3); // one microphone, one connection, one player
+  await opens(3); // one microphone, one connection, one player
   await button(view(), 'Микрофон').and(anna.locator(':focus')).waitFor();
 });
 
@@ -137,7 +138,7 @@ it('a person’s volume applies at once, and a recording is saved when the call 
   expect(file.suggestedFilename()).toMatch(/^qel-call-Мастерская-\d+\.webm$/);
   await anna.getByText(`Запись звонка сохранена: ${file.suggestedFilename()}`).waitFor();
   expect((await readLoudness(anna, readFileSync(await file.path()), 1))[0]).toBeGreaterThan(0.003);
-  expect(await countOpen(anna)).toBe(0);
+  await opens(0);
 });
 
 it('deafening mutes, outlives leaving and joining, and gives the microphone back', async () => {

@@ -149,7 +149,7 @@ test('a failed rename says why and keeps the name for the next try', async () =>
   await anna.unroute('**/rename');
   await anna.keyboard.press('Enter');
   await seesToast(anna, 'Название группы обновлено');
-  expect(await banner.count()).toBe(0);
+  await banner.waitFor({ state: 'detached' });
   await room(boris, 'Ладога').waitFor();
 });
 

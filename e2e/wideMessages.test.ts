@@ -147,6 +147,10 @@ test('the actions cover no text, and a screen reader hears who wrote', async () 
 describe('a chat of 120 messages', () => {
   const line = (number: number) => message(anna, `Запись ${number}.`);
   const topOf = async (row: Locator) => (await row.boundingBox())?.y ?? Number.NaN;
+  const topAtRest = async (row: Locator) => {
+    await (await row.elementHandle())?.waitForElementState('stable');
+    return topOf(row);
+  };
   const rowCount = () => messages(anna).locator('[id^=msg-]').count();
 
   beforeAll(async () => {
@@ -170,7 +174,7 @@ describe('a chat of 120 messages', () => {
     const older = anna.line.hold('GET /api/rooms/*/messages?*before=*');
     await messages(anna).evaluate((list) => list.scrollTo(0, 0));
     await sees(anna, 'Загрузка ранних сообщений...');
-    const before = await topOf(line(75));
+    const before = await topAtRest(line(75));
     older.release();
     await line(21).waitFor();
     await expect.poll(() => topOf(line(75))).toBeCloseTo(before, 0);
@@ -195,7 +199,7 @@ describe('a chat of 120 messages', () => {
       const isInSight = async () => (await topOf(line(number))) > 100 && (await topOf(line(number))) < 700;
       await expect.poll(isInSight, { timeout: 20_000 }).toBe(true);
     };
-    const before = await topOf(line(21));
+    const before = await topAtRest(line(21));
     await anna.keyboard.press('Control+F');
     await hasFocus(anna.getByRole('search').getByRole('textbox')).waitFor();
     // The search bar takes its room from the top of the list and pushes nothing down.

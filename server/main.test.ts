@@ -7,6 +7,7 @@ import { createInterface } from 'node:readline';
 import type { Readable } from 'node:stream';
 import { text } from 'node:stream/consumers';
 import { afterEach, expect, it } from 'vitest';
+import { findOwnPort } from './testing/ownPort';
 import { Device, register } from './testing/testPerson';
 import type { TestServer } from './testing/testServer';
 
@@ -24,8 +25,8 @@ function run(...options: string[]): ChildProcess {
 }
 
 /** The first line says where to go. */
-async function start(port = 0): Promise<{ child: ChildProcess; server: TestServer }> {
-  const child = run('--port', `${port}`);
+async function start(port?: number): Promise<{ child: ChildProcess; server: TestServer }> {
+  const child = run('--port', `${port ?? (await findOwnPort())}`);
   const [line] = await once(createInterface(child.stdout as NodeJS.ReadableStream), 'line');
   const url = String(line).match(/http:\/\/localhost:\d+$/)?.[0] ?? '';
   return { child, server: { url } as TestServer };
@@ -43,13 +44,9 @@ it('keeps everything it has confirmed when it is killed', async () => {
   const confirmed: string[] = [];
   const writing = (async () => {
     for (let i = 0; ; i++) {
-      const answer = await anna.socket.timeout(300).emitWithAck('message:send', {
-        roomId: room.id,
-        senderId: anna.id,
-        type: 'text',
-        text: `${i}`,
-      } as never);
-      if ((answer as unknown as { ok: boolean }).ok) confirmed.push(`${i}`);
+      const message = { roomId: room.id, senderId: anna.id, type: 'text', text: `${i}` };
+      // The end of the connection also ends the wait for an answer.
+      if ((await anna.emit('message:send', message)).ok) confirmed.push(`${i}`);
       if (i === 100) first.child.kill('SIGKILL');
     }
   })().catch(() => {});

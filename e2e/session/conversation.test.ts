@@ -56,12 +56,11 @@ test('what is sent goes on when the chat is left, in its order', async () => {
   composer.submitComposer();
   leave();
   const files = () => boris.state.open?.messages.filter(({ type }) => type === 'file') ?? [];
-  await boris.until('both files', () => files().length === 2);
+  await boris.until('both files and the text', () => files().length === 2 && boris.texts().includes('Смотри'));
   expect(files().map(({ fileName, text }) => [fileName, text])).toEqual([
     ['озеро.txt', 'Наш поход'],
     ['лес.txt', ''],
   ]);
-  expect(boris.texts()).toContain('Смотри');
   expect(list.store.getState().blocks).toEqual([]);
 });
 

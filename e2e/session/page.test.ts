@@ -197,12 +197,14 @@ test('a server that is killed in the middle of an upload and a conversation lose
   await uploading;
   expect(phases).toContain('retrying');
   expect(await personReceives(gleb, 'Фильм.mkv', size)).toBe(true);
+  // The film may come before the text.
   await vera.waitForFunction(
     () =>
       session.store
         .getState()
         .open?.messages.map(({ text }) => text)
-        .join() === 'до,после,',
+        .sort()
+        .join() === ',до,после',
   );
   gleb.close();
 });

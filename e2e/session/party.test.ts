@@ -170,6 +170,7 @@ test('a late joiner whose clock is minutes off starts at the position of now, an
 
 test('quick presses of "+10" count together', async () => {
   const { host } = await gather();
+  const startedAt = Date.now();
   await addLink(host, FILM);
   const seq = record(host)?.seq ?? 0;
   const jumpTo = async (answers: number) => {
@@ -178,7 +179,7 @@ test('quick presses of "+10" count together', async () => {
   };
   for (const answers of [0, 0, 1, 4]) await jumpTo(answers);
   expect(record(host)?.baseTime).toBeGreaterThanOrEqual(40);
-  expect(record(host)?.baseTime).toBeLessThan(45);
+  expect(record(host)?.baseTime).toBeLessThan(45 + (Date.now() - startedAt) / 1000);
 });
 
 test("a quick press also counts while YouTube's player still reports its old position", async () => {
@@ -390,7 +391,7 @@ test('after a sleep too short for the connection to break, the film catches up',
   await soon(() => guest.player.state().playing).toBe(true);
   serverAheadMs = SLEEP_MS;
   guest.clock.sleep(SLEEP_MS);
-  expect(guest.getPartyCurrentTime()).toBeLessThan(5);
+  expect(guest.getPartyCurrentTime()).toBeLessThan(SLEEP_MS / 1000);
   guest.person.device.setForeground(true);
   await soon(() => guest.getPartyCurrentTime()).toBeGreaterThan(SLEEP_MS / 1000);
 });

@@ -80,4 +80,4 @@ it('keeps only the latest hundred left-out pictures', async () => {
   }
   await add();
   expect(await Promise.all(leftOut.slice(0, 2).map(isServed))).toEqual([false, true]);
-}, 30_000);
+});

@@ -107,7 +107,10 @@ it.each(['asks for the next one', 'leaves'])('keeps no unread answer for a polli
   await deaf.post(`42["voice:join",{"roomId":"${room.id}"}]`);
   const signal = { type: 'offer', sdp: 'x'.repeat(250_000) };
   // More than the system takes off the server's hands.
-  for (let sent = 0; sent < 80; sent += 1) await anna.emit('voice:signal', { to, signal });
+  for (let sent = 0; sent < 80; sent += 1) {
+    await anna.emit('voice:signal', { to, signal });
+    await deaf.post('3'); // or a busy machine would be late with the answer to a ping
+  }
 
   const unread = await new Promise<IncomingMessage>((resolve) => get(deaf.url, { agent: false }, resolve));
   const isDropped = new Promise((resolve) => unread.on('error', resolve));

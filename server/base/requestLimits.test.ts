@@ -1,5 +1,6 @@
 import { connect } from 'node:net';
-import { expect, it, onTestFinished } from 'vitest';
+import { performance } from 'node:perf_hooks';
+import { expect, it, onTestFinished, vi } from 'vitest';
 import { makeGroup, register } from '../testing/testPerson';
 import { startTestServer } from '../testing/testServer';
 
@@ -35,15 +36,11 @@ it('lets others have their turn in a flood of requests', async () => {
 
 it('makes nobody wait who asks for much, but only for a while', async () => {
   const { anna, path } = await startSlowServer();
-  const times: number[] = [];
   const begunAt = performance.now();
-  while (performance.now() - begunAt < 2000) {
-    const askedAt = performance.now();
-    await anna.post(path, { name: `${times.length}` });
-    times.push(performance.now() - askedAt);
-  }
-  const median = (some: number[]) => some.toSorted((one, other) => one - other)[some.length >> 1] ?? 0;
-  expect(median(times.slice(-3))).toBeLessThan(4 * median(times.slice(0, 3)));
+  const before = performance.eventLoopUtilization();
+  for (let count = 0; performance.now() - begunAt < 2000; count += 1) await anna.post(path, { name: `${count}` });
+  // Where somebody has to wait, nothing happens for most of the time.
+  expect(performance.eventLoopUtilization(before).utilization).toBeGreaterThan(0.5);
 });
 
 it('ends a connection that sends many requests without waiting for an answer', async () => {
@@ -59,7 +56,10 @@ it('ends a connection that sends many requests without waiting for an answer', a
 it('makes no more answers for somebody who reads none', async () => {
   const server = await startTestServer({ maxUnsentBytes: 1_000_000 });
   const anna = await register(server, 'anna');
+  // A busy machine takes so long for the long answer that its reader would have to wait for the next one.
+  const clock = vi.spyOn(performance, 'now').mockReturnValue(performance.now());
   onTestFinished(async () => {
+    clock.mockRestore();
     anna.leave();
     await server.close();
   });

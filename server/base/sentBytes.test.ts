@@ -30,4 +30,4 @@ it('lets nobody fill the line of somebody else, in whatever way', async () => {
   const signal = { type: 'candidate', candidate: { candidate: text } };
   expect(await countUntilRefused(() => anna.emit('voice:signal', { to: boris.socket.id, signal }))).toBeLessThan(100);
   await boris.send(roomId, text);
-}, 30_000);
+});

@@ -106,7 +106,7 @@ it('keeps the limits, also when requests overlap', async () => {
 
   for (let count = 1; count < 200; count += 1) await emptyPack(anna, 'Ещё');
   expect((await anna.call('POST', PACKS, { name: 'Лишний' })).status).toBe(400);
-}, 30_000);
+});
 
 it('lets an edited copy into a full pack, in place of a sticker of that pack alone', async () => {
   const foreign = (await upload(boris, await emptyPack(boris, 'Псы'))).body.sticker;
@@ -125,7 +125,7 @@ it('lets an edited copy into a full pack, in place of a sticker of that pack alo
   expect((await stored()).at(-1)).toEqual(sticker);
   expect(await stored()).not.toContainEqual(old);
   expect(server.rows('SELECT * FROM files')).toHaveLength(121);
-}, 30_000);
+});
 
 it('finds public packs that have stickers, newest first, in any letter case', async () => {
   await filledPack(anna, 'Рыжие КОТЫ', true);

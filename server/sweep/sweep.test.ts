@@ -65,7 +65,8 @@ it('refuses everybody who lacks the right, changes nothing and tells nobody', as
   expect(stored()).toEqual(before);
 });
 
-it('withstands junk in every field, and gives no secret away', async () => {
+// Thousands of requests, on a machine that has other work too.
+it('withstands junk in every field, and gives no secret away', { timeout: 300_000 }, async () => {
   const scene = await startSweepScene();
   const { server, people } = scene;
   const faults: string[] = [];

@@ -13,6 +13,7 @@ import { sendMessage } from '../messages/messages';
 import { createUser, VERIFIER_FORMS, type VerifierForm } from '../people/users';
 import { createRoom } from '../rooms/rooms';
 import { updatesFolder } from '../updates/updates';
+import { findOwnPort } from './ownPort';
 
 /** An account that was there before the test, as any version of the client may have left it. */
 export interface PreparedAccount extends Partial<Record<VerifierForm, string>> {
@@ -62,7 +63,7 @@ export async function startTestServer({ accounts = [], rooms = [], ...settings }
   // Room bots answer only when asked, unless a test wants otherwise.
   settings.random ??= () => 1;
   const launch = (port?: number) => startServer({ passwordCost: 2, ...OFFLINE, ...settings, dataFolder, port });
-  let running = await launch(settings.port);
+  let running = await launch(settings.port ?? (await findOwnPort()));
   const { url, port } = running;
   const ids = new Map<string, string>();
   for (const account of accounts) ids.set(account.username, await prepareAccount(running, account));

@@ -48,7 +48,7 @@ function openForm(rules: SignInRules, checkServer = async (_text: string) => und
   const submit = async () => {
     void form.submit();
     await expect.poll(() => form.store.getState().busy).toBe(true);
-    return vi.waitUntil(() => attempts.at(-1));
+    return vi.waitUntil(() => attempts.at(-1), { timeout: 15_000 });
   };
   return { form, submit, server, changeServer, losePatience: () => ringPatience(), state: () => form.store.getState() };
 }

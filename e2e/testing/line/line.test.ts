@@ -37,8 +37,9 @@ const timeRequest = (from: Page, path: string) =>
 test('an answer takes the way there and back, and a file as long as the bandwidth wants', async () => {
   town.server.putUpdateFile(built.setupUrl.slice(1), new Uint8Array(500_000));
   Object.assign(page.line, { delayMs: 150, bandwidth: 8 });
-  expect(await timeRequest(page, '/api/health')).toBeGreaterThanOrEqual(300);
-  expect(await timeRequest(page, built.setupUrl)).toBeGreaterThanOrEqual(300 + 500);
+  // Timers may fire a little early.
+  expect(await timeRequest(page, '/api/health')).toBeGreaterThan(290);
+  expect(await timeRequest(page, built.setupUrl)).toBeGreaterThan(290 + 500);
   Object.assign(page.line, { delayMs: 60, bandwidth: Number.POSITIVE_INFINITY });
 });
 

@@ -1,6 +1,7 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { createInterface } from 'node:readline';
+import { findOwnPort } from '../../../server/testing/ownPort';
 
 export interface ServerProcess {
   url: string;
@@ -10,8 +11,8 @@ export interface ServerProcess {
 }
 
 /** A server in a process of its own. */
-export async function startServerProcess(dataFolder: string, port = 0): Promise<ServerProcess> {
-  const options = ['--data', dataFolder, '--port', `${port}`];
+export async function startServerProcess(dataFolder: string, port?: number): Promise<ServerProcess> {
+  const options = ['--data', dataFolder, '--port', `${port ?? (await findOwnPort())}`];
   const server: ChildProcess = spawn(process.execPath, ['--import', 'tsx', 'server/main.ts', ...options]);
   // The first line says where to go.
   const [line] = await once(createInterface(server.stdout as NodeJS.ReadableStream), 'line');

@@ -31,7 +31,10 @@ export async function startSweepScene() {
     await disk.close();
     await botApi.close();
   });
-  const settings = { ...disk.settings, botApiUrl: botApi.url, botToken: BOT_TOKEN };
+  // On a busy machine a sweep takes minutes, in which the party would go on without its absent host.
+  const begunAt = Date.now();
+  const now = () => begunAt + Math.floor((Date.now() - begunAt) / 100);
+  const settings = { ...disk.settings, botApiUrl: botApi.url, botToken: BOT_TOKEN, now };
   const { routes, result: world } = await recordRoutes(() => startBotWorld(settings));
   const { server, anna: owner, annaKeys, boris: member, dev: developer, roomId } = world;
   const removed = await register(server, 'removed');

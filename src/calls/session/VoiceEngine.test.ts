@@ -14,7 +14,7 @@ import { type CallOptions, VoiceEngine } from './VoiceEngine';
 
 const user = { id: 'anna', displayName: 'Анна' };
 const rooms = [{ id: 'kitchen', displayName: 'Кухня: окно' }];
-const until = <Found>(look: () => Found) => vi.waitUntil(look, { interval: 1 });
+const until = <Found>(look: () => Found) => vi.waitUntil(look, { interval: 1, timeout: 15_000 });
 const listening = { muted: true, deafened: false, isListenOnly: true, isMutedByDeafening: false };
 const speaking = { muted: false, deafened: false, isListenOnly: false, isMutedByDeafening: false };
 

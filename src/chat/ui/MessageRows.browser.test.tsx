@@ -228,7 +228,7 @@ test('pictures that arrive around the target of a jump leave it where it is, unt
   follow.jumpToMessage('40', 'quote');
   grow('38');
   const middle = (400 - 80) / 2;
-  await vi.waitFor(() => expect(topOf('40')).toBe(middle));
+  await expect.poll(() => topOf('40')).toBe(middle);
   for (const id of ['39', '37', '41']) grow(id);
   await nextFrame();
   expect(topOf('40')).toBe(middle);

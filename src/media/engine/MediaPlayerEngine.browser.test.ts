@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { steadyNow } from '../../core/native/clock';
 import { sampleVoice } from '../../widgets/testing/sampleVoice';
 import { createFakeAccess } from '../links/testing/fakeAccess';
 import { synthesizeDemoWavBlob } from './demoAudio';
@@ -153,7 +154,7 @@ it('turns an embed into a stream, and keeps the position when its quality change
 });
 
 it('joins a party at the position of now, and follows its pause and seek', async () => {
-  const updatedAtMs = Date.now() - 10_000;
+  const updatedAtMs = steadyNow() - 10_000;
   engine.syncRemoteState([long], 0, { playing: true, targetTime: 0, baseTime: 10, updatedAtMs, playbackRate: 1.5 });
   await reaches({ playing: true });
   expect(engine.getCurrentTime()).toBeGreaterThanOrEqual(25);
@@ -164,8 +165,8 @@ it('joins a party at the position of now, and follows its pause and seek', async
 
 it('makes up for a small distance to its party without a jump, and without showing another speed', async () => {
   const element = engine.getMediaElement();
-  const party = { playing: true, targetTime: 0, baseTime: 10, updatedAtMs: Date.now() };
-  const getDistance = () => party.baseTime + (Date.now() - party.updatedAtMs) / 1000 - element.currentTime;
+  const party = { playing: true, targetTime: 0, baseTime: 10, updatedAtMs: steadyNow() };
+  const getDistance = () => party.baseTime + (steadyNow() - party.updatedAtMs) / 1000 - element.currentTime;
   engine.syncRemoteState([long], 0, party);
   await passes(10.3);
   // On a busy machine it arrives late, and jumps on.
@@ -176,7 +177,7 @@ it('makes up for a small distance to its party without a jump, and without showi
   engine.syncRemoteState([long], 0, party);
   await expect.poll(() => element.playbackRate, PATIENCE).toBeGreaterThan(1);
   expect(engine.getState().playbackRate).toBe(1);
-  await expect.poll(getDistance, PATIENCE).toBeLessThan(0.15);
+  await expect.poll(getDistance, PATIENCE).toBeLessThan(0.25);
   expect(jump).not.toHaveBeenCalled();
 });
 

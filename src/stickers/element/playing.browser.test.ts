@@ -6,6 +6,9 @@ function work(milliseconds: number) {
   while (performance.now() < end);
 }
 
+/** It takes several slow frames in a row until an animation is stopped, and a busy machine's don't count. */
+const patiently = <Value>(look: () => Value) => expect.poll(look, { timeout: 60_000 });
+
 /** An animation each of whose changes takes so long. */
 function animationOf(milliseconds: number) {
   const animation = {
@@ -23,14 +26,14 @@ function animationOf(milliseconds: number) {
 test('what makes the page slow is stopped at its frame, and the others play on', async () => {
   const [light, heavy] = [animationOf(0), animationOf(200)];
   const pauses = [heavy, light].map(play);
-  await expect.poll(() => heavy.isStopped).toBe(true);
+  await patiently(() => heavy.isStopped).toBe(true);
   const { frames } = heavy;
   const before = light.frames;
-  await expect.poll(() => light.frames).toBeGreaterThan(before + 5);
+  await patiently(() => light.frames).toBeGreaterThan(before + 5);
   expect([heavy.frames, light.isStopped]).toEqual([frames, false]);
 
   const playAgain = play(heavy);
-  await expect.poll(() => light.frames).toBeGreaterThan(before + 10);
+  await patiently(() => light.frames).toBeGreaterThan(before + 10);
   expect(heavy.frames).toBe(frames);
   for (const pause of [...pauses, playAgain]) pause();
 });
@@ -39,7 +42,7 @@ test('several that are slow only together are stopped down to what the page can 
   const animations = Array.from({ length: 6 }, () => animationOf(30));
   const pauses = animations.map(play);
   const stopped = () => animations.filter(({ isStopped }) => isStopped).length;
-  await expect.poll(stopped).toBeGreaterThan(2);
+  await patiently(stopped).toBeGreaterThan(2);
   expect(stopped()).toBeLessThan(6);
   for (const pause of pauses) pause();
 });
@@ -53,7 +56,7 @@ test('an animation does not pay for a page that is busy with something else', as
   };
   keepBusy();
   const pause = play(light);
-  await expect.poll(() => light.frames).toBeGreaterThan(3);
+  await patiently(() => light.frames).toBeGreaterThan(3);
   isBusy = false;
   expect(light.isStopped).toBe(false);
   pause();
@@ -67,12 +70,12 @@ test('a slow animation rests as long as somebody types', async () => {
     document.body.dispatchEvent(new InputEvent('input', { bubbles: true }));
   }, 50);
   const pause = play(heavy);
-  await expect.poll(() => letters).toBeGreaterThan(5);
+  await patiently(() => letters).toBeGreaterThan(5);
   const { frames } = heavy;
-  await expect.poll(() => letters).toBeGreaterThan(30);
+  await patiently(() => letters).toBeGreaterThan(30);
   // A busy machine may hold a letter up for so long that the typing seems to have ended.
   expect(heavy.frames - frames).toBeLessThan(3);
   clearInterval(typing);
-  await expect.poll(() => heavy.frames).toBeGreaterThan(frames);
+  await patiently(() => heavy.frames).toBeGreaterThan(frames);
   pause();
 });

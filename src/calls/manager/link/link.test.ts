@@ -108,7 +108,7 @@ describe('a call', () => {
       anna.packetsReceived += 100;
       onStats.mockClear();
       clock.pass(2500);
-      await vi.waitFor(() => expect(onStats).toHaveBeenCalledOnce(), { interval: 1 });
+      await expect.poll(() => onStats, { interval: 1 }).toHaveBeenCalledOnce();
       return onStats.mock.lastCall?.[0].quality;
     };
     return { clock, look, onSilence };

@@ -36,8 +36,8 @@ test('a pill tells whose reaction it is, bursts when it rises and keeps its tap 
   expect(onRow).not.toHaveBeenCalled();
 
   await rerender(bar(['anna', 'me']));
+  expect(sparks()).toBe(7); // at once: they don't last
   await expect.element(page.getByTitle('Нажмите, чтобы убрать реакцию')).toBeVisible();
-  expect(sparks()).toBe(7);
   for (const animation of document.getAnimations()) animation.finish();
   await expect.poll(sparks).toBe(0);
 

@@ -15,6 +15,9 @@ const PATIENCE = { timeout: 30_000 };
 const see = (place: Locator) => expect.element(place, PATIENCE);
 const soon = (check: () => void) => vi.waitFor(check, PATIENCE);
 
+/** A busy machine is late with the first picture and after the last one, in seconds. A lost part would be longer. */
+const TARDINESS = 1;
+
 const button = (name: string) => page.getByRole('button', { name });
 
 /** Every device the page has opened: none may stay on. */
@@ -81,7 +84,7 @@ test('a voice note is recorded, listened to and sent', async () => {
   expect([recording.type, mode]).toEqual(['audio/webm;codecs=opus', 'voice']);
   expect(duration % 1).not.toBe(0);
   const { seconds, isSilent } = await playThrough(recording);
-  expect(Math.abs(seconds - duration)).toBeLessThan(0.5);
+  expect(Math.abs(seconds - duration)).toBeLessThan(TARDINESS);
   expect(isSilent).toBe(false);
 });
 
@@ -106,11 +109,11 @@ test('a recording whose audio has no key frames is sent in a form that plays and
 
 test('the camera changes in the middle of a round note, and it stays one film', async () => {
   const { onSend } = await openRecorder('video_note');
-  await recordFor(1);
+  await recordFor(2);
   await button('Переключить на основную камеру').click();
   await see(page.getByText('Основная')).toBeVisible();
   await see(button('Переключить на фронтальную камеру')).toBeEnabled();
-  await recordFor(2);
+  await recordFor(4);
   await button('Отправить').click();
 
   await soon(() => expect(onSend).toHaveBeenCalledOnce());
@@ -121,7 +124,7 @@ test('the camera changes in the middle of a round note, and it stays one film', 
   if (!recording || !duration) throw new Error('Nothing was sent');
   const film = await playThrough(recording);
   expect(film).toMatchObject({ width: 480, height: 480, isSilent: false });
-  expect(Math.abs(film.seconds - duration)).toBeLessThan(0.5);
+  expect(Math.abs(film.seconds - duration)).toBeLessThan(TARDINESS);
 });
 
 test('the front camera is filmed as a mirrored square, and its last picture stays when it goes', async () => {

@@ -438,6 +438,7 @@ test('a round note plays by keyboard, silences the voice note and rewinds at its
   await userEvent.keyboard('{Enter}');
   await soon(() => expect(onPlay).toHaveBeenCalledOnce());
   await see(play(note('note-1'))).toBeVisible();
+  const video = document.querySelector('video');
+  await soon(() => expect([video?.played.length, video?.paused, video?.currentTime]).toEqual([1, true, 0]));
   await see(circle).toHaveTextContent(/^0:07$/); // the message's length, not the element's
-  expect(document.querySelector('video')).toMatchObject({ paused: true, currentTime: 0 });
 });
