@@ -30,7 +30,14 @@ export function PlayerStage({ engine, compact }: { engine: MediaPlayerEngine; co
 
   return (
     <div {...drop.handlers} className={classes(css.stage, compact && css.compact, drop.isOver && css.dragging)}>
-      {!track && <EmptyStage compact={compact} className={css.card} title={invitation} subtitle={FORMATS} />}
+      {!track && (
+        <EmptyStage
+          compact={compact}
+          className={classes(css.card, css.invitation)}
+          title={invitation}
+          subtitle={FORMATS}
+        />
+      )}
       {track?.kind === 'audio' && (
         <Cover compact={compact} className={css.card} title={track.title} subtitle={track.artist || FORMATS}>
           <Visualizer engine={engine} />

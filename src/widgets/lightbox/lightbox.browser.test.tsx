@@ -68,6 +68,15 @@ describe('the viewer', () => {
     await expect.element(page.getByText('2 / 3')).toBeVisible();
   });
 
+  it('can be closed on the smallest phone, among hundreds of pictures', async () => {
+    await page.viewport(320, 568);
+    const many = Array.from({ length: 200 }, () => ITEMS[0] as LightboxItem);
+    await render(<Viewing items={many} start={199} onDownload={() => {}} />);
+    const close = page.getByRole('button', { name: 'Закрыть просмотр' });
+    await expect.element(close).toBeVisible();
+    expect(close.element().getBoundingClientRect().right).toBeLessThanOrEqual(320);
+  });
+
   it('pans a zoomed picture instead of leaving it, and another picture is whole again', async () => {
     await render(<Viewing />);
     await userEvent.keyboard('+');
