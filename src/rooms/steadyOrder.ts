@@ -1,17 +1,11 @@
 import { type RefObject, useEffect, useEffectEvent, useState } from 'react';
 import type { Room } from '../../protocol/records';
+import { arrangeAs } from '../core/tools/arrangeAs';
 
 /** Whoever has just moved the pointer or scrolled is about to choose a row. */
 const CHOOSING_MS = 3000;
 /** After the pointer or the keyboard has left: no longer than it takes to come back from a slip. */
 const LEAVING_MS = 300;
-
-/** The rooms in an earlier order. Rooms that are new since then follow at the end. */
-export function arrangeAs(order: readonly string[], rooms: readonly Room[]): Room[] {
-  const places = new Map(order.map((id, index) => [id, index]));
-  const placeOf = ({ id }: Room) => places.get(id) ?? order.length;
-  return [...rooms].sort((one, other) => placeOf(one) - placeOf(other));
-}
 
 /**
  * The order in which to show the rooms. It stands still while somebody is choosing one, by pointer, finger or keyboard,

@@ -71,3 +71,15 @@ test('a chosen chat that is deleted meanwhile no longer counts', async () => {
   await expect.element(submit).toBeDisabled();
   await expect.element(submit).toHaveTextContent('Переслать (0)');
 });
+
+test('no chat moves away from under the pointer while others get messages', async () => {
+  const { list } = await open();
+  const [anna, boris, vera] = rooms as [Room, Room, Room];
+  const newcomer = { ...vera, id: 'Глеб', name: 'Глеб' };
+  await list([newcomer, vera, boris, anna]);
+  const names = page
+    .getByRole('checkbox')
+    .elements()
+    .map(({ textContent }) => textContent);
+  expect(names).toEqual(['Анна', 'Борис', 'Вера', 'Глеб'].map((name) => expect.stringContaining(name)));
+});

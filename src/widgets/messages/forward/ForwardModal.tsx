@@ -2,6 +2,7 @@ import { ChartNoAxesColumn, type LucideIcon, Mic, Paperclip, Search, Video } fro
 import { useState } from 'react';
 import type { Message, Room } from '../../../../protocol/records';
 import { Failure } from '../../../core/failure';
+import { arrangeAs } from '../../../core/tools/arrangeAs';
 import { excerpt } from '../../../core/tools/excerpt';
 import { RoomAvatar } from '../../avatar/RoomAvatar';
 import { TextField } from '../../fields/TextField';
@@ -32,7 +33,9 @@ export function ForwardModal({ message, rooms, currentRoomId, onClose, onForward
   const [query, setQuery] = useState('');
   const [chosen, setChosen] = useState<ReadonlySet<string>>(new Set());
   const { busy, error, attempt } = useAction('inline');
-  const targets = findTargets(message, rooms);
+  // Every new message moves its chat to the top. Here, that would take a row away from under a click.
+  const [order] = useState(() => rooms.map(({ id }) => id));
+  const targets = findTargets(message, arrangeAs(order, rooms));
   const found = searchRooms(targets, query);
   // A chosen chat may be gone meanwhile.
   const receivers = targets.filter((room) => chosen.has(room.id));
