@@ -1,5 +1,4 @@
 import { toBase64 } from '../../../protocol/crypto/encoding';
-import { isPlainSvg } from './plainSvg';
 
 export const UNKNOWN_TYPE = 'application/octet-stream';
 const SVG_TYPE = 'image/svg+xml';
@@ -28,6 +27,8 @@ export async function createSvgAddress(file: Blob, named: string): Promise<strin
   if (typeName(named) !== SVG_TYPE || file.size > MAX_SVG_BYTES) return null;
   const bytes = new Uint8Array(await file.arrayBuffer());
   const text = readUtf8(bytes);
+  // Few people ever receive a drawing.
+  const { isPlainSvg } = await import('./plainSvg');
   return text && isPlainSvg(text) ? `data:${SVG_TYPE};base64,${toBase64(bytes)}` : null;
 }
 

@@ -1,5 +1,3 @@
-import { carriesFiles } from './useFileDrop';
-
 /** Some browsers open a file or a link that nothing took in place of the page, which would end a call and all uploads. */
 export function refuseStrayDrops(): void {
   window.addEventListener('dragover', refuse);
@@ -11,4 +9,8 @@ function refuse(event: DragEvent): void {
   if (event.defaultPrevented || (isOnField && !carriesFiles(event))) return;
   event.preventDefault();
   if (event.dataTransfer) event.dataTransfer.dropEffect = 'none';
+}
+
+export function carriesFiles({ dataTransfer }: { dataTransfer: DataTransfer | null }): boolean {
+  return dataTransfer?.types.includes('Files') ?? false;
 }

@@ -1,15 +1,12 @@
 import { type DOMAttributes, type DragEvent, useRef, useState } from 'react';
 import { excerpt } from '../../core/tools/excerpt';
 import { showNotice } from '../notices/notices';
+import { carriesFiles } from './strayDrops';
 
 interface FileDrop {
   /** Files are being dragged over the element. */
   isOver: boolean;
   handlers: DOMAttributes<HTMLElement>;
-}
-
-export function carriesFiles({ dataTransfer }: { dataTransfer: DataTransfer | null }): boolean {
-  return dataTransfer?.types.includes('Files') ?? false;
 }
 
 /** The files that were dropped or pasted. A folder comes as a file, too, but nobody can read it. */
