@@ -2,7 +2,7 @@
 import { spawn, spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { once } from 'node:events';
-import { existsSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { cpSync, existsSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { findBrowser } from './browser.mjs';
@@ -10,7 +10,10 @@ import { findBrowser } from './browser.mjs';
 export const root = join(dirname(fileURLToPath(import.meta.url)), '..');
 const isWindows = process.platform === 'win32';
 const npm = isWindows ? 'npm.cmd' : 'npm';
-const inProject = { cwd: root, stdio: 'inherit', shell: isWindows };
+const inProject = { cwd: root, stdio: 'inherit' };
+/** Windows starts npm and the packages' programs only so, and takes a space in their path for its end. */
+const inShell = { ...inProject, shell: isWindows };
+const pathOfTool = (name) => join('node_modules', '.bin', name);
 
 /** Runs a command in the project; ends this process with its code when it fails. */
 export function run(command, args, options = {}) {
@@ -21,13 +24,13 @@ export function run(command, args, options = {}) {
 }
 
 /** A program that the project's packages bring. */
-export function runTool(name, args, options) {
-  run(join(root, 'node_modules', '.bin', name), args, options);
+export function runTool(name, args) {
+  run(pathOfTool(name), args, inShell);
 }
 
 /** The same beside other work. Ends this process with its code when it fails. */
 export async function startTool(name, args) {
-  const tool = spawn(join(root, 'node_modules', '.bin', name), args, inProject);
+  const tool = spawn(pathOfTool(name), args, inShell);
   const [code] = await once(tool, 'exit');
   if (code !== 0) process.exit(code ?? 1);
 }
@@ -48,7 +51,7 @@ export function installPackages() {
   const stamp = join(root, 'node_modules', '.qel-installed');
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === lock) return;
   console.log('Installing packages…');
-  run(npm, ['ci', '--no-audit', '--no-fund', '--loglevel=error']);
+  run(npm, ['ci', '--no-audit', '--no-fund', '--loglevel=error'], inShell);
   writeFileSync(stamp, lock);
 }
 
@@ -72,16 +75,25 @@ const page = join(root, 'dist');
 const NEW_PAGE = '.cache/newPage';
 const earlierPage = join(root, '.cache', 'earlierPage');
 
+/** Also where a folder can only be copied: from a container's image, to another disk, or while Windows scans its files. */
+function replaceFolder(folder, source) {
+  const options = { recursive: true, force: true, maxRetries: 10 };
+  rmSync(folder, options);
+  try {
+    renameSync(source, folder);
+  } catch {
+    cpSync(source, folder, { recursive: true });
+    rmSync(source, options);
+  }
+}
+
 /** Puts the new build in place. The one before stays, since pages that are still open fetch their screens from it. */
 function replacePage() {
   const [before, now] = [page, join(root, NEW_PAGE)].map((folder) => join(folder, 'index.html'));
   // It names the code, so a build of the same sources has the same start page.
-  if (existsSync(before) && readFileSync(before, 'utf8') !== readFileSync(now, 'utf8')) {
-    rmSync(earlierPage, { recursive: true, force: true });
-    renameSync(page, earlierPage);
-  }
-  rmSync(page, { recursive: true, force: true });
-  renameSync(join(root, NEW_PAGE), page);
+  if (existsSync(before) && readFileSync(before, 'utf8') !== readFileSync(now, 'utf8'))
+    replaceFolder(earlierPage, page);
+  replaceFolder(page, join(root, NEW_PAGE));
 }
 
 /** Builds the page unless the last build already holds these sources. */

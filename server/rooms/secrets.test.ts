@@ -153,7 +153,7 @@ it('lets nobody change secrets without end: all members load their rooms after e
   expect(epoch).toBeGreaterThan(150);
   expect(epoch).toBeLessThan(300);
   gleb.leave();
-}, 30_000);
+});
 
 it('lets nobody inflate the own list of rooms: others wait while it is made', async () => {
   const gleb = await register(server, `gleb${roomId.slice(0, 8)}`);
@@ -169,6 +169,16 @@ it('lets nobody inflate the own list of rooms: others wait while it is made', as
   expect(statuses).toEqual([200, 200, 200, 200, 413]);
   expect((await rotate(rooms[4] ?? '')).status).toBe(413);
   expect(await gleb.room(rooms[4] ?? '')).toMatchObject({ keyEpoch: 1, encryptedKeyHistory: '' });
+
+  // Others may have filled it, by changing the secrets of their groups. The own ones must still change.
+  await gleb.post(`/api/rooms/${rooms[4]}/rotate-key`, rotation(2));
+  const shared = await makeGroup(boris, gleb);
+  for (const epoch of [2, 3]) await boris.post(`/api/rooms/${shared}/rotate-key`, rotation(epoch, gleb));
+  const merged = { encryptedCode: 'copy 3', encryptedKeyHistory: 'both in one' };
+  await gleb.post(`/api/rooms/${shared}/save-encrypted-code`, merged);
+  const roomCodes = (await gleb.rooms()).map((room) => ({ ...room, roomId: room.id }));
+  const keys = { kdfSalt: 'salt', encryptedPrivateKey: 'key', roomCodes };
+  await gleb.post('/api/auth/change-password', { oldAuthHash: 'current пароль', newAuthHash: 'new', ...keys });
   gleb.leave();
 });
 

@@ -25,6 +25,8 @@ const MAX_EARLIER_CODES_LENGTH = 128 * 1024;
  * one removal from a group adds one.
  */
 const MAX_OWN_SECRETS_LENGTH = 4 * 1024 * 1024;
+/** A change of the secret may go so far beyond that: whoever was removed must not read on. */
+const ROTATION_LENGTH = 1024;
 
 /** Every member loads the rooms anew after each. */
 const ROTATIONS_PER_SECOND = 0.5;
@@ -70,8 +72,9 @@ export function secrets(server: Server): void {
     database.transaction(() => {
       const room = requireMember(server, params.id, caller);
       requireCurrentEpoch(room, code);
+      const before = ownSecretsLength(server, caller.id);
       saveCopy(server, room.id, caller.id, code.neededSealed('encryptedCode'), code.keyHistory('encryptedKeyHistory'));
-      limitOwnSecrets(server, caller.id);
+      limitOwnSecrets(server, caller.id, before);
     });
     return {};
   });
@@ -106,10 +109,11 @@ export function secrets(server: Server): void {
       if (keyEpoch !== room.keyEpoch + 1) throw staleKey();
       rotations.use(caller.id);
       const history = rotation.keyHistory('callerKeyHistory');
+      const before = ownSecretsLength(server, caller.id);
       putAsideSecrets(server, room);
       database.run('UPDATE rooms SET keyEpoch = ? WHERE id = ?', keyEpoch, room.id);
       saveCopy(server, room.id, caller.id, rotation.neededSealed('callerEncryptedCode'), history);
-      limitOwnSecrets(server, caller.id);
+      limitOwnSecrets(server, caller.id, before + ROTATION_LENGTH);
       // The server could open a bot's wrap. A bot gets the new secret only when a manager hands it over.
       const leftOut = [caller.id, ...botMemberIds(server, room.id)];
       for (const invite of rotation.list('memberInvites')) {
@@ -150,14 +154,20 @@ function saveCopy({ database }: Server, roomId: string, userId: string, encrypte
   database.run('DELETE FROM earlierCodes WHERE roomId = ? AND userId = ?', roomId, userId);
 }
 
-/** Only what the person stored: the wraps that others made have a limit of their own. */
-function limitOwnSecrets({ database }: Server, userId: string): void {
+/** With what the histories don't hold yet: it gets shorter when they take it in. */
+function ownSecretsLength({ database }: Server, userId: string): number {
   const stored = database.get<{ length: number }>(
     `SELECT (SELECT total(length(encryptedKeyHistory)) FROM members WHERE userId = ?1)
-       + (SELECT total(length(encryptedCode)) FROM earlierCodes WHERE userId = ?1) AS length`,
+       + (SELECT total(length(encryptedCode) + length(invitedEncryptedCode)) FROM earlierCodes WHERE userId = ?1) AS length`,
     userId,
   );
-  if (stored && stored.length > MAX_OWN_SECRETS_LENGTH) throw tooLarge('Слишком много ключей бесед');
+  return stored?.length ?? 0;
+}
+
+/** Refuses only what the person adds. Others can fill the list too, and must not keep anybody from a new password. */
+function limitOwnSecrets(server: Server, userId: string, allowed: number): void {
+  const longest = Math.max(MAX_OWN_SECRETS_LENGTH, allowed);
+  if (ownSecretsLength(server, userId) > longest) throw tooLarge('Слишком много ключей бесед');
 }
 
 /** Without the wrapping member's public key nobody could open the wrap: then there is none. */
@@ -198,6 +208,7 @@ function putAsideSecrets({ database }: Server, room: MembershipRow): void {
  */
 export function replaceCopies(server: Server, userId: string, roomCodes: Fields[], newKeyPair: boolean): void {
   const { database } = server;
+  const before = ownSecretsLength(server, userId);
   database.run(`UPDATE members SET encryptedCode = '', encryptedKeyHistory = '' WHERE userId = ?`, userId);
   database.run(`DELETE FROM earlierCodes WHERE userId = ? AND (encryptedCode <> '' OR ?)`, userId, newKeyPair);
   if (newKeyPair) {
@@ -213,7 +224,7 @@ export function replaceCopies(server: Server, userId: string, roomCodes: Fields[
     // Whoever still waits for the newest secret keeps the earlier ones.
     else database.run(STORE_HISTORY, history, room.id, userId);
   }
-  limitOwnSecrets(server, userId);
+  limitOwnSecrets(server, userId, before);
 }
 
 export function roomsOfMember({ database }: Server, userId: string): string[] {
