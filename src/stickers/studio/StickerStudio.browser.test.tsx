@@ -36,6 +36,7 @@ function signIn() {
 const pick = (input: string, files: File[]) =>
   page.elementLocator(document.querySelector(input) as Element).upload(files);
 const addButton = page.getByRole('button', { name: /^Добавить стикеры/ });
+const editor = page.getByRole('dialog', { name: 'Редактор фона стикера' });
 
 test('a running batch shows again at the next visit, until the sign-out', async () => {
   const { visit, signOut } = signIn();
@@ -64,7 +65,6 @@ test('the picture in the editor with what was cut, and a half-typed name, are th
   // Otherwise the editor begins with a cut.
   await page.getByRole('switch', { name: /^Убрать фон автоматически/ }).click();
   await pick('[data-qel-manual-bg-input]', [await samplePhoto(64, 64)]);
-  const editor = page.getByRole('dialog', { name: 'Редактор фона стикера' });
   const undo = editor.getByRole('button', { name: 'Отменить' });
   await editor.getByRole('button', { name: 'Убрать фон с краёв' }).click();
   await expect.element(undo).toBeEnabled();
@@ -75,4 +75,14 @@ test('the picture in the editor with what was cut, and a half-typed name, are th
   await undo.click();
   await editor.getByRole('button', { name: 'Закрыть' }).click();
   await expect.element(page.getByRole('textbox', { name: 'Название нового пака' })).toHaveValue('Нер');
+});
+
+test('the sign-out closes the editor, so that nothing it is saving goes out in the name of the next person', async () => {
+  const { visit, signOut } = signIn();
+  await visit();
+  await expect.element(addButton).toBeEnabled();
+  await pick('[data-qel-manual-bg-input]', [await samplePhoto(64, 64)]);
+  await expect.element(editor).toBeVisible();
+  signOut();
+  await expect.element(editor).not.toBeInTheDocument();
 });

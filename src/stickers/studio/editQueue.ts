@@ -103,5 +103,8 @@ export function createEditQueue(frame: StudioFrame, { addStickersToPack }: Uploa
     show(waiting.shift() ?? null);
   }
 
-  return { store, openManualBgQueue, reeditStickerBackground, save, skip, close };
+  /** With the sign-out: what the editor is just saving must not go out in the next person's name. */
+  const end = () => show(null);
+
+  return { store, openManualBgQueue, reeditStickerBackground, save, skip, close, end };
 }

@@ -9,6 +9,7 @@ const signIns = perSession((session) => {
   const signIn: { studio?: Studio } = {};
   session.registerAbility({
     onEnd: () => {
+      signIn.studio?.editing.end();
       signIn.studio = undefined;
     },
   });

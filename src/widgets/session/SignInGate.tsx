@@ -11,10 +11,15 @@ interface SignInGateProps {
 
 /** The messenger for who is signed in. The sign-in form stays until the messenger is here. */
 export function SignInGate({ messenger, form }: SignInGateProps) {
-  const isSignedIn = useSessionState((state) => state.user !== null);
+  const userId = useSessionState(({ user }) => user?.id);
   const [hasFailed, setFailed] = useState(false);
-  const Messenger = useLoaded(messenger, isSignedIn, () => setFailed(true));
+  const Messenger = useLoaded(messenger, userId !== undefined, () => setFailed(true));
 
   if (hasFailed) return <NotLoaded />;
-  return <ErrorBoundary fallback={() => <NotLoaded />}>{Messenger ? <Messenger /> : form}</ErrorBoundary>;
+  return (
+    <ErrorBoundary fallback={() => <NotLoaded />}>
+      {/* When another page signs somebody else in, this one follows at once. Nothing that was typed here may stay. */}
+      {Messenger ? <Messenger key={userId} /> : form}
+    </ErrorBoundary>
+  );
 }
