@@ -1,16 +1,16 @@
-import { Bot, X } from 'lucide-react';
+import { X } from 'lucide-react';
 import { useState } from 'react';
 import type { Room } from '../../../protocol/records';
 import { LazyRoomBotPanel } from '../../bots/rooms/LazyRoomBotPanel';
 import { RoomBotNotice } from '../../bots/rooms/RoomBotNotice';
 import type { Conversation } from '../../chat/conversation';
-import { MediaTab, type MediaTabId } from '../../chat/ui/details/MediaTab';
+import { BOT_TAB, type DetailsTab, detailsTab } from '../../chat/ui/details/detailsTabs';
+import { MediaTab } from '../../chat/ui/details/MediaTab';
 import { useAvatarPicker } from '../../chat/ui/details/useAvatarPicker';
 import { type RoomDetails, useRoomDetails } from '../../chat/ui/details/useRoomDetails';
 import { PhotoViewer } from '../../chat/ui/PhotoViewer';
 import { describeError } from '../../core/failure';
 import { type Segment, Segments } from '../../widgets/fields/Segments';
-import { EmojiIcon } from '../../widgets/kit/EmojiIcon';
 import { IconButton } from '../../widgets/kit/IconButton';
 import { showNotice } from '../../widgets/notices/notices';
 import { Overlay } from '../../widgets/panels/Overlay';
@@ -25,8 +25,6 @@ import { RoomSummary } from './RoomSummary';
 import { useDrawerError } from './useDrawerError';
 import { useDrawerQuestions } from './useDrawerQuestions';
 import { useMediaWording } from './useMediaWording';
-
-type Tab = MediaTabId | 'members' | 'bot' | 'settings';
 
 const CLOSE_VIEWER = 'Закрыть просмотр изображения';
 const AVATAR_FAILED = {
@@ -47,7 +45,7 @@ export function RoomInfoDrawer({ room, conversation, onClose }: RoomInfoDrawerPr
   const wording = useMediaWording();
   const error = useDrawerError();
   const { confirmKick, confirmLeave, confirmDelete } = useDrawerQuestions(room, roomActions, error);
-  const [chosenTab, setChosenTab] = useState<Tab>('images');
+  const [chosenTab, setChosenTab] = useState<DetailsTab>('images');
   const [isViewingAvatar, setViewingAvatar] = useState(false);
   // Kept here, so that a look at another tab doesn't lose it.
   const [typedName, setTypedName] = useState<string | null>(null);
@@ -139,28 +137,14 @@ export function RoomInfoDrawer({ room, conversation, onClose }: RoomInfoDrawerPr
   );
 }
 
-const BOT_TAB: Segment<Tab> = {
-  value: 'bot',
-  label: (
-    <span>
-      <EmojiIcon text="🤖 " icon={Bot} />
-      Бот
-    </span>
-  ),
-};
-
-function listTabs({ room, rights, counts }: RoomDetails): Segment<Tab>[] {
-  const tab = (value: Tab, name: string, count?: number) => ({
-    value,
-    label: count === undefined ? name : `${name} (${count})`,
-  });
+function listTabs({ room, rights, counts }: RoomDetails): Segment<DetailsTab>[] {
   return [
-    tab('images', 'Фото', counts.images),
-    tab('videos', 'Видео', counts.videos),
-    tab('voice', 'Голосовые и кружки', counts.voice),
-    tab('files', 'Файлы', counts.files),
-    ...(rights.isGroup ? [tab('members', 'Участники и приглашения', counts.members ?? room.memberCount)] : []),
+    detailsTab('images', 'Фото', counts.images),
+    detailsTab('videos', 'Видео', counts.videos),
+    detailsTab('voice', 'Голосовые и кружки', counts.voice),
+    detailsTab('files', 'Файлы', counts.files),
+    ...(rights.isGroup ? [detailsTab('members', 'Участники и приглашения', counts.members ?? room.memberCount)] : []),
     ...(rights.isGroup ? [BOT_TAB] : []),
-    ...(rights.canManageGroup ? [tab('settings', 'Настройки группы')] : []),
+    ...(rights.canManageGroup ? [detailsTab('settings', 'Настройки группы')] : []),
   ];
 }

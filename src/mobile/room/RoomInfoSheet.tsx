@@ -1,8 +1,9 @@
-import { Bot, Camera, Pencil } from 'lucide-react';
+import { Camera, Pencil } from 'lucide-react';
 import { useRef, useState } from 'react';
 import { LazyRoomBotPanel } from '../../bots/rooms/LazyRoomBotPanel';
 import { RoomBotNotice } from '../../bots/rooms/RoomBotNotice';
-import { MediaTab, type MediaTabId } from '../../chat/ui/details/MediaTab';
+import { BOT_TAB, type DetailsTab, detailsTab } from '../../chat/ui/details/detailsTabs';
+import { MediaTab } from '../../chat/ui/details/MediaTab';
 import { RoomPicture } from '../../chat/ui/details/RoomPicture';
 import { useAvatarPicker } from '../../chat/ui/details/useAvatarPicker';
 import { type RoomDetails, useRoomDetails } from '../../chat/ui/details/useRoomDetails';
@@ -11,7 +12,6 @@ import { useChat } from '../../chat/ui/useChat';
 import { haptic } from '../../core/native/haptic';
 import { excerpt } from '../../core/tools/excerpt';
 import { type Segment, Segments } from '../../widgets/fields/Segments';
-import { EmojiIcon } from '../../widgets/kit/EmojiIcon';
 import { Icon } from '../../widgets/kit/Icon';
 import { IconButton } from '../../widgets/kit/IconButton';
 import { showFailure, showNotice } from '../../widgets/notices/notices';
@@ -29,15 +29,13 @@ export interface RoomInfoSheetProps {
   onClose: () => void;
 }
 
-type Tab = 'members' | 'bot' | 'settings' | MediaTabId;
-
 /** Who is in the room, what was shared there, and what can be done with it. Every opening starts anew. */
 export default function RoomInfoSheet({ roomId, onClose }: RoomInfoSheetProps) {
   const { openUserProfile } = useFrame();
   const conversation = useChat().conversation(roomId);
   const { media, roomActions } = conversation;
   const [isRenaming, setRenaming] = useState(false);
-  const [chosen, setChosen] = useState<Tab | null>(null);
+  const [chosen, setChosen] = useState<DetailsTab | null>(null);
   const tabBar = useRef<HTMLDivElement>(null);
   // Not `useAction`: a second picture chosen during the upload must not be ignored.
   const uploadAvatar = (picture: File) =>
@@ -53,7 +51,7 @@ export default function RoomInfoSheet({ roomId, onClose }: RoomInfoSheetProps) {
   const tabs = listTabs(details);
   const tab = chosen ?? tabs[0]?.value ?? 'images';
   const { dmPeer } = room;
-  const choose = (next: Tab) => {
+  const choose = (next: DetailsTab) => {
     haptic();
     setChosen(next);
     const button = tabBar.current?.querySelector(`[data-qel-room-info-tab=${next}]`);
@@ -142,27 +140,13 @@ export default function RoomInfoSheet({ roomId, onClose }: RoomInfoSheetProps) {
   );
 }
 
-const BOT_TAB: Segment<Tab> = {
-  value: 'bot',
-  label: (
-    <span>
-      <EmojiIcon text="🤖 " icon={Bot} />
-      Бот
-    </span>
-  ),
-};
-
-function listTabs({ rights, counts }: RoomDetails): Segment<Tab>[] {
-  const tab = (value: Tab, name: string, count?: number) => ({
-    value,
-    label: count === undefined ? name : `${name} (${count})`,
-  });
+function listTabs({ rights, counts }: RoomDetails): Segment<DetailsTab>[] {
   return [
-    ...(rights.isGroup ? [tab('members', 'Участники', counts.members), BOT_TAB] : []),
-    ...(rights.canManageGroup ? [tab('settings', 'Настройки')] : []),
-    tab('images', 'Фото', counts.images),
-    tab('videos', 'Видео', counts.videos),
-    tab('voice', 'Голосовые', counts.voice),
-    tab('files', 'Файлы', counts.files),
+    ...(rights.isGroup ? [detailsTab('members', 'Участники', counts.members), BOT_TAB] : []),
+    ...(rights.canManageGroup ? [detailsTab('settings', 'Настройки')] : []),
+    detailsTab('images', 'Фото', counts.images),
+    detailsTab('videos', 'Видео', counts.videos),
+    detailsTab('voice', 'Голосовые', counts.voice),
+    detailsTab('files', 'Файлы', counts.files),
   ];
 }
