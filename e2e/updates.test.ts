@@ -50,7 +50,8 @@ it('an installer is saved byte for byte; a cancelled or a missing one is not', a
     if (start < installer.length / 2) void route.continue();
   });
   await button(anna, 'Переустановить текущую версию').click();
-  await anna.getByText(/^Загрузка… [1-9]\d*%/).waitFor();
+  // Without a figure: what arrives at once is counted only with the next bytes.
+  await anna.getByText(/^Загрузка… /).waitFor();
   await button(anna, 'Отменить').click();
   expect(await button(anna, 'Portable (.exe)').isDisabled()).toBe(true); // this server has none
   await anna.unrouteAll();

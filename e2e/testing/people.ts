@@ -8,6 +8,9 @@ import { type Line, openLine } from './line/line';
 /** QEL_PAGE names another build, so that several can be tried side by side. */
 export const BUILT_PAGE = process.env.QEL_PAGE ?? fileURLToPath(new URL('../../dist', import.meta.url));
 
+/** How many times slower the pages compute. With QEL_SLOWDOWN=6, races show that a quick machine hides. */
+const SLOWDOWN = Number(process.env.QEL_SLOWDOWN ?? 1);
+
 export const PASSWORD = 'тихая гавань 42';
 
 const DEVICES = {
@@ -59,6 +62,10 @@ export async function openTown({ line: lineSettings, ...options }: TownOptions =
     device.setDefaultTimeout(20_000);
     device.on('weberror', (problem) => uncaught.push(problem.error()));
     const page = await device.newPage();
+    if (SLOWDOWN > 1) {
+      const devTools = await device.newCDPSession(page);
+      await devTools.send('Emulation.setCPUThrottlingRate', { rate: SLOWDOWN });
+    }
     await page.goto(path);
     return Object.assign(page, { line });
   }

@@ -7,12 +7,12 @@ import { createDirection, type LineSettings } from './direction';
 import { filterEvents } from './events';
 
 /**
- * As to a server in another country: on an instant line, half of the faults can't be seen. With QEL_DELAY_MS=350, a
- * journey may show more of them.
+ * As to a server in another country: on an instant line, half of the faults can't be seen. With QEL_DELAY_MS=350 or
+ * QEL_JITTER_MS=300, a journey may show more of them.
  */
 const USUAL: LineSettings = {
   delayMs: Number(process.env.QEL_DELAY_MS ?? 60),
-  jitterMs: 0,
+  jitterMs: Number(process.env.QEL_JITTER_MS ?? 0),
   bandwidth: Number.POSITIVE_INFINITY,
 };
 
