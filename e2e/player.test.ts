@@ -104,6 +104,8 @@ describe.each(LAYOUTS)('on a $device', ({ device, banner, showApps, showChats })
     await mark('eq-toggle').click();
     await setAllBands('-12');
     await mark('play').click();
+    await poll(() => video('currentTime')).toBeGreaterThan(0.75);
+    await takeLoudest(); // The music of the test before was louder, and the analyser fades it out.
     await poll(() => video('currentTime')).toBeGreaterThan(1.5);
     const lowered = await takeLoudest();
     expect(lowered).toBeGreaterThan(-100);
