@@ -182,6 +182,15 @@ test('quick presses of "+10" count together', async () => {
   expect(record(host)?.baseTime).toBeLessThan(45 + (Date.now() - startedAt) / 1000);
 });
 
+test('a pause right after a seek keeps the place', async () => {
+  const { host } = await gather();
+  await addLink(host, FILM);
+  host.sendPlaybackAction({ action: 'seek', currentTime: 300 });
+  host.togglePlayPause();
+  await soon(() => record(host)?.playing).toBe(false);
+  expect(record(host)?.baseTime).toBeGreaterThanOrEqual(300);
+});
+
 test("a quick press also counts while YouTube's player still reports its old position", async () => {
   const { host } = await gather();
   await addLink(host, 'https://youtu.be/ggggggggggg');
@@ -237,6 +246,26 @@ test.each<[string, (host: Viewer) => void, object]>([
   fail(host);
   await soon(() => guest.state().party?.members[0]).toMatchObject(member);
   guest.player.end();
+  await soon(() => record(guest)).toMatchObject({ currentIndex: 1, playing: true });
+});
+
+test.each([
+  ['a film', FILM],
+  ['a video', 'https://youtu.be/hhhhhhhhhhh'],
+])('%s that the host has paused on his device alone still ends for the others', async (_case, link) => {
+  const { host, guest } = await gather();
+  host.toggleControlMode();
+  for (const each of [link, FILM]) await addLink(host, each);
+  host.youTube.becomeReady();
+  await settle(host, guest);
+  host.pauseHere();
+  await settle(host);
+  host.clock.fire(DRIFT_CHECK_MS);
+  await settle(host);
+  expect(record(host)).toMatchObject({ currentIndex: 0, playing: true });
+
+  host.clock.skip(11 * MINUTES);
+  host.clock.fire(DRIFT_CHECK_MS);
   await soon(() => record(guest)).toMatchObject({ currentIndex: 1, playing: true });
 });
 

@@ -3,7 +3,7 @@ import type { MediaKind } from './links';
 import type { ControlMode, WatchPartyChatMessage, WatchPartyInvite, WatchPartyState, WatchPartyTrack } from './party';
 
 export type PlaybackAction =
-  | { action: 'play' | 'pause' | 'seek'; currentTime: number }
+  | ({ action: 'play' | 'pause' | 'seek'; currentTime: number } & Partial<SeenRecord>)
   | { action: 'next' | 'prev' | 'repeat' }
   | TrackEnded
   | ({ action: 'select'; index: number; autoPlay?: boolean } & MeantTrack)
@@ -14,13 +14,17 @@ export interface MeantTrack {
   trackId?: string;
 }
 
+/** What the sender saw. By the time it arrives, the track may have ended, or somebody else may have moved the film. */
+export interface SeenRecord {
+  expectedSeq: number;
+  expectedTrackId: string | null;
+}
+
 /** Every member with control reports the same end: the record that each one held tells repeats from a new end. */
-export interface TrackEnded {
+export interface TrackEnded extends SeenRecord {
   action: 'next';
   fromEnded: true;
-  expectedSeq: number;
   expectedIndex?: number;
-  expectedTrackId: string | null;
 }
 
 /** A pasted link has only `url`. The server decides everything else about a track. */
@@ -44,7 +48,7 @@ export interface PartyEventsFromClient {
   'wp:leave-socket': PartyEvent;
   'wp:playback:action': PartyEvent<PlaybackAction>;
   /** From every member whose player can't open the current track. Other servers may not know it. */
-  'wp:track:failed': PartyEvent<{ expectedSeq: number; expectedTrackId: string | null }>;
+  'wp:track:failed': PartyEvent<SeenRecord>;
   'wp:queue:add': PartyEvent<{ track: NewPartyTrack; autoPlay: boolean }, { track: WatchPartyTrack }>;
   'wp:queue:move': PartyEvent<{ from: number; to: number } & MeantTrack>;
   'wp:queue:remove': PartyEvent<{ trackId: string }>;

@@ -4,7 +4,7 @@ import { handOver } from './controls';
 import { saveParty, saveTimeline } from './partyState';
 import { findParty, type Party } from './partyStore';
 import { skipDeadTrack } from './timeline';
-import { onlineUserIds, openPartyIds } from './viewers';
+import { failedUserIds, onlineUserIds, openPartyIds } from './viewers';
 
 const CHECK_INTERVAL_MS = 5000;
 const MAX_HOST_ABSENCE_MS = 60_000;
@@ -38,12 +38,15 @@ export function partyAbsence(server: Server): void {
     const online = onlineUserIds(server, party.id);
     const successorId = party.memberIds.find((userId) => online.has(userId));
     const cause = { actorName: party.timeline.playback.lastActorName, now };
-    const timeline = skipDeadTrack(party.timeline, online, cause);
+    // Somebody may have closed the one device that could play it.
+    const failed = [...(party.timeline.failedUserIds ?? []), ...failedUserIds(server, party)];
+    const known = { ...party.timeline, failedUserIds: failed };
+    const timeline = skipDeadTrack(known, online, cause);
 
     // In this mode nobody else can play, pause or add anything.
     const lacksHost = party.controlMode === 'host_only' && !online.has(party.hostUserId);
     const host = lacksHost ? (before.host ?? now) : undefined;
-    const viewer = timeline !== party.timeline ? (before.viewer ?? now) : undefined;
+    const viewer = timeline !== known ? (before.viewer ?? now) : undefined;
     const isOver = (since: number | undefined, longestMs: number) => since !== undefined && now - since >= longestMs;
 
     if (successorId && isOver(host, MAX_HOST_ABSENCE_MS)) {

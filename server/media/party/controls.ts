@@ -1,5 +1,5 @@
 import { type ControlMode, MAX_PLAYBACK_RATE, MIN_PLAYBACK_RATE } from '../../../protocol/media/party';
-import type { PlaybackAction } from '../../../protocol/media/partyEvents';
+import type { PlaybackAction, SeenRecord } from '../../../protocol/media/partyEvents';
 import type { Server } from '../../base/context';
 import type { Fields } from '../../base/fields';
 import { badRequest, notFound } from '../../base/refusal';
@@ -7,8 +7,8 @@ import { requireUser } from '../../people/users';
 import { addChatLine } from './chat';
 import { onMemberEvent, saveParty, saveTimeline } from './partyState';
 import { type Party, requireControl, requireHost, storeParty, without } from './partyStore';
-import { applyAction, failTrack, pauseNow, type TrackReport } from './timeline';
-import { onlineUserIds } from './viewers';
+import { applyAction, failTrack, pauseNow } from './timeline';
+import { noteFailure, onlineUserIds } from './viewers';
 
 /** A year: no track is longer, and sums of such numbers stay exact. */
 const MAX_SECONDS = 365 * 24 * 60 * 60;
@@ -21,9 +21,10 @@ export function partyControls(server: Server): void {
     saveTimeline(server, party, applyAction(party.timeline, action, cause));
   });
 
-  onMemberEvent(server, 'wp:track:failed', ({ party, sender, payload, cause }) => {
+  onMemberEvent(server, 'wp:track:failed', ({ party, sender, payload, cause, socket }) => {
     const online = onlineUserIds(server, party.id);
-    const timeline = failTrack(party.timeline, readReport(payload), sender.id, online, cause);
+    const timeline = failTrack(party.timeline, readSeenRecord(payload), sender.id, online, cause);
+    if (timeline === party.timeline || noteFailure(server, party, socket)) return;
     const after = { ...party, timeline };
     // After each state players try a dead link again, so one is sent only when it tells the others something.
     if (timeline.playback !== party.timeline.playback) saveTimeline(server, party, timeline);
@@ -104,9 +105,13 @@ function readAction(payload: Fields): PlaybackAction {
     case 'pause':
     case 'seek':
       if (!payload.has('currentTime')) throw badRequest();
-      return { action, currentTime: readSeconds(payload, 'currentTime') };
+      return {
+        action,
+        currentTime: readSeconds(payload, 'currentTime'),
+        ...(payload.has('expectedTrackId') && readSeenRecord(payload)),
+      };
     case 'next':
-      return payload.value('fromEnded') ? { action, fromEnded: true, ...readReport(payload) } : { action };
+      return payload.value('fromEnded') ? { action, fromEnded: true, ...readSeenRecord(payload) } : { action };
     case 'prev':
     case 'repeat':
       return { action };
@@ -122,6 +127,6 @@ function readAction(payload: Fields): PlaybackAction {
   }
 }
 
-function readReport(payload: Fields): TrackReport {
+function readSeenRecord(payload: Fields): SeenRecord {
   return { expectedSeq: payload.wholeNumber('expectedSeq'), expectedTrackId: payload.id('expectedTrackId') };
 }

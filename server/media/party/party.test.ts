@@ -4,7 +4,7 @@ import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } fro
 import type { EventsFromClient } from '../../../protocol/events';
 import { DEMO_TRACK_PATH, type WatchParty, type WatchPartyTrack } from '../../../protocol/media/party';
 import { Database } from '../../base/database';
-import { type Device, register } from '../../testing/testPerson';
+import { type Device, register, signIn } from '../../testing/testPerson';
 import { startTestServer, type TestServer } from '../../testing/testServer';
 import { sampleFilm, serveBytes, startMediaHost } from '../testing/mediaHost';
 
@@ -306,6 +306,20 @@ describe('the queue', () => {
     expect((await party()).playback).toMatchObject({ currentIndex: 0, playing: true });
     await end(report);
     expect((await party()).playback).toMatchObject({ currentIndex: 1, playing: true });
+  });
+
+  test("a film that somebody's second device can't open plays on, as long as the first is there", async () => {
+    const film = await add({ url: 'example.org/film.mkv' });
+    await add({ url: 'example.org/next.mp4' });
+    const phone = await signIn(server, 'anna');
+    onTestFinished(() => phone.leave());
+    for (const device of [anna, phone]) await emit(device, 'wp:join-socket');
+    await emit(phone, 'wp:track:failed', { expectedSeq: 1, expectedTrackId: film.id });
+    wait(60);
+    expect((await party()).playback.currentIndex).toBe(0);
+    await emit(anna, 'wp:leave-socket');
+    wait(30);
+    expect((await party()).playback.currentIndex).toBe(1);
   });
 
   test('tracks from before they had rows of their own are kept', async () => {

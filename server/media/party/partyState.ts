@@ -2,7 +2,7 @@ import { PARTY_CALL_PREFIX, type WatchPartyMember, type WatchPartyState } from '
 import type { PartyEventsFromClient } from '../../../protocol/media/partyEvents';
 import { Allowance } from '../../base/allowance';
 import type { Server } from '../../base/context';
-import type { Events } from '../../base/events';
+import type { ClientSocket, Events } from '../../base/events';
 import type { Fields } from '../../base/fields';
 import { PacedWork } from '../../base/pacedWork';
 import { participantsOf } from '../../calls/calls';
@@ -93,6 +93,7 @@ export interface MemberEvent {
   sender: UserRow;
   payload: Fields;
   cause: Cause;
+  socket: ClientSocket;
 }
 
 /** Far more than the held key of a seek bar sends. */
@@ -106,11 +107,11 @@ export function onMemberEvent(
   handler: (event: MemberEvent) => unknown,
 ): void {
   const allowance = new Allowance(EVENTS_PER_SECOND, EVENTS_IN_A_ROW);
-  server.events.on(event, (caller, payload) => {
+  server.events.on(event, (caller, payload, socket) => {
     allowance.use(caller.id);
     const party = partyOfMember(server, payload.id('partyId'), caller.id);
     const sender = requireUser(server, caller.id);
     const cause = { actorName: sender.displayName, now: server.now() };
-    return server.database.transaction(() => handler({ party, sender, payload, cause })) as object | undefined;
+    return server.database.transaction(() => handler({ party, sender, payload, cause, socket })) as object | undefined;
   });
 }

@@ -44,6 +44,21 @@ test.each<[Timeline, PlaybackAction, number, string]>([
   expect(after.playback).toMatchObject({ seq: before.playback.seq + 1, updatedAtMs: seconds * 1000 });
 });
 
+const SEEK: PlaybackAction = { action: 'seek', currentTime: 300 };
+const NEXT_SEEK: PlaybackAction = { action: 'seek', currentTime: 310 };
+
+test.each([
+  { sent: 'a pause', action: PAUSE, news: 'the track ends', first: endOf(playing('ab')), expected: 'b stands at 1' },
+  { sent: 'a seek', action: SEEK, news: 'the track ends', first: endOf(playing('ab')), expected: 'b plays at 0' },
+  { sent: 'a pause', action: PAUSE, news: 'somebody seeks', first: SEEK, expected: 'a stands at 301' },
+  { sent: 'a seek', action: NEXT_SEEK, news: 'an earlier one arrives', first: SEEK, expected: 'a plays at 310' },
+])('while $sent is under way, $news', ({ action, first, expected }) => {
+  const { playback } = playing('ab');
+  const seen = { expectedSeq: playback.seq, expectedTrackId: playback.currentTrackId };
+  const after = applyAction(applyAction(playing('ab'), first, at(60)), { ...action, ...seen }, at(61));
+  expect(describePlayback(after)).toBe(expected);
+});
+
 test('"next" after the last track changes nothing', () => {
   const last = playing('a');
   expect(applyAction(last, { action: 'next' }, at(1))).toBe(last);

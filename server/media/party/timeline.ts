@@ -4,7 +4,7 @@ import {
   type WatchPartyPlayback,
   type WatchPartyTrack,
 } from '../../../protocol/media/party';
-import type { MeantTrack, PlaybackAction, TrackEnded } from '../../../protocol/media/partyEvents';
+import type { MeantTrack, PlaybackAction, SeenRecord } from '../../../protocol/media/partyEvents';
 import { badRequest } from '../../base/refusal';
 
 /** What a party plays. The functions here are pure, and give back the same object when nothing changes. */
@@ -18,9 +18,6 @@ export interface Timeline {
   /** Who can't play the current track. */
   failedUserIds?: string[];
 }
-
-/** The track that a player reports on, and the record that its member held. */
-export type TrackReport = Pick<TrackEnded, 'expectedSeq' | 'expectedTrackId'>;
 
 /** Who causes a change, and when. */
 export interface Cause {
@@ -62,12 +59,16 @@ export function applyAction(timeline: Timeline, action: PlaybackAction, cause: C
       if (queue.length === 0) throw badRequest('Очередь пуста');
       if (!isSelected) return select(timeline, 0, true, cause);
       const write = timeline.hasEnded ? jump : record;
-      return write(timeline, { playing: true, baseTime: action.currentTime }, cause);
+      return write(timeline, { playing: true, ...seenPosition(timeline, action) }, cause);
     }
     case 'pause':
-      return isSelected ? record(timeline, { playing: false, baseTime: action.currentTime }, cause) : timeline;
-    case 'seek':
-      return isSelected ? jump(timeline, { baseTime: action.currentTime }, cause) : timeline;
+      return isSelected ? record(timeline, { playing: false, ...seenPosition(timeline, action) }, cause) : timeline;
+    case 'seek': {
+      // Meant for a track that has ended since, it would throw everybody into the middle of the next.
+      const { expectedTrackId = playback.currentTrackId } = action;
+      const isMeant = isSelected && expectedTrackId === playback.currentTrackId;
+      return isMeant ? jump(timeline, { baseTime: action.currentTime }, cause) : timeline;
+    }
     case 'next':
       return 'fromEnded' in action ? endTrack(timeline, action, cause) : (advance(timeline, cause) ?? timeline);
     case 'prev':
@@ -79,6 +80,14 @@ export function applyAction(timeline: Timeline, action: PlaybackAction, cause: C
     case 'repeat':
       return record(timeline, { repeat: NEXT_REPEAT[playback.repeat] }, cause);
   }
+}
+
+/** Nothing once the party has moved on: the sender's player was still where it had been before. */
+function seenPosition(
+  { movedAtSeq }: Timeline,
+  { currentTime, expectedSeq = movedAtSeq }: { currentTime: number } & Partial<SeenRecord>,
+): Partial<WatchPartyPlayback> {
+  return expectedSeq < movedAtSeq ? {} : { baseTime: currentTime };
 }
 
 export function pauseNow(timeline: Timeline, cause: Cause): Timeline {
@@ -131,7 +140,7 @@ export function changeTrack(timeline: Timeline, trackId: string, change: Partial
  */
 export function failTrack(
   timeline: Timeline,
-  report: TrackReport,
+  report: SeenRecord,
   userId: string,
   onlineUserIds: ReadonlySet<string>,
   cause: Cause,
@@ -151,7 +160,7 @@ export function skipDeadTrack(timeline: Timeline, onlineUserIds: ReadonlySet<str
   return isLast ? stopAtEnd(timeline, cause) : select(timeline, currentIndex + 1, playing, cause);
 }
 
-function endTrack(timeline: Timeline, report: TrackEnded, cause: Cause): Timeline {
+function endTrack(timeline: Timeline, report: SeenRecord, cause: Cause): Timeline {
   const { currentIndex, repeat, playing } = timeline.playback;
   if (isStale(timeline, report)) return timeline;
   // A report may cross somebody's pause, and must not undo it.
@@ -160,7 +169,7 @@ function endTrack(timeline: Timeline, report: TrackEnded, cause: Cause): Timelin
 }
 
 /** The track's id alone can't tell a repeated report: with repeat "one" it stays the same. */
-function isStale(timeline: Timeline, { expectedTrackId, expectedSeq }: TrackReport): boolean {
+function isStale(timeline: Timeline, { expectedTrackId, expectedSeq }: SeenRecord): boolean {
   return expectedTrackId !== currentTrack(timeline)?.id || expectedSeq < timeline.movedAtSeq || timeline.hasEnded;
 }
 

@@ -1,8 +1,12 @@
 import type { Server } from '../../base/context';
 import type { ClientSocket } from '../../base/events';
+import type { Party } from './partyStore';
 
 /** The parties that each connection has open. Not stored: clients say it again after every reconnection. */
 const openParties = new WeakMap<ClientSocket, Set<string>>();
+
+/** What each connection couldn't open last. */
+const failures = new WeakMap<ClientSocket, string>();
 
 export function openPartiesOf(socket: ClientSocket): Set<string> {
   const partyIds = openParties.get(socket) ?? new Set();
@@ -21,4 +25,22 @@ export function openPartyIds({ events }: Server): Set<string> {
 
 export function onlineUserIds(server: Server, partyId: string): Set<string> {
   return new Set(viewersOf(server, partyId).map((socket) => socket.data.caller.id));
+}
+
+/** The same track may open when it comes round again. */
+const turnOf = ({ id, timeline }: Party) => `${id} ${timeline.movedAtSeq}`;
+
+/** The current track can't be opened there. Gives whether the same person may be watching it on another device. */
+export function noteFailure(server: Server, party: Party, socket: ClientSocket): boolean {
+  failures.set(socket, turnOf(party));
+  return !failedUserIds(server, party).includes(socket.data.caller.id);
+}
+
+/** Who has the party open only on devices that can't open the current track. */
+export function failedUserIds(server: Server, party: Party): string[] {
+  const userIds = onlineUserIds(server, party.id);
+  for (const socket of viewersOf(server, party.id)) {
+    if (failures.get(socket) !== turnOf(party)) userIds.delete(socket.data.caller.id);
+  }
+  return [...userIds];
 }

@@ -1,4 +1,5 @@
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
+import { chosenDevices } from '../../devices/chosenDevices';
 import type { VoiceLinkStats } from './link/statistics';
 import type { CreateMicrophonePipeline } from './microphonePipeline';
 import { createPerson, type TestPerson, untilHeard } from './testing/testPeople';
@@ -148,6 +149,26 @@ describe('a call', () => {
     people[0]?.manager.leave();
     await joining;
     expect([room.participants, live()]).toEqual([[], []]);
+  });
+
+  it('moves to the default output when its headphones are unplugged', async () => {
+    const list = vi.spyOn(navigator.mediaDevices, 'enumerateDevices');
+    const plug = async (...ids: string[]) => {
+      list.mockResolvedValue(ids.map((deviceId) => ({ kind: 'audiooutput', deviceId, label: '' }) as MediaDeviceInfo));
+      navigator.mediaDevices.dispatchEvent(new Event('devicechange'));
+      // Everything that follows the answer is done by then.
+      await new Promise((resolve) => setTimeout(resolve));
+      return chosenDevices.getState().outputId;
+    };
+    onTestFinished(() => chosenDevices.set({ outputId: 'default' }));
+    chosenDevices.set({ outputId: 'headphones' });
+    const { manager } = await join('a');
+    expect(await plug('speakers', 'headphones', 'television')).toBe('headphones');
+    expect(await plug('speakers', 'television')).toBe('default');
+
+    manager.leave();
+    chosenDevices.set({ outputId: 'headphones' });
+    expect(await plug('speakers')).toBe('headphones');
   });
 
   it('leaves no join or state in the queue of a channel that is offline', async () => {

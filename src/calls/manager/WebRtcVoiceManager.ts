@@ -14,6 +14,7 @@ import { watchSpeech } from './microphone/speech';
 import { canRecord, Recording } from './recording';
 import { CallContext } from './sound/callContext';
 import { CallPlayback } from './sound/callPlayback';
+import { replaceLostOutput } from './sound/lostOutput';
 import { LocalVideo } from './video/localVideo';
 import { RemoteVideos } from './video/remoteVideos';
 import { QUALITY_PRESETS, type VoiceQuality } from './voiceQuality';
@@ -155,6 +156,7 @@ export class WebRtcVoiceManager {
     });
     signal.addEventListener('abort', stopListening);
     signal.addEventListener('abort', stopMonitoring);
+    signal.addEventListener('abort', replaceLostOutput());
     this.rejoin();
   }
 

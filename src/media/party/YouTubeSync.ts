@@ -3,7 +3,7 @@ import { PLAYER_STATE, type YouTubeDriver, type YouTubeEvent, type YouTubeStatus
 import type { PartyContext } from './partyContext';
 import { NO_YOUTUBE } from './partyState';
 import { youTubeVideoOf } from './partyTracks';
-import { computePartyPosition } from './position';
+import { computePartyPosition, seenRecord } from './position';
 import { checkDrift, leadFor, NEW_DRIFT, restartDrift } from './youTubeDrift';
 import { correctPlayer, findMissingMeta, isStalePosition } from './youTubeRules';
 
@@ -81,6 +81,10 @@ export class YouTubeSync {
   /** A player that isn't ready has no position of its own. */
   getCurrentTime(): number {
     return this.driver && this.playerState !== null ? this.driver.getCurrentTime() : this.expected;
+  }
+
+  get isPlaying(): boolean {
+    return this.playerState === PLAYER_STATE.playing || this.playerState === PLAYER_STATE.buffering;
   }
 
   /** Both the player and the party's record are at the video's end. */
@@ -248,6 +252,7 @@ export class YouTubeSync {
     const contradictsRecord = state === (playing ? PLAYER_STATE.paused : PLAYER_STATE.playing);
     if (!contradictsRecord || this.isEcho || !canControl(party, userId) || !channel.isConnected()) return;
     const action = playing ? 'pause' : 'play';
-    channel.emit('wp:playback:action', { action, currentTime: currentTime || this.getCurrentTime() });
+    const position = currentTime || this.getCurrentTime();
+    channel.emit('wp:playback:action', { action, currentTime: position, ...seenRecord(party.playback) });
   }
 }

@@ -1,5 +1,6 @@
 import { playsInElement } from '../engine/playerState';
 import type { PartyContext } from './partyContext';
+import { seenRecord } from './position';
 
 /**
  * Tells the server when the party's track can't be opened here, with control or not. Only the server knows whether that
@@ -29,7 +30,7 @@ export function reportDeadTracks({ store, engine, channel }: PartyContext): void
     if (!isDead || !record?.playing || record.currentTrackId !== failedId) return;
     if (reportedRecord === `${party?.id}:${record.seq}`) return;
     reportedRecord = `${party?.id}:${record.seq}`;
-    channel.emit('wp:track:failed', { expectedSeq: record.seq, expectedTrackId: failedId });
+    channel.emit('wp:track:failed', seenRecord(record));
   }
 
   store.subscribe(follow);

@@ -8,13 +8,15 @@ import type { PartyPlayback } from './partyClient';
 import type { PartyContext } from './partyContext';
 import { selectCanControl, selectCanResume, selectIsHeld, selectReportsEnds } from './partyState';
 import { toMediaTrack } from './partyTracks';
-import { computePartyPosition, skipTarget } from './position';
+import { computePartyPosition, seenRecord, skipTarget } from './position';
 import { YouTubeSync } from './YouTubeSync';
 import { describeFallbackFailure, describePlayerError } from './youTubeRules';
 
 const DRIFT_CHECK_MS = 2500;
 const HAVE_CURRENT_DATA = 2;
 const LONGEST_ANSWER_MS = 2000;
+/** Durations that services tell are off by as much. */
+const MISSED_END_SEC = 2;
 const NO_SKIP = { to: 0, seq: 0, at: 0 };
 
 /** Makes this device's players follow the open party's record. Nothing here changes that record but by asking the server. */
@@ -90,19 +92,26 @@ export function createPlayback(context: PartyContext): PartyPlayback {
       cancelDriftCheck = null;
       scheduleDriftCheck();
       if (!isHeld() && !store.getState().seekBarHeld) correctDrift();
+      reportMissedEnd();
     });
   }
 
   function correctDrift(): void {
-    const { readyState, currentTime, duration } = engine.getMediaElement();
+    const { readyState, currentTime } = engine.getMediaElement();
     if (store.getState().youTubeVideoId) {
       youTube.correctDrift();
       if (youTube.hasEnded) repeatEndReport();
     } else if (readyState >= HAVE_CURRENT_DATA) {
       engine.checkRemotePosition();
-      const end = Number.isFinite(duration) ? duration : engine.getState().duration;
+      const end = getDuration();
       if (end > 0 && currentTime >= end && expected() >= end) repeatEndReport();
     }
+  }
+
+  /** 0 until known. */
+  function getDuration(): number {
+    const { duration } = engine.getMediaElement();
+    return store.getState().youTubeDuration || (Number.isFinite(duration) ? duration : engine.getState().duration);
   }
 
   function getPartyCurrentTime(): number {
@@ -112,10 +121,15 @@ export function createPlayback(context: PartyContext): PartyPlayback {
   }
 
   function sendPlaybackAction(action: PlaybackAction): void {
-    if (!store.getState().party) return;
+    const record = getRecord();
+    if (!record) return;
     if (selectCanControl(store.getState())) {
       store.setState({ autoplayBlocked: false });
-      sendCommand(context, 'wp:playback:action', action);
+      sendCommand(
+        context,
+        'wp:playback:action',
+        'currentTime' in action ? { ...action, ...seenRecord(record) } : action,
+      );
     } else {
       showError(NO_CONTROL);
     }
@@ -140,15 +154,23 @@ export function createPlayback(context: PartyContext): PartyPlayback {
     channel.emit('wp:playback:action', {
       action: 'next',
       fromEnded: true,
-      expectedSeq: record.seq,
       expectedIndex: record.currentIndex,
-      expectedTrackId: record.currentTrackId,
+      ...seenRecord(record),
     });
   }
 
   /** The first report may have been lost with the connection, or this member had no control then. */
   function repeatEndReport(): void {
     if (channel.isConnected()) requestAutoNext();
+  }
+
+  /** A player that stands still, as after `pauseHere`, never gets to the end. The others may be waiting for it. */
+  function reportMissedEnd(): void {
+    const { party, userId, youTubeVideoId } = store.getState();
+    const isPlaying = youTubeVideoId ? youTube.isPlaying : engine.getState().playing;
+    const hasCompany = party?.members.some((member) => member.online && member.userId !== userId);
+    const end = getDuration();
+    if (hasCompany && !isPlaying && end > 0 && expected() > end + MISSED_END_SEC) repeatEndReport();
   }
 
   function handleYouTubeError(videoId: string, code: number): void {
@@ -189,7 +211,7 @@ export function createPlayback(context: PartyContext): PartyPlayback {
     mountYouTube: youTube.mount,
     skip(seconds) {
       const { seq = 0 } = getRecord() ?? {};
-      const duration = store.getState().youTubeDuration || engine.getState().duration;
+      const duration = getDuration();
       const last = context.now() - skipped.at < LONGEST_ANSWER_MS ? skipped : NO_SKIP;
       // Quick presses count together: players report their old position until the answer, and a moment longer.
       const answered = seq > last.seq ? getPartyCurrentTime() : expected(duration);

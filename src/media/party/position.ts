@@ -1,4 +1,5 @@
-import { positionAt } from '../../../protocol/media/party';
+import { positionAt, type WatchPartyPlayback } from '../../../protocol/media/party';
+import type { SeenRecord } from '../../../protocol/media/partyEvents';
 import { clamp } from '../../core/tools/clamp';
 import type { PartyState } from './partyState';
 
@@ -9,6 +10,11 @@ export function computePartyPosition(
   cap = 0,
 ): number {
   return party ? positionAt(party.playback, localNow + serverClock.offsetMs, cap) : 0;
+}
+
+/** Goes with whatever is meant for the track, and for the place in it, that this member sees. */
+export function seenRecord({ seq, currentTrackId }: WatchPartyPlayback): SeenRecord {
+  return { expectedSeq: seq, expectedTrackId: currentTrackId };
 }
 
 export function skipTarget(position: number, seconds: number, duration: number): number {
