@@ -27,7 +27,8 @@ export function PasswordSetting() {
     <>
       {phase === 'changed' && (
         <p role="status" className={css.banner}>
-          <EmojiIcon text="✅" icon={CircleCheck} /> Пароль изменён. На других устройствах потребуется войти заново.
+          <EmojiIcon text="✅ " icon={CircleCheck} />
+          Пароль изменён. На других устройствах потребуется войти заново.
         </p>
       )}
       <SettingsRowButton

@@ -4,7 +4,7 @@ import type { RoomFilter } from '../../rooms/findRooms';
 import { EmojiIcon } from '../../widgets/kit/EmojiIcon';
 import { Notice } from '../../widgets/kit/Notice';
 
-const magnifier = <EmojiIcon text="🔍" icon={Search} />;
+const magnifier = <EmojiIcon text="🔍" icon={Search} inline />;
 
 const EMPTY: Record<RoomFilter, { icon: LucideIcon; title: string; text: ReactNode }> = {
   all: {

@@ -1,5 +1,5 @@
 import { ArrowUp, Check, Mic, Paperclip, Smile, Video } from 'lucide-react';
-import { type FormEvent, memo, useState } from 'react';
+import { type FormEvent, memo, useEffect, useState } from 'react';
 import { useStore } from 'zustand';
 import type { Conversation } from '../../chat/conversation';
 import { JumpButton } from '../../chat/ui/bars/JumpButton';
@@ -41,6 +41,7 @@ export const Composer = memo(function Composer({ conversation, isDirect }: Compo
   const isSaving = useStore(composer.store, (state) => state.isSaving);
   const filesToSend = useStore(composer.store, (state) => state.filesToSend);
   const canSubmit = useStore(composer.store, (state) => state.canSubmit);
+  const isSearching = useStore(conversation.search.store, ({ isOpen }) => isOpen);
   const [hasEmojis, setEmojis] = useState(false);
   const [pickerTab, setPickerTab] = useState<PickerTab>('emoji');
   const frame = useFrame();
@@ -53,6 +54,10 @@ export const Composer = memo(function Composer({ conversation, isDirect }: Compo
   useDismissal(hasEmojis, closeEmojis);
   useEscapeHandler(edited !== null, composer.cancelEdit);
   if (edited && hasEmojis) closeEmojis();
+  // Its field brings up the keyboard. With the emojis beside it, no room would be left for what was found.
+  useEffect(() => {
+    if (isSearching) setEmojis(false);
+  }, [isSearching]);
 
   const submit = (event: FormEvent) => {
     event.preventDefault();

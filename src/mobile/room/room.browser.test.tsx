@@ -104,8 +104,8 @@ test('the keyboard goes from message to message and opens the menu', async () =>
   expect(openMenu).toHaveBeenLastCalledWith('3');
 });
 
-test('emojis stand in the keyboard’s place until the field is touched', async () => {
-  await showChat([]);
+test('emojis stand in the keyboard’s place until a field needs it', async () => {
+  const { conversation } = await showChat([]);
   const field = page.getByRole('textbox');
   await page.getByRole('button', { name: 'Смайлики и стикеры' }).click();
   await page.getByRole('button', { name: '😎' }).click();
@@ -115,6 +115,11 @@ test('emojis stand in the keyboard’s place until the field is touched', async 
   await expect.element(page.getByRole('button', { name: '😎' })).not.toBeInTheDocument();
   await expect.element(field).not.toHaveAttribute('inputmode');
   await expect.element(field).toHaveFocus();
+
+  await page.getByRole('button', { name: 'Смайлики и стикеры' }).click();
+  await expect.element(page.getByRole('button', { name: '😎' })).toBeVisible();
+  conversation.search.open();
+  await expect.element(page.getByRole('button', { name: '😎' })).not.toBeInTheDocument();
 });
 
 test('whoever cancels an answer goes on writing', async () => {

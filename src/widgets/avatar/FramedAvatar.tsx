@@ -1,7 +1,6 @@
 import type { MouseEventHandler, ReactNode } from 'react';
-import { BoundedImage } from '../kit/BoundedImage';
 import { classes } from '../kit/classes';
-import { useSession } from '../session/SessionProvider';
+import { AvatarPicture } from './AvatarPicture';
 import css from './FramedAvatar.module.css';
 import { FrameLayer } from './FrameLayer';
 import { getFramePreset } from './frames';
@@ -50,7 +49,6 @@ export function FramedAvatar({
   className = '',
   children,
 }: FramedAvatarProps) {
-  const { resolveUrl } = useSession().environment.server;
   const { id: frame, tier } = getFramePreset(frameId);
   const dot = Math.max(8, Math.round(size * 0.24));
   const sign = icon || getInitials(name);
@@ -60,7 +58,7 @@ export function FramedAvatar({
       <FrameLayer frameId={frame} compact={size < COMPACT_BELOW} glow={glow}>
         {/* The name stands beside it, or is the button's label, and would be heard twice. */}
         <span className={css.face} style={{ fontSize: Math.max(10, Math.round(size * 0.34)) }} aria-hidden="true">
-          {url ? <BoundedImage src={resolveUrl(url)} alt={name ?? ''} draggable={false} fallback={sign} /> : sign}
+          {url ? <AvatarPicture url={url} name={name ?? ''} fallback={sign} /> : sign}
         </span>
       </FrameLayer>
       {speaking && (

@@ -8,15 +8,17 @@ interface EmojiIconProps {
   text: string;
   icon: LucideIcon;
   tone?: 'text' | 'accent';
+  /** The text goes on with a space or comma of its own. */
+  inline?: boolean;
   /** Read aloud instead of a character that says nothing by itself. */
   label?: string;
 }
 
 /** A sign that belongs to a text: kept for copying and reading aloud, drawn as a line icon for the eye. */
-export function EmojiIcon({ text, icon, tone = 'text', label }: EmojiIconProps) {
+export function EmojiIcon({ text, icon, tone = 'text', inline, label }: EmojiIconProps) {
   return (
     <span
-      className={classes(css.sign, tone === 'accent' && css.accent)}
+      className={classes(css.sign, inline && css.inline, tone === 'accent' && css.accent)}
       {...(label && { role: 'img', 'aria-label': label })}
     >
       {text}

@@ -1,0 +1,23 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { render } from 'vitest-browser-react';
+import { SessionProvider } from '../session/SessionProvider';
+import { standInSession } from '../testing/standInSession';
+import { AvatarPicture } from './AvatarPicture';
+
+test('a picture that a lost connection has broken loads again with the next one', async () => {
+  const onError = vi.fn();
+  document.addEventListener('error', onError, true);
+  onTestFinished(() => document.removeEventListener('error', onError, true));
+  const { store } = standInSession({ connected: true });
+  await render(
+    <SessionProvider session={standInSession({}, { store })}>
+      <AvatarPicture url="data:image/png,broken" name="Анна" fallback="АН" />
+    </SessionProvider>,
+  );
+  await vi.waitFor(() => expect(onError).toHaveBeenCalledOnce());
+  await vi.waitFor(() => {
+    store.setState({ connected: false });
+    store.setState({ connected: true });
+    expect(onError.mock.calls.length).toBeGreaterThan(1);
+  });
+});
