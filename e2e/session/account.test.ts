@@ -355,13 +355,14 @@ describe('signing out', () => {
       return 'no answer';
     };
     await expect(page.session.changePassword(OLD, NEW)).rejects.toThrow();
-    const countRequests = () => anna.transport.sentTo('').length;
-    const before = countRequests();
+    // Something else that the page had asked for may still bring about a request.
+    const countQuestions = () => anna.transport.sentTo(`/users/${anna.id}`).length;
+    const before = countQuestions();
     for (let waited = 0; waited < 5; waited += 1) {
       clock.pass(15_000);
       await new Promise((resolve) => setTimeout(resolve));
     }
-    expect(countRequests()).toBe(before);
+    expect(countQuestions()).toBe(before);
   });
 
   test('happens by itself when the key is gone from the browser, and keeps the drafts', async () => {

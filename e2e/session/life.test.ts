@@ -166,7 +166,7 @@ describe('a message', () => {
     const message = await boris.until('the file', () => boris.state.open?.messages.find(({ text }) => text === 'План'));
     expect(message).toMatchObject({ fileName: 'План.pdf', fileMime: 'application/pdf', fileSize: 50_000 });
     const lease = await boris.session.openFile(message);
-    expect(new Uint8Array((await lease.blob?.arrayBuffer()) ?? [])).toEqual(bytes);
+    expect(Buffer.from(await (lease.blob as Blob).arrayBuffer()).equals(bytes)).toBe(true);
     lease.release();
   });
 });

@@ -165,8 +165,11 @@ test.each([
   server = await startOtherServer({ upgradeStatus, accounts: [{ ...account, verifiers }] });
   const line = await openLine(server, INSTANT);
   if (!upgradeStatus) line.fail('POST /api/auth/upgrade-kdf', 'no answer');
+  // The renewal begins with this question, and may end the session: first she has to be there.
+  const ownRecord = line.hold('GET /api/users/*');
   const anna = await Person.arrive(line, 'login', 'anna', { password: OLD });
   people.push(anna);
+  ownRecord.release();
   await expect.poll(() => server.requests).toContain('POST /api/auth/upgrade-kdf');
   if (!upgradeStatus) {
     // Only a second sign-in makes this server tell which keys it has.

@@ -72,7 +72,10 @@ export async function startTestServer({ accounts = [], rooms = [], ...settings }
   /** What lies in the upload folder. */
   function uploads(): { name: string; bytes: Buffer }[] {
     const folder = uploadFolder({ dataFolder });
-    return readdirSync(folder).map((name) => ({ name, bytes: readFileSync(join(folder, name)) }));
+    return readdirSync(folder).flatMap((name) => {
+      const bytes = readIfThere(join(folder, name));
+      return bytes ? [{ name, bytes }] : [];
+    });
   }
 
   /** What the database holds. */
@@ -101,7 +104,7 @@ export async function startTestServer({ accounts = [], rooms = [], ...settings }
     findRawTraces(text: string): string[] {
       const files = readdirSync(dataFolder, { recursive: true, withFileTypes: true }).filter((entry) => entry.isFile());
       return files
-        .filter((file) => readFileSync(join(file.parentPath, file.name)).includes(text))
+        .filter((file) => readIfThere(join(file.parentPath, file.name))?.includes(text))
         .map(({ name }) => name);
     },
 
@@ -149,6 +152,16 @@ export async function startTestServer({ accounts = [], rooms = [], ...settings }
 }
 
 export type TestServer = Awaited<ReturnType<typeof startTestServer>>;
+
+/** The server removes files in the background: one may go between a look into its folder and one into the file. */
+function readIfThere(path: string): Buffer | null {
+  try {
+    return readFileSync(path);
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return null;
+    throw error;
+  }
+}
 
 /** Without a goodbye: the client sees a lost connection and tries again. */
 function cut(transport: object): void {

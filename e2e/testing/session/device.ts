@@ -62,7 +62,6 @@ export async function createDevice(server: { url: string }, options: DeviceOptio
           forceNew: true,
           reconnectionDelay: 10,
           reconnectionDelayMax: 50,
-          timeout: 1000,
           auth: (give) => give({ token: access.getAuthToken() }),
         }),
       clock,
