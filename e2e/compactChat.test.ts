@@ -136,6 +136,8 @@ test('photos go with one caption and are leafed through; a large film waits for 
   await anna.getByPlaceholder('Подпись...').fill('Наш лагерь');
   await button(anna, 'Отправить (2)').tap();
   await seesToast(anna, 'Отправлено файлов: 2');
+  // The viewer shows the photos that are there when it opens.
+  await messages(boris).getByAltText('лес.png').waitFor();
   await message(boris, 'Наш лагерь').getByAltText('озеро.png').tap();
   const viewer = boris.getByRole('dialog', { name: 'озеро.png' });
   await swipe(viewer.getByRole('img'), -40, -160);
@@ -268,6 +270,8 @@ test('a long chat opens at its end, and older messages come without a jump', asy
   await message(anna, 'Точка 130.').waitFor();
   const fromEnd = () => messages(anna).evaluate((list) => list.scrollHeight - list.scrollTop - list.clientHeight);
   await expect.poll(async () => Math.abs(await fromEnd())).toBeLessThan(2);
+  // The rows above get their heights in the frame after the first.
+  await anna.evaluate('new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done)))');
 
   // At once: a moment later the older ones may be there already.
   const before = await message(anna, 'Точка 83.').evaluate((row) => {

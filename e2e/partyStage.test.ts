@@ -183,7 +183,9 @@ test('a YouTube video is in step by both drivers, and its player outlives floati
   await mark(boris, 'current-title').getByText('YouTube (abcdefghijk)').waitFor();
   admitPlayers();
   for (const page of [anna, boris]) await mark(page, 'current-title').getByText('Ролик abcdefghijk').waitFor();
-  expect([anna, boris].map((page) => fakePlayerFrame(page) === page.mainFrame())).toEqual([true, false]);
+  // The title comes from whoever's player is ready first: the other one may have yet to load.
+  const arePlayersInPage = async () => [anna, boris].map((page) => fakePlayerFrame(page) === page.mainFrame());
+  await poll(arePlayersInPage).toEqual([true, false]);
   await seekToMiddle(boris);
   for (const page of [anna, boris]) {
     await poll(() => inPlayer(page, () => fakeYouTubePlayer.getCurrentTime())).toBeGreaterThan(290);
@@ -222,7 +224,8 @@ test('a video that may not be embedded says why, and plays once the server has a
 test('a film that was added behind a dead link starts by itself', async () => {
   for (const name of ['gone.webm', 'film.webm']) {
     await mark(anna, 'url-input').fill(`${host.url}/${name}`);
-    await mark(anna, 'url-input').press('Enter');
+    // Unlike Enter, a click waits until the last link's answer is there.
+    await mark(anna, 'url-submit').click();
     await mark(anna, 'queue').getByText(name).waitFor();
   }
   await mark(anna, 'queue').getByText('gone.webm').click();

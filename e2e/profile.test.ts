@@ -353,11 +353,16 @@ test('a photo goes up without the place where it was taken, and unsaved edits ou
   expect(await statusField(gleb).inputValue()).toBe('Черновик');
 
   await chooseTab(gleb, 'Фото');
-  const answer = gleb.waitForResponse(/\/gallery/);
   await pick(gleb.locator('[data-qel-gallery-upload-btn]'), 'home.jpg', photo);
-  const { user } = await (await answer).json();
-  expect(user.avatarOriginalUrl).not.toBe(user.avatarUrl);
-  for (const path of [user.avatarOriginalUrl, user.profileMedia[0]]) {
+  const findPictures = () =>
+    town.server.rows<Record<'cropped' | 'original' | 'shown', string>>(
+      `SELECT avatarUrl AS cropped, avatarOriginalUrl AS original, profileMedia ->> 0 AS shown
+         FROM users WHERE username = 'fotograf'`,
+    )[0];
+  await expect.poll(() => findPictures()?.shown).toBeTruthy();
+  const { cropped, original = '', shown = '' } = findPictures() ?? {};
+  expect(original).not.toBe(cropped);
+  for (const path of [original, shown]) {
     const stored = await gleb.request.get(path);
     expect([stored.headers()['content-type'], (await stored.body()).includes('GPS')]).toEqual(['image/jpeg', false]);
   }

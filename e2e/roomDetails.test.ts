@@ -70,10 +70,12 @@ test('the picture of a room goes up without the place where it was taken', async
   const exif = Buffer.from('\xff\xe1\0\x13Exif\0\0GPS 60N 31E', 'latin1');
   const buffer = Buffer.concat([jpeg.subarray(0, 2), exif, jpeg.subarray(2)]);
 
-  const answer = anna.waitForResponse(/\/api\/rooms\/.+\/avatar/);
   const [picker] = await Promise.all([anna.waitForEvent('filechooser'), button(anna, 'Сменить аватарку беседы').tap()]);
   await picker.setFiles({ name: 'home.jpg', mimeType: 'image/jpeg', buffer });
-  const stored = await anna.request.get((await (await answer).json()).room.displayAvatar);
+  const findPicture = () =>
+    town.server.rows<{ avatarUrl: string }>(`SELECT avatarUrl FROM rooms WHERE name = 'Поход'`)[0]?.avatarUrl ?? '';
+  await expect.poll(findPicture).not.toBe('');
+  const stored = await anna.request.get(findPicture());
   expect([stored.headers()['content-type'], (await stored.body()).includes('GPS')]).toEqual(['image/jpeg', false]);
 });
 

@@ -165,8 +165,11 @@ describe('a chat of 120 messages', () => {
     await room(anna, 'Запись 120.').click();
     await sees(anna, 'Не удалось загрузить сообщения');
     expect(await anna.getByText('Сообщений пока нет').count()).toBe(0);
+    // The list also tries again by itself, which would take the button away.
+    const page = anna.line.hold('GET /api/rooms/*/messages');
     await anna.unrouteAll();
     await button(anna, 'Повторить').click();
+    page.release();
     await line(120).waitFor();
   });
 

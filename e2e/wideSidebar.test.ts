@@ -129,7 +129,7 @@ test('by keyboard alone: a friend is asked for, and invited into a new group', a
   await anna.keyboard.press('Backspace');
   await pressByKeys(button(anna, 'Запрос'));
   await sees(anna, '@boris • Ожидание');
-  expect(await username.inputValue()).toBe('');
+  await expect.poll(() => username.inputValue()).toBe('');
   await phone.acceptFriendship(boris, 'anna');
   await sees(anna, '@boris • В сети');
 

@@ -44,7 +44,7 @@ test('an answer takes the way there and back, and a file as long as the bandwidt
 });
 
 test('a held answer waits for its release, and the next one passes it', async () => {
-  const late = page.line.hold('GET /api/*');
+  const late = page.line.hold('GET /api/version?first=*');
   const arrivals: string[] = [];
   const request = (path: string) => timeRequest(page, path).then(() => arrivals.push(path));
   const first = request('/api/version?first=1');
@@ -86,8 +86,8 @@ test('an acknowledgement is late alone, an event with all that follow', async ()
   acknowledgement.release();
   await sending;
 
-  const event = boris.line.hold('message:new');
   await boris.sees('раз');
+  const event = boris.line.hold('message:new');
   await anna.session.sendText(roomId, 'два');
   await event.given;
   await anna.session.sendText(roomId, 'три');
