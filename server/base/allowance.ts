@@ -21,11 +21,17 @@ export class Allowance {
 
   /** Throws a refusal when it is too often. */
   use(userId: string, amount = 1): void {
-    const now = this.#now();
-    const usedUntil = Math.max(now, this.#usedUntil.get(userId) ?? 0) + amount * this.#costMs;
-    if (usedUntil > now + this.#maxAheadMs) {
+    if (!this.take(userId, amount)) {
       throw new Refusal(429, 'Слишком много действий подряд. Подождите несколько секунд.');
     }
+  }
+
+  /** False when it is too often, for what can't be refused. */
+  take(userId: string, amount = 1): boolean {
+    const now = this.#now();
+    const usedUntil = Math.max(now, this.#usedUntil.get(userId) ?? 0) + amount * this.#costMs;
+    if (usedUntil > now + this.#maxAheadMs) return false;
     this.#usedUntil.set(userId, usedUntil);
+    return true;
   }
 }

@@ -34,6 +34,32 @@ it('lets others have their turn in a flood of requests', async () => {
   expect(done()).toBeLessThan(14);
 });
 
+it('begins no request before the one ahead of it on the same connection is answered', async () => {
+  let answerLookUp = (_addresses: string[]) => {};
+  const resolveHost = vi.fn(
+    () =>
+      new Promise<string[]>((resolve) => {
+        answerLookUp = resolve;
+      }),
+  );
+  const server = await startTestServer({ resolveHost });
+  const anna = await register(server, 'anna');
+  onTestFinished(async () => {
+    anna.leave();
+    await server.close();
+  });
+  const head = `HTTP/1.1\r\nHost: x\r\nAuthorization: Bearer ${anna.token}\r\n`;
+  const connection = connect(server.port, 'localhost');
+  connection.write(`GET /api/media/resolve-meta?url=https://example.org/ ${head}\r\n`);
+  connection.write(`POST /api/rooms/saved ${head}Content-Length: 0\r\n\r\n`);
+  await vi.waitFor(() => expect(resolveHost).toHaveBeenCalled());
+  // They would come after it.
+  expect(await anna.rooms()).toEqual([]);
+  answerLookUp([]);
+  await expect.poll(() => anna.rooms()).toMatchObject([{ type: 'saved' }]);
+  connection.destroy();
+});
+
 it('makes nobody wait who asks for much, but only for a while', async () => {
   const { anna, path } = await startSlowServer();
   const begunAt = performance.now();
@@ -71,6 +97,7 @@ it('makes no more answers for somebody who reads none', async () => {
   const deaf = connect(server.port, 'localhost').pause();
   deaf.write(request);
   await expect.poll(async () => (await anna.call('GET', '/api/friends')).status).toBe(429);
+  expect((await anna.call('POST', '/api/rooms/saved', new FormData())).status).toBe(429);
   deaf.destroy();
   await expect.poll(async () => (await anna.call('GET', '/api/friends')).status).toBe(200);
 });

@@ -1,4 +1,4 @@
-import type { RequestListener } from 'node:http';
+import type { RequestListener, ServerResponse } from 'node:http';
 import type { Socket } from 'node:net';
 import type { FastifyInstance } from 'fastify';
 import { Refusal } from './refusal';
@@ -23,7 +23,7 @@ interface Person {
 
 /** Nobody's requests, however many, hold up the others' or fill the memory. */
 export function limitRequests(http: FastifyInstance, maxUnread = MAX_UNREAD): void {
-  refuseManyAtOnce(http);
+  answerOneByOne(http);
   const people = new Map<string, Person>();
 
   function personOf(userId: string): Person {
@@ -35,7 +35,7 @@ export function limitRequests(http: FastifyInstance, maxUnread = MAX_UNREAD): vo
   // Once the body is here: everything costly comes after that.
   http.addHook('preHandler', (request, _reply, done) => {
     // A form that waits loses the errors that its parser reports meanwhile.
-    if (!request.caller || request.isMultipart()) return done();
+    if (!request.caller || request.routeOptions.config.takesForm) return done();
     const person = personOf(request.caller.id);
     if (person.waiting.length >= MAX_WAITING) return done(tooManyRequests());
     takeTurn(person, () => (person.unread > maxUnread ? done(tooManyRequests()) : done()));
@@ -84,20 +84,29 @@ function beginNext(person: Person, pauseMs: number): void {
   });
 }
 
-/** Hundreds fit into one packet, and nothing else runs until all of them are taken apart. */
-function refuseManyAtOnce({ server }: FastifyInstance): void {
-  const unanswered = new WeakMap<Socket, number>();
+/**
+ * Hundreds of requests fit into one packet, and nothing else runs until all of them are taken apart. For each that had
+ * begun, the start of its answer would wait in memory until those before it are read.
+ */
+function answerOneByOne({ server }: FastifyInstance): void {
+  const unanswered = new WeakMap<Socket, ServerResponse[]>();
   const handlers = server.listeners('request') as RequestListener[];
   server.removeAllListeners('request');
   server.on('request', (request, response) => {
     const { socket } = request;
     // What had come before it was closed arrives all the same.
     if (socket.destroyed) return;
-    const open = (unanswered.get(socket) ?? 0) + 1;
+    const open = unanswered.get(socket) ?? [];
+    const earlier = open.at(-1);
+    open.push(response);
     unanswered.set(socket, open);
-    response.once('close', () => unanswered.set(socket, (unanswered.get(socket) ?? 0) - 1));
-    if (open > MAX_UNANSWERED_PER_CONNECTION) socket.destroy();
-    else for (const handle of handlers) handle(request, response);
+    response.once('close', () => open.shift());
+    const begin = () => {
+      if (!socket.destroyed) for (const handle of handlers) handle(request, response);
+    };
+    if (open.length > MAX_UNANSWERED_PER_CONNECTION) socket.destroy();
+    else if (earlier) earlier.once('close', begin);
+    else begin();
   });
 }
 

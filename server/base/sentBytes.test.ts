@@ -1,6 +1,40 @@
-import { expect, it, onTestFinished } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
 import { register } from '../testing/testPerson';
 import { startTestServer } from '../testing/testServer';
+
+it('lets nobody keep the pages of others busy with trifles', async () => {
+  const server = await startTestServer();
+  const [anna, boris] = [await register(server, 'anna'), await register(server, 'boris')];
+  onTestFinished(async () => {
+    for (const device of [anna, boris]) device.leave();
+    await server.close();
+  });
+  const { id: roomId } = (await anna.post('/api/rooms/dm', { targetUserId: boris.id })).room;
+  const { id: messageId } = await anna.send(roomId, 'x');
+  await anna.emit('voice:join', { roomId });
+  const trifles = {
+    'typing:start': { roomId },
+    'typing:stop': { roomId },
+    'message:reaction': { messageId, emoji: '👍' },
+    'voice:update-state': { roomId, speaking: true },
+    'voice:join': { roomId },
+  } as const;
+  // On a slow machine much would be allowed again meanwhile.
+  const clock = vi.spyOn(performance, 'now').mockReturnValue(performance.now());
+  onTestFinished(() => clock.mockRestore());
+
+  const flood = Array.from({ length: 2500 }, () => anna.emit('typing:start', { roomId }));
+  const taken = (await Promise.all(flood)).filter(({ ok }) => ok).length;
+  expect(taken).toBeGreaterThan(1000);
+  expect(taken).toBeLessThan(2500);
+  // What one way has used up is missing in the others.
+  for (const [event, payload] of Object.entries(trifles)) {
+    expect(await anna.emit(event as keyof typeof trifles, payload), event).toMatchObject({ ok: false });
+  }
+  const path = `/api/rooms/${roomId}/pin`;
+  expect((await anna.call('POST', path, { messageId })).status).toBe(429);
+  expect((await boris.emit('typing:start', { roomId })).ok).toBe(true);
+});
 
 it('lets nobody fill the line of somebody else, in whatever way', async () => {
   const server = await startTestServer();

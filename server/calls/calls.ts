@@ -38,6 +38,7 @@ export function calls(server: Server): void {
     const callId = payload.id('roomId');
     kindOf(server, callId).requireAccess(callId, caller);
     if (calls.in(callId).length === 0) begun.use(caller.id);
+    server.sentBytes.count(caller.id);
     const before = calls.find(socket.id);
     if (before && before.callId !== callId) leaveCall(server, before);
 
@@ -52,9 +53,10 @@ export function calls(server: Server): void {
     return undefined;
   });
 
-  events.on('voice:update-state', (_caller, payload, socket) => {
+  events.on('voice:update-state', (caller, payload, socket) => {
     const seat = calls.find(socket.id);
     if (!seat || seat.callId !== payload.value('roomId')) return undefined;
+    server.sentBytes.count(caller.id);
     const { muted, deafened } = seat.report;
     Object.assign(seat.report, readReport(payload));
     announce(server, seat.callId, muted !== seat.report.muted || deafened !== seat.report.deafened);
@@ -66,7 +68,7 @@ export function calls(server: Server): void {
     // What comes late, for somebody who has gone, is normal.
     if (!to || to.callId !== calls.find(socket.id)?.callId) return undefined;
     const signal = payload.record('signal', MAX_SIGNAL_LENGTH) as unknown as CallSignal;
-    server.sentBytes.count(caller.id, JSON.stringify(signal));
+    server.sentBytes.countUnseen(caller.id, JSON.stringify(signal));
 
     const user = signal.type === 'offer' || signal.type === 'answer' ? findUser(server, caller.id) : undefined;
     const fromUser = user && {

@@ -1,34 +1,50 @@
 import { readdirSync, rmSync, statSync } from 'node:fs';
 import { join } from 'node:path';
+import { setImmediate as nextTurn } from 'node:timers/promises';
 import type { Server } from '../base/context';
-import { runGuarded } from '../base/guarded';
 import { removeFile, uploadFolder } from './files';
 
 const DAY_MS = 24 * 60 * 60 * 1000;
 const INTERVAL_MS = 60 * 60 * 1000;
+/** Between these the others have their turn: there may be hundreds of thousands. */
+const FILES_AT_ONCE = 500;
 
 /** After a day nobody comes back for an unfinished upload or an attachment that was never sent. */
 export function cleaning(server: Server): void {
   const { database, http, settings, now } = server;
+  let isClosed = false;
 
   const old = () => now() - DAY_MS;
 
-  function forgetUploads(): void {
+  async function forgetUploads(): Promise<void> {
     database.run('DELETE FROM uploads WHERE changedAt < ?', old());
   }
 
-  function removeUnsent(): void {
-    const unsent = database.all<{ name: string }>(
-      `SELECT name FROM files WHERE NOT isOpen AND createdAt < ?
-         AND NOT EXISTS (SELECT 1 FROM messages WHERE fileUrl = '/uploads/' || name AND fileUrl <> '')`,
-      old(),
-    );
-    for (const { name } of unsent) removeFile(server, name);
+  async function removeUnsent(): Promise<void> {
+    let last: string | undefined = '';
+    while (last !== undefined && !isClosed) {
+      const files: { name: string; isUnsent: number }[] = database.all(
+        `SELECT name, NOT isOpen AND createdAt < ? AND NOT EXISTS (
+             SELECT 1 FROM messages WHERE fileUrl = '/uploads/' || name AND fileUrl <> ''
+           ) AS isUnsent
+           FROM files WHERE name > ? ORDER BY name LIMIT ?`,
+        old(),
+        last,
+        FILES_AT_ONCE,
+      );
+      database.transaction(() => {
+        for (const { name, isUnsent } of files) if (isUnsent) removeFile(server, name);
+      });
+      last = files[FILES_AT_ONCE - 1]?.name;
+      if (last) await nextTurn();
+    }
   }
 
-  function removeStrays(): void {
+  async function removeStrays(): Promise<void> {
     const folder = uploadFolder(settings);
-    for (const name of readdirSync(folder)) {
+    for (const [index, name] of readdirSync(folder).entries()) {
+      if (index % FILES_AT_ONCE === FILES_AT_ONCE - 1) await nextTurn();
+      if (isClosed) return;
       if (database.get('SELECT 1 FROM files WHERE name = ?', name)) continue;
       const changedAt = statSync(join(folder, name), { throwIfNoEntry: false })?.mtimeMs ?? now();
       if (changedAt < old()) rmSync(join(folder, name), { force: true });
@@ -36,11 +52,17 @@ export function cleaning(server: Server): void {
   }
 
   /** On a full disk the database refuses changes: strays must go all the same, and the server must start. */
-  function clean(): void {
-    for (const step of [forgetUploads, removeUnsent, removeStrays]) runGuarded('cleaning', step);
+  async function clean(): Promise<void> {
+    for (const step of [forgetUploads, removeUnsent, removeStrays]) {
+      await step().catch((error) => console.error('cleaning:', error));
+    }
   }
 
   const timer = setInterval(clean, INTERVAL_MS).unref();
-  http.addHook('onReady', async () => clean());
-  http.addHook('onClose', async () => clearInterval(timer));
+  // The server doesn't wait for it to start.
+  http.addHook('onReady', async () => void clean());
+  http.addHook('onClose', async () => {
+    isClosed = true;
+    clearInterval(timer);
+  });
 }

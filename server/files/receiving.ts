@@ -19,6 +19,9 @@ export interface ReceivedFile {
 /** Fields are held in memory. No form of a client has more than four parts. */
 const FORM_LIMITS = { files: 4, fields: 8, parts: 12, fieldSize: 1024, headerPairs: 16 };
 
+/** For the routes that receive one. */
+export const WITH_FORM = { config: { takesForm: true } };
+
 /**
  * Files of a form, by field, straight to disk; its other fields go into `texts`.
  * The whole form is read before a refusal: else it would not arrive.

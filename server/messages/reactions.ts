@@ -21,7 +21,9 @@ export function reactions(server: Server): void {
       throw clash('Слишком много реакций на одно сообщение');
     }
     const changed = toggleReaction(before, emoji, caller.id);
-    database.run('UPDATE messages SET reactions = ? WHERE id = ?', JSON.stringify(changed), messageId);
+    const stored = JSON.stringify(changed);
+    server.sentBytes.count(caller.id, stored);
+    database.run('UPDATE messages SET reactions = ? WHERE id = ?', stored, messageId);
     const payload = { messageId, roomId: message.roomId, reactions: changed };
     events.send(memberIds(server, message.roomId), 'message:reactions-updated', payload);
     return { reactions: changed };

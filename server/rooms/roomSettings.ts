@@ -3,6 +3,7 @@ import { Fields } from '../base/fields';
 import { badRequest, notFound } from '../base/refusal';
 import { dropPicture } from '../files/files';
 import { receivePictures } from '../files/pictures';
+import { WITH_FORM } from '../files/receiving';
 import { memberIds, requireManager, requireMember } from '../people/members';
 import { roomFor, roomMembers } from './roomRecords';
 
@@ -19,12 +20,13 @@ export function roomSettings(server: Server): void {
 
   http.post<{ Params: { id: string } }>('/api/rooms/:id/rename', async ({ caller, params, body }) => {
     const room = requireManager(server, params.id, caller);
+    server.sentBytes.count(caller.id);
     database.run('UPDATE rooms SET name = ? WHERE id = ?', readRoomName(new Fields(body)), room.id);
     announceRoom(server, room.id);
     return { room: roomFor(server, room.id, caller.id) };
   });
 
-  http.post<{ Params: { id: string } }>('/api/rooms/:id/avatar', async (request) => {
+  http.post<{ Params: { id: string } }>('/api/rooms/:id/avatar', WITH_FORM, async (request) => {
     const { caller, params } = request;
     requireManager(server, params.id, caller);
     await receivePictures(server, request, ['avatar'], ([avatar = '']) => {
@@ -42,6 +44,7 @@ export function roomSettings(server: Server): void {
     if (!database.get('SELECT 1 FROM messages WHERE id = ? AND roomId = ?', messageId, room.id)) {
       throw notFound('Сообщение не найдено');
     }
+    server.sentBytes.count(caller.id);
     return pinMessage(server, room.id, { messageId, by: caller.id, at: now() });
   });
 
