@@ -6,7 +6,7 @@ import { FAKE_DEVICES, launchOptions } from './scripts/browser.mjs';
 import { buildConstants } from './scripts/buildConstants.mjs';
 
 /** The defaults are too short for a busy machine. Only a failing test waits this long. */
-const patience = { testTimeout: 120_000, hookTimeout: 60_000, expect: { poll: { timeout: 15_000 } } };
+const patience = { testTimeout: 120_000, hookTimeout: 120_000, expect: { poll: { timeout: 15_000 } } };
 
 /** Clients with a real session, but no screen. */
 const clients = ['e2e/session/!(page).test.ts', 'e2e/simulation/*.test.ts'];
