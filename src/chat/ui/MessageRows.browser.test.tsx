@@ -226,6 +226,7 @@ test('pictures that arrive around the target of a jump leave it where it is, unt
     if (row) row.style.height = '200px';
   };
   follow.jumpToMessage('40', 'quote');
+  await nextFrame();
   grow('38');
   const middle = (400 - 80) / 2;
   await expect.poll(() => topOf('40')).toBe(middle);

@@ -316,9 +316,9 @@ test('the bar says when a note of its queue cannot play, and that one is not hea
 test('a long note is not decoded for its bars', async () => {
   const decode = vi.spyOn(AudioDecoder.prototype, 'decode');
   const sound = URL.createObjectURL(await recordVoice([0.5]));
-  await openChat([{ duration: 301 }, { duration: 8 }], { 'note-1': sound, 'note-2': sound });
+  const { heard } = await openChat([{ duration: 301 }, { duration: 8 }], { 'note-1': sound, 'note-2': sound });
   await play(note('note-1')).click();
-  await see(pause(note('note-1'))).toBeVisible();
+  await soon(() => expect(heard()).toEqual(['note-1']));
   expect(decode).not.toHaveBeenCalled();
   await play(note('note-2')).click();
   await soon(() => expect(decode).toHaveBeenCalled());
