@@ -62,13 +62,19 @@ async function expectVoices(count: number): Promise<void> {
   await Promise.all(heard().map(untilHeard));
 }
 
-/** Pictures that change and a tone. */
-function createScreen(): MediaStream {
+/** Sounds without a pause, unlike the test microphone. */
+function createTone(): MediaStreamAudioDestinationNode {
   const context = new AudioContext();
-  const tone = new OscillatorNode(context);
   const destination = context.createMediaStreamDestination();
+  const tone = new OscillatorNode(context);
   tone.connect(destination);
   tone.start();
+  return destination;
+}
+
+/** Pictures that change and a tone. */
+function createScreen(): MediaStream {
+  const tone = createTone();
   const canvas = document.createElement('canvas');
   const brush = canvas.getContext('2d');
   let shade = 0;
@@ -77,13 +83,13 @@ function createScreen(): MediaStream {
     if (brush) brush.fillStyle = `rgb(${shade} 0 0)`;
     brush?.fillRect(0, 0, canvas.width, canvas.height);
   }, 40);
-  const stream = new MediaStream([...canvas.captureStream().getTracks(), ...destination.stream.getTracks()]);
+  const stream = new MediaStream([...canvas.captureStream().getTracks(), ...tone.stream.getTracks()]);
   const [picture] = stream.getVideoTracks();
   const stop = picture?.stop.bind(picture);
   if (picture) {
     picture.stop = () => {
       clearInterval(painting);
-      void context.close();
+      void (tone.context as AudioContext).close();
       stop?.();
     };
   }
@@ -376,7 +382,7 @@ it('each person has a volume of their own, which nothing but deafness overrides'
 });
 
 describe('a recording', () => {
-  /** A beep has come, and then enough sound for the recorder to have written it. */
+  /** The voice is there, and then enough of it for the recorder to have written it. */
   async function enoughToHear(): Promise<void> {
     await expectVoices(1);
     const clock = new AudioContext();
@@ -394,7 +400,9 @@ describe('a recording', () => {
     const onRecordingFinished = vi.fn<(file: Blob) => void>();
     const onRecordingChange = vi.fn();
     // Only listens, so that what is recorded is the other's voice.
-    vi.mocked(navigator.mediaDevices.getUserMedia).mockRejectedValueOnce(new DOMException('', 'NotFoundError'));
+    vi.mocked(navigator.mediaDevices.getUserMedia)
+      .mockRejectedValueOnce(new DOMException('', 'NotFoundError'))
+      .mockResolvedValueOnce(createTone().stream);
     const { manager } = await join('a', { onRecordingFinished, onRecordingChange });
     expect([manager.startRecording(), manager.startRecording()]).toEqual([true, false]);
     await join('b');
