@@ -4,7 +4,6 @@ import { Fields } from '../base/fields';
 import { badRequest, clash } from '../base/refusal';
 import { dropPicture } from '../files/files';
 import { receivePictures } from '../files/pictures';
-import { WITH_FORM } from '../files/receiving';
 import { announceOwnProfile, ownUser, requireSelf, requireUser } from '../people/users';
 
 const MAX_GALLERY_SLOTS = 27;
@@ -21,7 +20,7 @@ export function gallery(server: Server): void {
      CREATE INDEX galleryPicturesByOwner ON galleryPictures (ownerId);`,
   ]);
 
-  http.post('/api/users/:id/gallery', WITH_FORM, async (request: PersonRequest) => {
+  http.post('/api/users/:id/gallery', async (request: PersonRequest) => {
     const { caller, params, query } = request;
     requireSelf(caller, params.id);
     const wantedSlot = readSlot(new Fields(query));

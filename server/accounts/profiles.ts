@@ -4,7 +4,6 @@ import { Fields } from '../base/fields';
 import { badRequest } from '../base/refusal';
 import { dropPicture } from '../files/files';
 import { receivePictures } from '../files/pictures';
-import { WITH_FORM } from '../files/receiving';
 import { readStyle } from '../people/profileStyle';
 import {
   announceOwnProfile,
@@ -65,7 +64,7 @@ export function profiles(server: Server): void {
     if (changes.has('profileMedia')) arrangeGallery(server, id, changes.value('profileMedia'));
   }
 
-  http.post('/api/users/:id/avatar', WITH_FORM, async (request: PersonRequest) => {
+  http.post('/api/users/:id/avatar', async (request: PersonRequest) => {
     requireSelf(request.caller, request.params.id);
     return receivePictures(server, request, ['avatar', 'original'], ([avatar = '', original = '']) =>
       changeProfile(request.caller, () => {
@@ -79,7 +78,7 @@ export function profiles(server: Server): void {
     ['banner', 'bannerUrl'],
     ['bg', 'bgUrl'],
   ] as const) {
-    http.post(`/api/users/:id/${field}`, WITH_FORM, async (request: PersonRequest) => {
+    http.post(`/api/users/:id/${field}`, async (request: PersonRequest) => {
       requireSelf(request.caller, request.params.id);
       return receivePictures(server, request, [field], ([picture = '']) =>
         changeProfile(request.caller, () => setPicture(request.caller, column, picture)),

@@ -20,8 +20,6 @@ declare module 'fastify' {
     open?: boolean;
     /** Must work on a full disk too, as everything does that deletes. */
     onFullDisk?: boolean;
-    /** Receives files. It begins without waiting for its turn, whatever the person did before. */
-    takesForm?: boolean;
   }
 }
 

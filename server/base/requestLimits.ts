@@ -34,8 +34,7 @@ export function limitRequests(http: FastifyInstance, maxUnread = MAX_UNREAD): vo
 
   // Once the body is here: everything costly comes after that.
   http.addHook('preHandler', (request, _reply, done) => {
-    // A form that waits loses the errors that its parser reports meanwhile.
-    if (!request.caller || request.routeOptions.config.takesForm) return done();
+    if (!request.caller) return done();
     const person = personOf(request.caller.id);
     if (person.waiting.length >= MAX_WAITING) return done(tooManyRequests());
     takeTurn(person, () => (person.unread > maxUnread ? done(tooManyRequests()) : done()));

@@ -94,6 +94,7 @@ describe('a form', () => {
   const part = (header: string, content: string) =>
     `--b\r\nContent-Disposition: form-data; ${header}\r\n\r\n${content}`;
   const file = part('name="file"; filename="a"', 'sealed');
+  const avatar = part('name="avatar"; filename="a"', 'GIF89a');
   const whole = (...parts: string[]) => [...parts, '--b--'].join('\r\n');
 
   it.each([
@@ -104,10 +105,12 @@ describe('a form', () => {
     ['with a hundred fields', '; boundary=b', whole(file, ...Array(100).fill(part('name="a"', 'x'))), 413],
     ['with a hundred files', '; boundary=b', whole(...Array(100).fill(file)), 413],
     ['with a long field', '; boundary=b', whole(part('name="a"', 'x'.repeat(5000)), file), 413],
+    ['cut inside its second file', '; boundary=b', `${avatar}\r\n${part('name="original"; filename="a"', 'x')}`, 400],
   ])('%s is refused and leaves nothing behind', async (_case, boundary, body, status) => {
     const before = server.uploads().length;
     const headers = { authorization: `Bearer ${anna.token}`, 'content-type': `multipart/form-data${boundary}` };
-    expect((await fetch(`${server.url}/api/upload`, { method: 'POST', headers, body })).status).toBe(status);
+    const path = body.startsWith(avatar) ? `/api/users/${anna.id}/avatar` : '/api/upload';
+    expect((await fetch(server.url + path, { method: 'POST', headers, body })).status).toBe(status);
     expect(server.uploads()).toHaveLength(before);
   });
 });

@@ -3,6 +3,7 @@ import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
+import type { Multipart } from '@fastify/multipart';
 import type { FastifyRequest } from 'fastify';
 import type { Server } from '../base/context';
 import { badRequest, bodyTooLarge, Refusal } from '../base/refusal';
@@ -18,9 +19,6 @@ export interface ReceivedFile {
 
 /** Fields are held in memory. No form of a client has more than four parts. */
 const FORM_LIMITS = { files: 4, fields: 8, parts: 12, fieldSize: 1024, headerPairs: 16 };
-
-/** For the routes that receive one. */
-export const WITH_FORM = { config: { takesForm: true } };
 
 /**
  * Files of a form, by field, straight to disk; its other fields go into `texts`.
@@ -39,7 +37,7 @@ export async function receiveForm(
   let refusal: Refusal | undefined;
   try {
     const limits = { ...FORM_LIMITS, fileSize: longest };
-    for await (const part of request.parts({ limits, throwFileSizeLimit: false } as object)) {
+    for await (const part of partsOf(request, { limits, throwFileSizeLimit: false } as object)) {
       if (part.type !== 'file') {
         if (part.valueTruncated) refusal = bodyTooLarge();
         texts?.set(part.fieldname, part.value);
@@ -61,6 +59,21 @@ export async function receiveForm(
   } catch (error) {
     await discard(server, received);
     throw isMalformedForm(error) ? badRequest() : error;
+  }
+}
+
+/**
+ * The parts of a form. What breaks off before somebody listens is never reported, and would be awaited for ever: the
+ * request while it waits for its turn, a file while its form waits or an earlier file is written.
+ */
+export async function* partsOf(
+  request: FastifyRequest,
+  options: Parameters<FastifyRequest['parts']>[0],
+): AsyncGenerator<Multipart> {
+  if (request.raw.destroyed) throw badRequest();
+  for await (const part of request.parts(options)) {
+    if (part.type === 'file' && part.file.destroyed) throw badRequest();
+    yield part;
   }
 }
 

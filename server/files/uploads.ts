@@ -16,7 +16,7 @@ import { Fields } from '../base/fields';
 import { badRequest, notFound, Refusal, tooLarge } from '../base/refusal';
 import { isDeveloper } from '../people/users';
 import { addFile, fileUrl, newFileName, uploadFolder } from './files';
-import { receiveForm, store, WITH_FORM } from './receiving';
+import { receiveForm, store } from './receiving';
 
 /** Attachments arrive encrypted: their own names and types are in the messages. */
 const ATTACHMENT = { fileName: 'encrypted.enc', fileMime: 'application/octet-stream' };
@@ -70,7 +70,7 @@ export function uploads(server: Server): void {
     return { fileUrl, fileSize, ...ATTACHMENT };
   }
 
-  http.post('/api/upload', WITH_FORM, async (request) => {
+  http.post('/api/upload', async (request) => {
     const form = await receiveForm(server, request, ['file'], MAX_SINGLE_BYTES, tooLarge('Слишком большой файл'));
     const file = form.get('file');
     if (!file) throw badRequest('Файл не получен');

@@ -3,7 +3,6 @@ import { Fields } from '../base/fields';
 import { badRequest, notFound } from '../base/refusal';
 import { dropPicture } from '../files/files';
 import { receivePictures } from '../files/pictures';
-import { WITH_FORM } from '../files/receiving';
 import { memberIds, requireManager, requireMember } from '../people/members';
 import { roomFor, roomMembers } from './roomRecords';
 
@@ -26,7 +25,7 @@ export function roomSettings(server: Server): void {
     return { room: roomFor(server, room.id, caller.id) };
   });
 
-  http.post<{ Params: { id: string } }>('/api/rooms/:id/avatar', WITH_FORM, async (request) => {
+  http.post<{ Params: { id: string } }>('/api/rooms/:id/avatar', async (request) => {
     const { caller, params } = request;
     requireManager(server, params.id, caller);
     await receivePictures(server, request, ['avatar'], ([avatar = '']) => {

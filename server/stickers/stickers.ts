@@ -8,7 +8,7 @@ import { Fields } from '../base/fields';
 import { Queues } from '../base/queues';
 import { badRequest, notFound, Refusal, tooLarge } from '../base/refusal';
 import { addFile, dropPicture, newFileName, uploadFolder } from '../files/files';
-import { discard, type ReceivedFile, receiveForm, WITH_FORM } from '../files/receiving';
+import { discard, type ReceivedFile, receiveForm } from '../files/receiving';
 import { isPackFull, LIMITS, requireOwnPack, requirePack, stickersIn } from './packRecords';
 import { findStickerKind, type StickerKind } from './stickerKinds';
 
@@ -32,7 +32,7 @@ export function stickers(server: Server): void {
   /** By person: whoever sends hundreds at once has one of them in memory, and the others get theirs in between. */
   const uploads = new Queues();
 
-  http.post('/api/stickers/packs/:id/stickers', WITH_FORM, async (request: RequestWithId) => {
+  http.post('/api/stickers/packs/:id/stickers', async (request: RequestWithId) => {
     const texts = new Map<string, unknown>();
     const tooLong = tooLarge('Стикер больше 10 МБ');
     const received = await receiveForm(server, request, ['sticker'], LIMITS.maxStickerBytes, tooLong, texts);

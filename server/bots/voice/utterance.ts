@@ -1,6 +1,7 @@
 import type { FastifyRequest } from 'fastify';
 import { Fields } from '../../base/fields';
 import { badRequest, tooLarge } from '../../base/refusal';
+import { partsOf } from '../../files/receiving';
 import { oneLine, shorten } from '../dialogue';
 import type { AiProvider } from '../provider/aiProvider';
 import { soundFile } from '../provider/sound';
@@ -32,7 +33,7 @@ async function readForm(request: FastifyRequest): Promise<{ fields: object; audi
   const fields = new Map<string, unknown>();
   let audio: Buffer | null = null;
   try {
-    for await (const part of request.parts({ limits: FORM_LIMITS })) {
+    for await (const part of partsOf(request, { limits: FORM_LIMITS })) {
       if (part.type === 'file') audio = await part.toBuffer();
       else fields.set(part.fieldname, part.value);
     }

@@ -16,7 +16,7 @@ import { badRequest, clash, notFound, tooLarge, unauthorized } from '../../base/
 import { findCaller } from '../../base/sessions';
 import { FILE_HEADERS, SENDING } from '../../files/downloads';
 import { uploadFolder } from '../../files/files';
-import { discard, receiveForm, WITH_FORM } from '../../files/receiving';
+import { discard, receiveForm } from '../../files/receiving';
 import { mediaTypeOfFile } from '../mediaType';
 import { synthesizeDemoTrack } from './demoTrack';
 import { type Party, partyOfMember, requireControl } from './partyStore';
@@ -46,7 +46,7 @@ export function partyFiles(server: Server): void {
   mkdirSync(folder, { recursive: true });
   http.addHook('onReady', async () => removeStrayFiles(server));
 
-  http.post<{ Params: { id: string } }>('/api/watch-party/rooms/:id/upload', WITH_FORM, async (request) => {
+  http.post<{ Params: { id: string } }>('/api/watch-party/rooms/:id/upload', async (request) => {
     const { caller, params } = request;
     requireRightToUpload(server, params.id, caller);
     const received = await receiveForm(server, request, ['file'], MAX_FILE_BYTES, tooLarge('Файл больше 5 ГБ'));

@@ -317,6 +317,9 @@ describe('the queue', () => {
     await emit(phone, 'wp:track:failed', { expectedSeq: 1, expectedTrackId: film.id });
     wait(60);
     expect((await party()).playback.currentIndex).toBe(0);
+    // A phone's line comes and goes, and it doesn't report the same link again.
+    phone.socket.disconnect().connect();
+    await emit(phone, 'wp:join-socket');
     await emit(anna, 'wp:leave-socket');
     wait(30);
     expect((await party()).playback.currentIndex).toBe(1);

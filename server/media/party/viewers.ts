@@ -1,12 +1,14 @@
 import type { Server } from '../../base/context';
 import type { ClientSocket } from '../../base/events';
+import { RecentValues } from '../../base/recentValues';
 import type { Party } from './partyStore';
 
 /** The parties that each connection has open. Not stored: clients say it again after every reconnection. */
 const openParties = new WeakMap<ClientSocket, Set<string>>();
 
-/** What each connection couldn't open last. */
-const failures = new WeakMap<ClientSocket, string>();
+const MAX_DEVICES = 10_000;
+/** What each device couldn't open last, by sign-in: none says it again after a reconnection. */
+const failures = new RecentValues<string>(MAX_DEVICES);
 
 export function openPartiesOf(socket: ClientSocket): Set<string> {
   const partyIds = openParties.get(socket) ?? new Set();
@@ -32,7 +34,7 @@ const turnOf = ({ id, timeline }: Party) => `${id} ${timeline.movedAtSeq}`;
 
 /** The current track can't be opened there. Gives whether the same person may be watching it on another device. */
 export function noteFailure(server: Server, party: Party, socket: ClientSocket): boolean {
-  failures.set(socket, turnOf(party));
+  failures.set(socket.data.caller.session, turnOf(party));
   return !failedUserIds(server, party).includes(socket.data.caller.id);
 }
 
@@ -40,7 +42,7 @@ export function noteFailure(server: Server, party: Party, socket: ClientSocket):
 export function failedUserIds(server: Server, party: Party): string[] {
   const userIds = onlineUserIds(server, party.id);
   for (const socket of viewersOf(server, party.id)) {
-    if (failures.get(socket) !== turnOf(party)) userIds.delete(socket.data.caller.id);
+    if (failures.get(socket.data.caller.session) !== turnOf(party)) userIds.delete(socket.data.caller.id);
   }
   return [...userIds];
 }
