@@ -269,6 +269,22 @@ test.each([
   await soon(() => record(guest)).toMatchObject({ currentIndex: 1, playing: true });
 });
 
+test("a video of a service that doesn't tell its position isn't ended by somebody's own pause", async () => {
+  const { host, guest } = await gather();
+  for (const link of [FILM, `https://rutube.ru/video/${'0'.repeat(32)}/`, FILM]) await addLink(host, link);
+  const { id: partyId = '', queue = [] } = host.state().party ?? {};
+  const found = { trackId: queue[1]?.id ?? '', title: 'Горы', duration: 60 };
+  channelOf(host).emit('wp:track:update-title', { partyId, ...found });
+  host.sendPlaybackAction({ action: 'next' });
+  await settle(host, guest);
+  expect(host.player.state()).toMatchObject({ currentTrack: { title: 'Горы' }, duration: 60, playing: true });
+  host.pauseHere();
+  host.clock.skip(2 * MINUTES);
+  host.clock.fire(DRIFT_CHECK_MS);
+  await settle(host);
+  expect(record(host)).toMatchObject({ currentIndex: 1, playing: true });
+});
+
 test('a song behind a link that nobody can open starts by itself', async () => {
   const { host, guest } = await gather();
   host.toggleControlMode();

@@ -1,5 +1,6 @@
 import { NO_CONTROL } from '../../../protocol/media/party';
 import type { PlaybackAction } from '../../../protocol/media/partyEvents';
+import { playsInElement } from '../engine/playerState';
 import { lacksTitle } from '../engine/tracks';
 import { resolveYouTubeViaServer, type YouTubeStream } from '../links/youTubeStream';
 import { SERVER_FALLBACK_CODES } from '../youtube/driver';
@@ -164,10 +165,14 @@ export function createPlayback(context: PartyContext): PartyPlayback {
     if (channel.isConnected()) requestAutoNext();
   }
 
-  /** A player that stands still, as after `pauseHere`, never gets to the end. The others may be waiting for it. */
+  /**
+   * A player that stands still, as after `pauseHere`, never gets to the end. The others may be waiting for it. Not with
+   * the other services' players: those start by hand, and may be far from their end.
+   */
   function reportMissedEnd(): void {
     const { party, userId, youTubeVideoId } = store.getState();
-    const isPlaying = youTubeVideoId ? youTube.isPlaying : engine.getState().playing;
+    const { currentTrack, playing } = engine.getState();
+    const isPlaying = youTubeVideoId ? youTube.isPlaying : playing || !playsInElement(currentTrack);
     const hasCompany = party?.members.some((member) => member.online && member.userId !== userId);
     const end = getDuration();
     if (hasCompany && !isPlaying && end > 0 && expected() > end + MISSED_END_SEC) repeatEndReport();

@@ -1,5 +1,5 @@
 import { createStore } from 'zustand/vanilla';
-import { EMPTY_QUEUE, INITIAL_STATE } from '../../engine/playerState';
+import { EMPTY_QUEUE, INITIAL_STATE, playsInElement } from '../../engine/playerState';
 import { receiveRemoteState, toPendingSync } from '../../engine/remoteSync';
 import { createModelPlayer } from '../../engine/testing/modelPlayer';
 import { type CreateYouTubeDriver, PLAYER_STATE, type YouTubeDriverOptions } from '../../youtube/driver';
@@ -16,7 +16,10 @@ export function createFakeEngine(now: () => number) {
     getState: store.getState,
     subscribe: store.subscribe,
     getCurrentTime: player.getTime,
-    getMediaElement: () => ({ readyState: 4, currentTime: player.getTime(), duration: DURATION }),
+    getMediaElement: () =>
+      playsInElement(store.getState().currentTrack)
+        ? { readyState: 4, currentTime: player.getTime(), duration: DURATION }
+        : { readyState: 0, currentTime: 0, duration: Number.NaN },
     syncRemoteState(queue, index, remote) {
       const { change, isNewTrack } = receiveRemoteState(store.getState(), queue, index, remote);
       store.setState({ ...change, playing: remote.playing });
