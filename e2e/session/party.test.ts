@@ -249,14 +249,10 @@ test.each<[string, (host: Viewer) => void, object]>([
   await soon(() => record(guest)).toMatchObject({ currentIndex: 1, playing: true });
 });
 
-test.each([
-  ['a film', FILM],
-  ['a video', 'https://youtu.be/hhhhhhhhhhh'],
-])('%s that the host has paused on his device alone still ends for the others', async (_case, link) => {
+test('a film that the host has paused on his device alone still ends for the others', async () => {
   const { host, guest } = await gather();
   host.toggleControlMode();
-  for (const each of [link, FILM]) await addLink(host, each);
-  host.youTube.becomeReady();
+  for (const link of [FILM, FILM]) await addLink(host, link);
   await settle(host, guest);
   host.pauseHere();
   await settle(host);
@@ -269,21 +265,25 @@ test.each([
   await soon(() => record(guest)).toMatchObject({ currentIndex: 1, playing: true });
 });
 
-test("a video of a service that doesn't tell its position isn't ended by somebody's own pause", async () => {
-  const { host, guest } = await gather();
-  for (const link of [FILM, `https://rutube.ru/video/${'0'.repeat(32)}/`, FILM]) await addLink(host, link);
-  const { id: partyId = '', queue = [] } = host.state().party ?? {};
-  const found = { trackId: queue[1]?.id ?? '', title: 'Горы', duration: 60 };
-  channelOf(host).emit('wp:track:update-title', { partyId, ...found });
-  host.sendPlaybackAction({ action: 'next' });
-  await settle(host, guest);
-  expect(host.player.state()).toMatchObject({ currentTrack: { title: 'Горы' }, duration: 60, playing: true });
-  host.pauseHere();
-  host.clock.skip(2 * MINUTES);
-  host.clock.fire(DRIFT_CHECK_MS);
-  await settle(host);
-  expect(record(host)).toMatchObject({ currentIndex: 1, playing: true });
-});
+test.each([`https://rutube.ru/video/${'0'.repeat(32)}/`, 'https://youtu.be/hhhhhhhhhhh'])(
+  "somebody's own pause does not end %s, which may go on",
+  async (video) => {
+    const { host, guest } = await gather();
+    for (const link of [FILM, video, FILM]) await addLink(host, link);
+    const { id: partyId = '', queue = [] } = host.state().party ?? {};
+    const found = { trackId: queue[1]?.id ?? '', title: 'Горы', duration: 60 };
+    channelOf(host).emit('wp:track:update-title', { partyId, ...found });
+    host.sendPlaybackAction({ action: 'next' });
+    await settle(host, guest);
+    expect(host.player.state()).toMatchObject({ currentTrack: { title: 'Горы' }, duration: 60, playing: true });
+    host.pauseHere();
+    await settle(host);
+    host.clock.skip(2 * MINUTES);
+    host.clock.fire(DRIFT_CHECK_MS);
+    await settle(host);
+    expect(record(host)).toMatchObject({ currentIndex: 1, playing: true });
+  },
+);
 
 test('a song behind a link that nobody can open starts by itself', async () => {
   const { host, guest } = await gather();

@@ -83,10 +83,6 @@ export class YouTubeSync {
     return this.driver && this.playerState !== null ? this.driver.getCurrentTime() : this.expected;
   }
 
-  get isPlaying(): boolean {
-    return this.playerState === PLAYER_STATE.playing || this.playerState === PLAYER_STATE.buffering;
-  }
-
   /** Both the player and the party's record are at the video's end. */
   get hasEnded(): boolean {
     const { youTubeDuration } = this.context.store.getState();

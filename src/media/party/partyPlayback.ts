@@ -166,16 +166,16 @@ export function createPlayback(context: PartyContext): PartyPlayback {
   }
 
   /**
-   * A player that stands still, as after `pauseHere`, never gets to the end. The others may be waiting for it. Not with
-   * the other services' players: those start by hand, and may be far from their end.
+   * A film that stands still, as after `pauseHere`, never gets to its end, and the others may be waiting for it. Not so
+   * with embedded players: some tell no position, and a live stream's duration stands still with them.
    */
   function reportMissedEnd(): void {
-    const { party, userId, youTubeVideoId } = store.getState();
+    const { party, userId } = store.getState();
     const { currentTrack, playing } = engine.getState();
-    const isPlaying = youTubeVideoId ? youTube.isPlaying : playing || !playsInElement(currentTrack);
     const hasCompany = party?.members.some((member) => member.online && member.userId !== userId);
+    if (playing || !hasCompany || !playsInElement(currentTrack)) return;
     const end = getDuration();
-    if (hasCompany && !isPlaying && end > 0 && expected() > end + MISSED_END_SEC) repeatEndReport();
+    if (end > 0 && expected() > end + MISSED_END_SEC) repeatEndReport();
   }
 
   function handleYouTubeError(videoId: string, code: number): void {
