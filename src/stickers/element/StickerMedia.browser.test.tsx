@@ -50,9 +50,11 @@ test('a hover-only animation returns to its first frame', async () => {
   await render(
     <StickerMedia src={urlOf(movingSquare())} fileName="a.tgs" style={style} autoPlay={false} playOnHover />,
   );
+  // The pointer lies wherever the last click on this page has left it.
+  await userEvent.unhover(sticker());
   await expect.poll(drawing).toContain('<path');
+  await expect.poll(isMoving).toBe(false);
   const firstFrame = drawing();
-  expect(await isMoving()).toBe(false);
   await userEvent.hover(sticker());
   await expect.poll(isMoving).toBe(true);
   await userEvent.unhover(sticker());

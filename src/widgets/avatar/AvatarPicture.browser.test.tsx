@@ -14,10 +14,11 @@ test('a picture that a lost connection has broken loads again with the next one'
       <AvatarPicture url="data:image/png,broken" name="Анна" fallback="АН" />
     </SessionProvider>,
   );
-  await vi.waitFor(() => expect(onError).toHaveBeenCalledOnce());
-  await vi.waitFor(() => {
+  await expect.poll(() => onError).toHaveBeenCalledOnce();
+  const reconnect = () => {
     store.setState({ connected: false });
     store.setState({ connected: true });
-    expect(onError.mock.calls.length).toBeGreaterThan(1);
-  });
+    return onError.mock.calls.length;
+  };
+  await expect.poll(reconnect).toBeGreaterThan(1);
 });

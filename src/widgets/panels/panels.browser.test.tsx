@@ -180,7 +180,7 @@ describe('sheets and questions', () => {
   });
 
   it('leave nothing else within reach but the notices', async () => {
-    await render(<Toast policy={wideToast} />);
+    await render(<Toast policy={{ ...wideToast, shownMs: 60_000 }} />);
     await openBoth();
     showNotice('Нет связи', 'error');
     const focus = (name: string) => (page.getByRole('button', { name }).element() as HTMLElement).focus();

@@ -66,18 +66,26 @@ describe.each(['generated', 'painted'])('the screen of a phone, %s', (way) => {
 
   it('is shown picture by picture, the newest first, until the shell ends it', async () => {
     const decode = vi.spyOn(window, 'createImageBitmap');
-    const pictures = [await picture(10, 20), await picture(30, 40), await picture(50, 60), await picture(64, 128)];
+    const [first, newest] = [await picture(10, 20), await picture(64, 128)];
+    const skipped = [await picture(30, 40), await picture(50, 60)];
     const starting = await begin();
     socket.say(new Event('open'));
     socket.say(new MessageEvent('message', { data: 'text' }));
-    for (const one of pictures) socket.say(one);
+    for (const one of [first, ...skipped, newest]) socket.say(one);
     const stream = await starting.stream;
+    const decoded = () => decode.mock.calls.map(([jpeg]) => (jpeg as Blob).size);
+    await expect.poll(decoded).toEqual([first, newest].map(({ data }) => data.byteLength));
+
     const video = document.createElement('video');
     video.muted = true;
     video.srcObject = stream;
     void video.play();
-    await expect.poll(() => [video.videoWidth, video.videoHeight]).toEqual([64, 128]);
-    expect(decode).toHaveBeenCalledTimes(2);
+    const sizeAfterNext = () => {
+      // What came before the video was there, it doesn't show.
+      socket.say(newest);
+      return [video.videoWidth, video.videoHeight];
+    };
+    await expect.poll(sizeAfterNext).toEqual([64, 128]);
 
     const ended = vi.fn();
     stream?.getVideoTracks()[0]?.addEventListener('ended', ended);

@@ -332,8 +332,9 @@ test('a recorded note that nobody knows the length of tells it once it is heard'
   await see(note('note-1').getByText('0:00')).toBeVisible();
   await play(note('note-1')).click();
   // A busy machine records a little more.
-  await see(note('note-1').getByText(/\/ 0:0[2-5]/)).toBeVisible();
   await see(bar.getByText(/\/ 0:0[2-5]/)).toBeVisible();
+  // By now it may have ended, and then shows its length alone.
+  await see(note('note-1').getByText(/0:0[2-5]$/)).toBeVisible();
   length.mockRestore();
 });
 
