@@ -110,7 +110,8 @@ test('whoever may not add anything to the empty queue is not asked to', async ()
   const bareTexts = () => boris.getByText('Очередь пуста', { exact: true }).count();
   await mark(anna, 'host-mode-toggle').click();
   await poll(bareTexts).toBe(2);
-  await mark(anna, 'host-mode-toggle').click();
+  // By its new name: a press before the mode has come back to her would only repeat it.
+  await button(anna, 'Режим: Только хост').click();
   await poll(bareTexts).toBe(0);
 });
 

@@ -101,13 +101,15 @@ test('a film that could not be reached loads once the connection is back', async
   await boris.route('**/files/*', (route) => route.abort());
   await boris.locator('video').evaluate((video: HTMLVideoElement) => video.load());
   await mark(anna, 'play-btn').click();
+  // Else the cut could come before her own film has started, and she would pass for paused at the end.
+  await poll(() => readVideo(anna)).toMatchObject({ paused: false });
   await poll(() => mark(boris, 'play-btn').getAttribute('aria-label')).toBe('Пауза');
   await boris.getByText('Не удалось воспроизвести медиафайл').waitFor();
   await boris.unroute('**/files/*');
   town.server.dropConnections();
   await poll(() => timeOf(boris)).toBeGreaterThan(290);
   await mark(boris, 'play-btn').click();
-  await poll(() => readVideo(anna)).toMatchObject({ paused: true });
+  for (const page of [anna, boris]) await poll(() => readVideo(page)).toMatchObject({ paused: true });
 });
 
 test('the film floats over a chat and docks again without a break', async () => {
