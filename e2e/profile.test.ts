@@ -99,13 +99,15 @@ async function expectSeamlessPanorama(place: Page | Locator): Promise<void> {
     return readColours(tiles(place).locator('img'));
   };
   await expect.poll(readTiles, PATIENCE).toEqual([RED, GREEN, BLUE]);
-  const seams = await tiles(place).evaluateAll((elements) => {
-    const boxes = elements.map((element) => element.getBoundingClientRect());
-    return boxes
-      .slice(1)
-      .map(({ left, top }, place) => Math.hypot(left - (boxes[place]?.right ?? 0), top - (boxes[place]?.top ?? 0)));
-  });
-  expect(Math.max(...seams)).toBeLessThan(0.5);
+  const readSeams = () =>
+    tiles(place).evaluateAll((elements) => {
+      const boxes = elements.map((element) => element.getBoundingClientRect());
+      return boxes
+        .slice(1)
+        .map(({ left, top }, place) => Math.hypot(left - (boxes[place]?.right ?? 0), top - (boxes[place]?.top ?? 0)));
+    });
+  // The block that joins the tiles is stored after the last of them.
+  await expect.poll(async () => Math.max(...(await readSeams())), PATIENCE).toBeLessThan(0.5);
 }
 
 async function deletePanorama(page: Page): Promise<void> {
