@@ -54,6 +54,7 @@ export function cleaning(server: Server): void {
   /** On a full disk the database refuses changes: strays must go all the same, and the server must start. */
   async function clean(): Promise<void> {
     for (const step of [forgetUploads, removeUnsent, removeStrays]) {
+      if (isClosed) return;
       await step().catch((error) => console.error('cleaning:', error));
     }
   }
