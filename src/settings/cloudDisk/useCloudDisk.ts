@@ -62,10 +62,12 @@ export function useCloudDisk() {
   async function test(): Promise<void> {
     const outcome = await panel.run('test', async () => {
       const { quota, folderPath } = await client.testYaDiskConnection();
+      // What it tells about the disk moves the buttons below it: until then nobody may press them.
+      await reloadWithQuota();
       const account = quota?.accountLogin ? `@${quota.accountLogin}` : 'Яндекс Диск';
       return `Подключение активно (${account}), папка ${folderPath} готова.`;
     });
-    if (outcome !== 'unreachable') await reloadWithQuota();
+    if (outcome === 'refused') await reloadWithQuota();
   }
 
   async function migrate(): Promise<void> {
