@@ -2,7 +2,8 @@ import { expect, it, onTestFinished, vi } from 'vitest';
 import { register } from '../testing/testPerson';
 import { startTestServer } from '../testing/testServer';
 
-it('lets nobody keep the pages of others busy with trifles', async () => {
+/** It holds one message of Anna's. */
+async function openDirectChat() {
   const server = await startTestServer();
   const [anna, boris] = [await register(server, 'anna'), await register(server, 'boris')];
   onTestFinished(async () => {
@@ -11,6 +12,11 @@ it('lets nobody keep the pages of others busy with trifles', async () => {
   });
   const { id: roomId } = (await anna.post('/api/rooms/dm', { targetUserId: boris.id })).room;
   const { id: messageId } = await anna.send(roomId, 'x');
+  return { anna, boris, roomId, messageId };
+}
+
+it('lets nobody keep the pages of others busy with trifles', async () => {
+  const { anna, boris, roomId, messageId } = await openDirectChat();
   await anna.emit('voice:join', { roomId });
   const trifles = {
     'typing:start': { roomId },
@@ -37,14 +43,7 @@ it('lets nobody keep the pages of others busy with trifles', async () => {
 });
 
 it('lets nobody fill the line of somebody else, in whatever way', async () => {
-  const server = await startTestServer();
-  const [anna, boris] = [await register(server, 'anna'), await register(server, 'boris')];
-  onTestFinished(async () => {
-    for (const device of [anna, boris]) device.leave();
-    await server.close();
-  });
-  const { id: roomId } = (await anna.post('/api/rooms/dm', { targetUserId: boris.id })).room;
-  const { id } = await anna.send(roomId, 'x');
+  const { anna, boris, roomId, messageId } = await openDirectChat();
   const text = 'x'.repeat(64 * 1024);
   const profileStyle = { id: 'x'.repeat(30_000) };
   const countUntilRefused = async (act: () => Promise<{ status?: number; ok?: unknown }>) => {
@@ -53,7 +52,7 @@ it('lets nobody fill the line of somebody else, in whatever way', async () => {
     return done;
   };
 
-  const edited = await countUntilRefused(() => anna.call('PATCH', `/api/messages/${id}`, { text }));
+  const edited = await countUntilRefused(() => anna.call('PATCH', `/api/messages/${messageId}`, { text }));
   expect(edited).toBeGreaterThan(200);
   expect(edited).toBeLessThan(500);
   // What one way has used up is missing in the others.
