@@ -60,6 +60,12 @@ describe('sending', () => {
     expect(pages).toEqual(['3,4', '1,2', '0']);
   });
 
+  it('takes a sealed message that arrives twice for one', async () => {
+    const message = { roomId, type: 'text', text: 'e2ee:v1:abc' };
+    for (const device of [anna, anna, boris]) expect(await device.emit('message:send', message)).toEqual({ ok: true });
+    expect((await anna.get(`/api/rooms/${roomId}/messages`)).messages).toHaveLength(2);
+  });
+
   it('a page of the longest texts arrives whole, though it is sent in pieces', async () => {
     const texts = Array.from({ length: 11 }, (_, i) => `${i} "я"\n`.padEnd(MAX_MESSAGE_TEXT, 'a'));
     for (const text of texts) await boris.emit('message:send', { roomId, type: 'text', text });

@@ -1,10 +1,13 @@
-import { randomUUID } from 'node:crypto';
+import { createHash, randomUUID } from 'node:crypto';
 import { Readable } from 'node:stream';
+import { isSealed } from '../../protocol/crypto/texts';
 import { MAX_MESSAGE_TEXT } from '../../protocol/limits';
 import type { MessageType, WireMessage } from '../../protocol/records';
+import { readText } from '../../protocol/untrusted';
 import type { Caller, Server } from '../base/context';
 import { Fields } from '../base/fields';
 import { runGuarded } from '../base/guarded';
+import { RecentValues } from '../base/recentValues';
 import { badRequest, forbidden, notFound, Refusal } from '../base/refusal';
 import { dropAttachment, offerToColdStorage, requireAttachment } from '../files/files';
 import { type MembershipRow, memberIds, requireMember } from '../people/members';
@@ -53,11 +56,17 @@ export function messages(server: Server): void {
 
   http.addHook('onReady', async () => runGuarded('dates', () => mendFalseDates(server)));
 
+  /** A broken line may still deliver what the client has sent again over a new one. */
+  const received = new RecentValues<true>(10_000, { lifetimeMs: 60 * 60_000, now });
+
   events.on('message:send', (caller, payload) => {
+    const mark = markOf(caller, payload);
+    if (mark && received.get(mark)) return {};
     database.transaction(() => {
       const { text, replyTo, pollData } = sendMessage(server, caller, payload);
       server.sentBytes.count(caller.id, text, replyTo ?? '', JSON.stringify(pollData));
     });
+    if (mark) received.set(mark, true);
     return {};
   });
 
@@ -127,6 +136,15 @@ export function requireMessage(
   const message = server.database.get<MessageRow>('SELECT * FROM messages WHERE id = ?', messageId);
   if (!message) throw notFound('Сообщение не найдено');
   return { message, room: requireMember(server, message.roomId, caller) };
+}
+
+/** What is sealed never repeats by itself. */
+function markOf(caller: Caller, sent: Fields): string | null {
+  const content = ['roomId', 'text', 'fileUrl', 'fileName'].map((name) => readText(sent.value(name)));
+  if (!content.some(isSealed)) return null;
+  return createHash('sha256')
+    .update(JSON.stringify([caller.id, ...content]))
+    .digest('base64');
 }
 
 /** Stores a message and shows it to every member, the sender too: nothing else makes it appear. */
