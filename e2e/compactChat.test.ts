@@ -356,7 +356,7 @@ test('back closes what lies on top: sheet, details, chat, tab', async () => {
   await anna.getByRole('heading', { name: 'Чаты' }).waitFor();
 });
 
-test('an unsent text survives leaving and a reload, and comes back when it could not be sent', async () => {
+test('an unsent text survives leaving and a reload, and once sent it goes out by itself', async () => {
   await room(anna, 'Борис').tap();
   await messageField(anna).fill('Ещё не всё');
   await anna.goBack();
@@ -367,10 +367,11 @@ test('an unsent text survives leaving and a reload, and comes back when it could
   await town.server.stop();
   await anna.getByText('Переподключение к серверу…').waitFor();
   await button(anna, 'Отправить сообщение').tap();
-  await seesToast(anna, 'Нет подключения к серверу');
-  expect(await messageField(anna).inputValue()).toBe('Ещё не всё');
+  await anna.getByText('Переподключение… 1 сообщение отправится само').waitFor();
+  await anna.goBack();
+  await anna.getByText('Переподключение… 1 сообщение отправится само').waitFor();
   await town.server.start();
-  await anna.getByText('Переподключение к серверу…').waitFor({ state: 'detached' });
-  await button(anna, 'Отправить сообщение').tap();
+  await room(anna, 'Борис').tap();
   await message(anna, 'Ещё не всё').waitFor();
+  expect(await messageField(anna).inputValue()).toBe('');
 });

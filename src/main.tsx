@@ -15,10 +15,10 @@ import { RootApp } from './RootApp';
 import { showSavedTheme } from './settings/themes/themeStore';
 import { NotLoaded } from './widgets/kit/NotLoaded';
 import { refuseStrayDrops } from './widgets/kit/strayDrops';
-import { clearNoticeOnUserChange, showNotice } from './widgets/notices/notices';
+import { clearNoticeOnUserChange, showLateFailure } from './widgets/notices/notices';
 
 installServerUrlFetchInterceptor();
-setErrorSink((text) => showNotice(text, 'error'));
+setErrorSink(showLateFailure);
 clearNoticeOnUserChange(browserSession.store);
 refuseStrayDrops();
 

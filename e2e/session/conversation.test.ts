@@ -64,19 +64,17 @@ test('what is sent goes on when the chat is left, in its order', async () => {
   expect(list.store.getState().blocks).toEqual([]);
 });
 
-test('a text that found no connection is back, and goes once there is one', async () => {
+test('a text that found no connection goes once there is one', async () => {
   const { conversation, notices } = await openChat();
   const { composer } = conversation;
   anna.line.cut();
   await anna.until('the break', ({ connected }) => !connected);
   composer.setText('Слышно?');
   composer.submitComposer();
-  await expect.poll(() => notices).toEqual(['Нет подключения к серверу']);
-  expect(composer.store.getState().text).toBe('Слышно?');
+  await anna.until('the waiting text', ({ unsentCount }) => unsentCount === 1);
+  expect([composer.store.getState().text, notices]).toEqual(['', []]);
 
   anna.line.mend();
-  await anna.isReady();
-  composer.submitComposer();
   await boris.until('the text', () => boris.texts().includes('Слышно?'));
 });
 

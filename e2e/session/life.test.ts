@@ -182,11 +182,34 @@ describe('without a connection', () => {
     await boris.until('the break', ({ connected }) => !connected);
     for (const text of ['два', 'три']) await anna.session.sendText(roomId, text);
     await anna.session.deleteMessage(id, roomId);
-    await expect(boris.session.sendText(roomId, 'Слышно?')).rejects.toThrow('Нет подключения к серверу');
+    await boris.session.sendText(roomId, 'Слышно?');
 
     boris.line.mend();
-    await boris.sees('два', 'три');
+    await boris.sees('два', 'три', 'Слышно?');
     await boris.until('no badge', ({ rooms }) => rooms.every((room) => room.id !== roomId || room.unreadCount === 0));
+  });
+
+  test.each([compact, wide])('what went into a dying line arrives by itself, once ($layout)', async (policy) => {
+    const roomId = await openGroup(`Лифт ${policy.layout}`);
+    boris.session.setPolicy(policy);
+    const { delayMs } = boris.line;
+    // Longer than it lives: nothing gets through any more, and nothing tells.
+    boris.line.delayMs = 5000;
+    for (const text of ['раз', 'два']) void boris.session.sendText(roomId, text);
+    await boris.until('the unanswered texts', ({ unsentCount }) => unsentCount === 2);
+    boris.line.cut();
+    await boris.until('the break', ({ connected }) => !connected);
+    await boris.session.sendText(roomId, 'три');
+    boris = await boris.reload();
+    // Meanwhile the group gets another key.
+    const invited = anna.state.friends.find(({ user }) => user.id === vera.id)?.user;
+    if (invited) await anna.session.inviteToRoom(roomId, invited);
+    await anna.session.kickMember(roomId, vera.id);
+    boris.line.delayMs = delayMs;
+    boris.line.mend();
+    await anna.sees('раз', 'два', 'три');
+    await boris.until('an empty outbox', ({ connected, unsentCount }) => connected && unsentCount === 0);
+    boris.session.setPolicy(compact);
   });
 
   test('more than a page was missed: the older messages follow without a gap', async () => {

@@ -5,7 +5,7 @@ import { wideChat } from './chatPolicy';
 import { openConversation } from './testing/testConversation';
 
 it('follows the wide rules also under a changed copy of the wide policy', () => {
-  const { chat } = openConversation({}, { policy: { ...wide, holdsTexts: false } });
+  const { chat } = openConversation({}, { policy: { ...wide, sendsNullFields: true } });
   expect(chat.getPolicy()).toBe(wideChat);
 });
 

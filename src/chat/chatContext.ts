@@ -1,12 +1,9 @@
 import { describeError, type FailureTexts, isAbortError } from '../core/failure';
+import { describeUnsent } from '../core/session/messages/unsentMessages';
 import type { Session } from '../core/session/session';
 import { findRoom } from '../core/session/sessionState';
-import { excerpt } from '../core/tools/excerpt';
 import type { NoticeTone } from '../widgets/notices/notices';
 import type { ChatPolicy } from './chatPolicy';
-
-/** Leaves the notice room for the reason. */
-const ROOM_NAME_LENGTH = 40;
 
 /** What conversations do outside of their own screen. */
 export interface DeviceActions {
@@ -42,10 +39,7 @@ export function createChatContext(parts: Pick<ChatContext, 'session' | 'device' 
       const state = parts.session.store.getState();
       const room = roomId && roomId !== state.open?.roomId ? findRoom(state, roomId) : undefined;
       const reason = describeError(error, fallback);
-      showNotice(
-        room ? `Не отправлено в «${excerpt(room.displayName, ROOM_NAME_LENGTH)}». ${reason}` : reason,
-        'error',
-      );
+      showNotice(describeUnsent(room?.displayName, reason), 'error');
     },
   };
 }

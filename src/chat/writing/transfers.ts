@@ -130,7 +130,9 @@ export function createTransfers(
           sent += 1;
         }
       });
-      context.showNotice(getPolicy().texts.filesSent?.(staged.length, isDev()), 'success');
+      // Otherwise the banner says that they are still to go.
+      const isThrough = session.store.getState().unsentCount === 0;
+      if (isThrough) context.showNotice(getPolicy().texts.filesSent?.(staged.length, isDev()), 'success');
     } catch (error) {
       const unsent = staged.slice(sent);
       if (hasEnded || isAbortError(error)) release(unsent);

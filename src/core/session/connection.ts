@@ -3,7 +3,6 @@ import { isLooking } from './events/messageEvents';
 import type { KeyRotation } from './keys/rotation';
 import type { OpenRoomActions } from './messages/openRoom';
 import type { Outbox } from './messages/outbox';
-import type { Sending } from './messages/sending';
 import type { FriendActions } from './people/friends';
 import type { SessionCore } from './sessionContext';
 
@@ -23,14 +22,13 @@ interface ConnectionParts {
   friends: FriendActions;
   openRoom: OpenRoomActions;
   outbox: Outbox;
-  sending: Sending;
   rotation: KeyRotation;
 }
 
 export function createConnectionLife(core: SessionCore, parts: ConnectionParts): ConnectionLife {
   const { environment, store, channel } = core;
   const { server, shell, visibility, clock } = environment;
-  const { friends, openRoom, outbox, sending, rotation } = parts;
+  const { friends, openRoom, outbox, rotation } = parts;
   let wasForeground = visibility.isForeground();
   let refreshedAt = Number.NEGATIVE_INFINITY;
 
@@ -65,11 +63,10 @@ export function createConnectionLife(core: SessionCore, parts: ConnectionParts):
       opened.emit('auth:init', { userId: user.id });
       if (open) opened.emit('room:join_socket', { roomId: open.roomId });
 
-      const roomsLoaded = core.reloadRooms();
+      // Some of what waits may have to be sealed with a newer key.
+      void core.reloadRooms().then(outbox.settle);
       void friends.loadFriends();
       void openRoom.catchUp();
-      sending.releaseHeld(roomsLoaded);
-      outbox.settle();
       void rotation.settleOwedRotations();
     },
 

@@ -25,7 +25,7 @@ import { createMessageOperations } from './messages/messageOperations';
 import { createOpenRoomActions } from './messages/openRoom';
 import { createOutbox } from './messages/outbox';
 import { createReactionActions } from './messages/reactions';
-import { createSending } from './messages/sending';
+import { createSendText } from './messages/sending';
 import { createFileSending } from './messages/sendingFiles';
 import { createFriendActions } from './people/friends';
 import { createRetries } from './retries';
@@ -95,11 +95,10 @@ export function createSession(environment: Environment, firstPolicy: LayoutPolic
   const openRoom = createOpenRoomActions(core);
   const messageOperations = createMessageOperations(core, openRoom.fetchSingleMessage);
   const outbox = createOutbox(core, drafts);
-  const sending = createSending(core, outbox);
   const fileSending = createFileSending(core, outbox);
   const reactions = createReactionActions(core);
   const reader = createEventReader(core, { rooms, outbox, reactions });
-  const connection = createConnectionLife(core, { friends, openRoom, outbox, sending, rotation });
+  const connection = createConnectionLife(core, { friends, openRoom, outbox, rotation });
   const account = createAccount(core, { stop, forget });
   const serverChange = createServerChange(core, account);
   const runEffect = createEffects(core, {
@@ -158,7 +157,6 @@ export function createSession(environment: Environment, firstPolicy: LayoutPolic
     }
     drafts.loadDrafts(null);
     outbox.load(null);
-    sending.forgetHeld();
     friends.forgetRequests();
     reader.forget();
     files.reset();
@@ -209,7 +207,7 @@ export function createSession(environment: Environment, firstPolicy: LayoutPolic
     isMessageDeleted: openRoom.isMessageDeleted,
     markAsRead: openRoom.markAsRead,
 
-    sendText: sending.sendText,
+    sendText: createSendText(core, outbox),
     sendMedia: fileSending.sendMedia,
     editMessage: messageOperations.editMessage,
     deleteMessage: messageOperations.deleteMessage,

@@ -16,8 +16,6 @@ export interface LayoutPolicy {
   needsExplicitOk: boolean;
   /** Cancelling also ends the wait for the acknowledgement, although the message may have arrived. */
   cancelsSentMessages: boolean;
-  /** Without a connection, a typed text is queued instead of refused. */
-  holdsTexts: boolean;
   /** Forwards and polls wait a while for the connection instead of being refused without one. */
   waitsForConnection: boolean;
   /** Missing fields of a message are sent as null. */
@@ -64,7 +62,6 @@ export const compact: LayoutPolicy = {
   acknowledgementTimeoutMs: 3500,
   needsExplicitOk: true,
   cancelsSentMessages: false,
-  holdsTexts: false,
   waitsForConnection: false,
   sendsNullFields: true,
   rememberedMessages: 250,
@@ -93,7 +90,6 @@ export const wide: LayoutPolicy = {
   acknowledgementTimeoutMs: 4000,
   needsExplicitOk: false,
   cancelsSentMessages: true,
-  holdsTexts: true,
   waitsForConnection: true,
   sendsNullFields: false,
   rememberedMessages: 0,

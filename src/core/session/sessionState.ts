@@ -33,6 +33,8 @@ export interface SessionState {
   incoming: Friendship[];
   outgoing: Friendship[];
   friendsPhase: Phase;
+  /** Messages that take longer than usual, or wait for the connection. They go out by themselves. */
+  unsentCount: number;
   open: OpenRoom | null;
   /** By room id; rooms in which nobody types are absent. */
   typing: Record<string, Typist[]>;
@@ -49,6 +51,7 @@ export const signedOut: SessionState = {
   incoming: [],
   outgoing: [],
   friendsPhase: 'loading',
+  unsentCount: 0,
   open: null,
   typing: {},
   authNotice: null,

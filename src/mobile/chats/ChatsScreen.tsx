@@ -2,6 +2,7 @@ import { Bookmark, Plus, Search, X } from 'lucide-react';
 import { useCallback, useState } from 'react';
 import { useStore } from 'zustand';
 import type { Room } from '../../../protocol/records';
+import { ReconnectingBanner } from '../../chat/ui/bars/ReconnectingBanner';
 import { haptic } from '../../core/native/haptic';
 import { CreateRoomSheet } from '../../rooms/CreateRoomSheet';
 import type { RoomFilter } from '../../rooms/findRooms';
@@ -32,6 +33,7 @@ export function ChatsScreen() {
   const session = useSession();
   const { openRoomById, openSavedRoom } = useFrame();
   const isConnected = useSessionState(({ connected }) => connected);
+  const hasUnsent = useSessionState(({ unsentCount }) => unsentCount > 0);
   const isLoading = useSessionState(({ roomsPhase }) => roomsPhase === 'loading');
   const [filter, setFilter] = useState<RoomFilter>('all');
   const [search] = useState(() => createRoomSearch(session, SEARCH_DEBOUNCE_MS));
@@ -88,7 +90,14 @@ export function ChatsScreen() {
           />
         </>
       }
-      top={!searchOpen && <FilterChips filter={filter} onChange={setFilter} />}
+      top={
+        !searchOpen && (
+          <>
+            {hasUnsent && <ReconnectingBanner />}
+            <FilterChips filter={filter} onChange={setFilter} />
+          </>
+        )
+      }
       floating={
         !searchOpen && (
           <button

@@ -5,7 +5,7 @@ import type { OwnUser } from '../../../protocol/records';
 import { createMemoryStorage } from '../../core/native/testing/memoryStorage';
 import { type RunningWork, registerRunningWork } from '../../core/runningWork';
 import { createDraftStore } from '../../core/session/drafts';
-import { unsentTexts } from '../../core/session/messages/unsentTexts';
+import { unsentMessages } from '../../core/session/messages/unsentMessages';
 import { SessionProvider } from '../../widgets/session/SessionProvider';
 import { standInEnvironment, standInSession } from '../../widgets/testing/standInSession';
 import { LogoutConfirmSheet } from './LogoutConfirmSheet';
@@ -37,7 +37,7 @@ test.each<[string, Work, warnings: number]>([
     };
     const drafts = openTab();
     (inOtherTab ? openTab() : drafts).setDraft('room', draft, null);
-    if (sent) unsentTexts(storage, 'anna').save([{ roomId: 'room', text: sent, after: 0 }]);
+    if (sent) unsentMessages(storage, 'anna').save([{ roomId: 'room', text: sent, writtenAt: 0, after: 0 }]);
     const state = { user: { id: 'anna' } as OwnUser };
     const environment = { ...standInEnvironment(), storage };
     await render(

@@ -23,8 +23,8 @@ export const wideToast: ToastPolicy = { shownMs: 4000, showsTone: true, hasClose
 /** A notice may quote the name of a file, which its sender chose. */
 const MAX_LENGTH = 400;
 
-/** Enough to read, think and reach for the key. */
-const ACTION_SHOWN_MS = 10_000;
+/** Enough to look up, read, think and reach for the key. */
+const LONG_SHOWN_MS = 10_000;
 
 const ICONS = { info: Info, success: Check, error: CircleAlert } satisfies Record<NoticeTone, LucideIcon>;
 
@@ -32,7 +32,7 @@ const ICONS = { info: Info, success: Check, error: CircleAlert } satisfies Recor
 export function Toast({ policy }: { policy: ToastPolicy }) {
   const notice = useStore(noticeStore);
   const standing = useStore(standingNotices);
-  const timeMs = notice?.action ? ACTION_SHOWN_MS : policy.shownMs;
+  const timeMs = notice?.action || notice?.isUnexpected ? LONG_SHOWN_MS : policy.shownMs;
 
   return createPortal(
     // Always there, or screen readers miss the first text.

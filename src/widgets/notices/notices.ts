@@ -10,6 +10,8 @@ export interface Notice {
   text: string;
   tone: NoticeTone;
   action?: NoticeAction;
+  /** Nobody is waiting for it, so it gives time to look up. */
+  isUnexpected?: boolean;
 }
 
 /** A key beside the text. Such a notice gives more time. */
@@ -46,6 +48,11 @@ export function withdrawNotice(roomId: string): void {
 /** Replaces the passing notice that is shown. An empty text does nothing. */
 export function showNotice(text: string, tone: NoticeTone = 'info', action?: NoticeAction): void {
   if (text) noticeStore.setState({ text, tone, action }, true);
+}
+
+/** For what fails long after the person has turned to something else. */
+export function showLateFailure(text: string): void {
+  if (text) noticeStore.setState({ text, tone: 'error', isUnexpected: true }, true);
 }
 
 export function clearNotice(): void {

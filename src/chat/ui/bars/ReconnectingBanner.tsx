@@ -1,14 +1,24 @@
+import { type NounForms, pluralForm } from '../../../widgets/format/plural';
 import { useSessionState } from '../../../widgets/session/SessionProvider';
 import css from './ReconnectingBanner.module.css';
 
-/** Shown while the connection is down, which explains why a sent message doesn't appear yet. */
+const UNSENT: NounForms = ['сообщение отправится само', 'сообщения отправятся сами', 'сообщений отправятся сами'];
+
+/** Explains why a sent message doesn't appear yet. */
 export function ReconnectingBanner() {
   const isConnected = useSessionState(({ connected }) => connected);
-  if (isConnected) return null;
+  const unsentCount = useSessionState((state) => state.unsentCount);
+  if (isConnected && unsentCount === 0) return null;
 
   return (
     <div role="status" className={css.warning}>
-      Переподключение к серверу…
+      {describe(isConnected, unsentCount)}
     </div>
   );
+}
+
+function describe(isConnected: boolean, unsentCount: number): string {
+  if (isConnected) return `Отправка… Осталось сообщений: ${unsentCount}`;
+  if (unsentCount === 0) return 'Переподключение к серверу…';
+  return `Переподключение… ${unsentCount} ${pluralForm(unsentCount, UNSENT)}`;
 }

@@ -13,6 +13,7 @@ let pageCount = 0;
 let acknowledgements: ReturnType<typeof place.hold>;
 /** What the group holds when the session asks. */
 let history: { text: string; createdAt: number }[];
+const group = { ...makeRoom('group'), code: 'the secret of an old server' } as Room;
 
 const upload = { fileUrl: '/uploads/a', fileName: '', fileSize: 4, fileMime: '' };
 const NOT_SENT = 'Не удалось отправить сообщение';
@@ -51,7 +52,6 @@ beforeEach(async () => {
   place = await createQuietPlace(anna);
   acknowledgements = place.hold('message:send');
   history = [];
-  const group = { ...makeRoom('group'), code: 'the secret of an old server' } as Room;
   place.answers.set('/api/rooms', () => ({ rooms: [group] }));
   place.answers.set('/api/rooms/group/messages', () => ({ messages: history, hasMore: false }));
   place.environment.transfer.uploadEncryptedFile = async () => upload;
@@ -97,7 +97,7 @@ describe('the answer to a message', () => {
     session.drafts.setDraft('group', 'Как дела?', null);
     await acknowledgements.answer(0, { ok: false, error: 'Нельзя' });
     expect(draft()).toBe('Привет\nКак дела?');
-    expect(place.notices).toEqual(['Нельзя']);
+    expect(place.notices).toEqual(['Не отправлено в «group». Нельзя']);
   });
 });
 
@@ -129,7 +129,7 @@ describe('after the connection broke before the answer', () => {
   async function loseAnswer(sending = session.sendText('group', 'Привет')) {
     const { outcome } = await leave(sending);
     place.breakConnection();
-    await acknowledgements.answer(0, Promise.reject(new Error('socket has been disconnected')));
+    await acknowledgements.answer(sent().length - 1, Promise.reject(new Error('socket has been disconnected')));
     place.clock.pass(compact.acknowledgementTimeoutMs);
     await outcome;
   }
@@ -143,106 +143,132 @@ describe('after the connection broke before the answer', () => {
     expect([draft(), place.notices, sent().length]).toEqual([undefined, [], 1]);
   });
 
-  it('a text that never arrived returns to its draft, once', async () => {
-    await loseAnswer();
+  it('what never arrived goes out again by itself, as it was and in its order', async () => {
+    await leave(session.sendText('group', 'Привет'));
+    await loseAnswer(sendFile());
+    await session.sendText('group', 'Как дела?');
+    expect(session.store.getState().unsentCount).toBe(3);
+    const [text, file] = sent();
     await connect();
-    await expect.poll(() => draft()).toBe('Привет');
+    await expect.poll(() => sent()).toHaveLength(5);
+    expect(sent().slice(2)).toEqual([text, file, expect.objectContaining({ type: 'text' })]);
+    for (const number of [2, 3, 4]) await acknowledgements.answer(number, { ok: true });
     await connect();
-    expect([draft(), place.notices]).toEqual(['Привет', [NOT_SENT]]);
+    expect([sent().length, session.store.getState().unsentCount, draft(), place.notices]).toEqual([
+      5,
+      0,
+      undefined,
+      [],
+    ]);
   });
 
-  it('it stands there before a text that was written later and came back at once', async () => {
-    await loseAnswer();
-    place.clock.pass(1000);
-    session.drafts.giveBack('group', 'Как дела?', null, place.clock.now());
-    await connect();
-    await expect.poll(() => draft()).toBe('Привет\nКак дела?');
-  });
-
-  it.each([
-    { status: 429, atOnce: undefined, later: 'Привет', notices: [NOT_SENT] },
-    { status: 408, atOnce: undefined, later: 'Привет', notices: [NOT_SENT] },
-    { status: 503, atOnce: undefined, later: 'Привет', notices: [NOT_SENT] },
-    { status: 400, atOnce: 'Привет', later: 'Привет', notices: [NOT_SENT] },
-    // No longer a member: nobody could send it from the draft.
-    { status: 403, atOnce: undefined, later: undefined, notices: [NOT_SENT] },
-    { status: 404, atOnce: undefined, later: undefined, notices: [NOT_SENT] },
-  ])('a text outlives a history that is refused once with $status', async ({ status, atOnce, later, notices }) => {
+  it.each([429, 408, 503])('a history that is refused once with %s keeps it waiting', async (status) => {
     await loseAnswer();
     refuseHistoryOnce(status);
     await connect();
-    expect(draft()).toBe(atOnce);
+    expect(sent()).toHaveLength(1);
     place.clock.pass(1000);
-    await expect.poll(() => [draft(), place.notices]).toEqual([later, notices]);
-  });
-
-  it('a file that never arrived goes out again', async () => {
-    await loseAnswer(sendFile());
-    await connect();
     await expect.poll(() => sent()).toHaveLength(2);
     expect([draft(), place.notices]).toEqual([undefined, []]);
   });
 
-  it('the text is not lost with the page either', async () => {
+  it.each([400, 403, 404])('a text that nobody will take (%s) returns to its draft, with a notice', async (status) => {
     await loseAnswer();
-    await reopenPage();
+    // Removed meanwhile: the list no longer tells what the chat was called.
+    place.answers.set('/api/rooms', () => ({ rooms: [] }));
+    refuseHistoryOnce(status);
     await connect();
-    await expect.poll(() => draft()).toBe('Привет');
-    expect(placesOf('Привет')).toEqual(['qel_drafts_anna']);
+    await expect.poll(() => [draft(), place.notices]).toEqual(['Привет', ['Не отправлено в «group». Нет']]);
+    expect(sent()).toHaveLength(1);
+  });
+
+  it('a text is sealed again when the room has another key since', async () => {
+    await loseAnswer();
+    place.answers.set('/api/rooms', () => ({ rooms: [{ ...group, keyEpoch: 2, code: 'another secret' }] }));
+    await connect();
+    await expect.poll(() => sent().map(({ keyEpoch }) => keyEpoch)).toEqual([1, 2]);
   });
 });
 
-it('texts that waited for a connection when the page closed are a draft at the next start, in their order', async () => {
-  session.setPolicy(wide);
-  await leave(session.sendText('group', 'Как дела?'));
-  place.breakConnection();
-  await session.sendText('group', 'Привет');
-  await session.sendText('group', 'Это снова я');
-  await reopenPage();
-  await expect.poll(() => draft()).toBe('Привет\nЭто снова я');
+describe('when the page closes', () => {
+  it('all that was sent goes out from the next one, in its order', async () => {
+    session.setPolicy(wide);
+    await leave(session.sendText('group', 'Как дела?'));
+    place.breakConnection();
+    await sendFile();
+    await session.sendText('group', 'Привет');
+    await reopenPage();
+    // Whatever its fate is, it outlives yet another start.
+    await reopenPage();
+    await connect();
+    await expect.poll(() => sent()).toHaveLength(4);
+    expect(sent()[1]).toEqual(sent()[0]);
+    expect(sent()[2]?.fileUrl).toBe(upload.fileUrl);
+    expect([draft(), place.notices]).toEqual([undefined, []]);
+  });
 
-  // The one whose fate is open outlives yet another start.
-  await reopenPage();
-  await connect();
-  await expect.poll(() => draft()).toContain('Как дела?');
+  it('another open page leaves its messages alone until then', async () => {
+    await leave(session.sendText('group', 'Привет'));
+    place.breakConnection();
+    await session.sendText('group', 'Как дела?');
+    session.dispose();
+
+    let close = () => {};
+    await openPage(new Promise((resolve) => (close = resolve)));
+    await session.sendText('group', 'Ау');
+    await connect();
+    await expect.poll(() => sent()).toHaveLength(2);
+    expect(placesOf('Как дела?')).toHaveLength(1);
+    close();
+    await expect.poll(() => sent()).toHaveLength(4);
+  });
+
+  it('texts that an earlier version left behind go out too, unless they have arrived', async () => {
+    session.dispose();
+    const stored = [
+      { roomId: 'group', text: 'Привет', mark: 'e2ee:v1:arrived', after: 0, page: 'gone' },
+      { roomId: 'group', text: 'Ау', mark: 'e2ee:v1:lost', after: 0, page: 'gone' },
+      { roomId: 'group', text: 'Как дела?', after: 0, page: 'gone' },
+    ];
+    place.storage.setItem('qel_unsent_anna', JSON.stringify(stored));
+    history = [{ text: 'e2ee:v1:arrived', createdAt: 2 }];
+    await openPage();
+    await connect();
+    await expect.poll(() => sent()).toHaveLength(2);
+  });
 });
 
-it('a text that waits in an open page is no draft in another one, until that page closes', async () => {
-  const first = session;
-  first.setPolicy(wide);
-  await leave(first.sendText('group', 'Привет'));
-  place.breakConnection();
-  await first.sendText('group', 'Как дела?');
+describe('a text that was written after a file', () => {
+  const isSent = () => sent().map(({ fileUrl }) => (fileUrl ? 'file' : 'text'));
+  let finishUpload: ((result: typeof upload) => void) | undefined;
+  beforeEach(async () => {
+    finishUpload = undefined;
+    place.environment.transfer.uploadEncryptedFile = () => new Promise((resolve) => (finishUpload = resolve));
+    void sendFile();
+    await expect.poll(() => finishUpload).toBeDefined();
+    place.clock.pass(500);
+  });
 
-  let close = () => {};
-  await openPage(new Promise((resolve) => (close = resolve)));
-  session.setPolicy(wide);
-  await session.sendText('group', 'Ау');
-  await acknowledgements.answer(0, { ok: true });
-  expect([draft(), place.notices]).toEqual([undefined, []]);
-  first.dispose();
-  close();
-  await expect.poll(() => draft()).toBe('Как дела?');
-  expect([placesOf('Привет'), placesOf('Ау')]).toEqual([[], ['qel_unsent_anna']]);
-});
+  it('arrives after it', async () => {
+    void session.sendText('group', 'Смотри');
+    await place.settle();
+    expect(isSent()).toEqual([]);
+    finishUpload?.(upload);
+    await expect.poll(isSent).toEqual(['file', 'text']);
+  });
 
-it('a text that another page left without an answer returns here, also from a server that is busy at first', async () => {
-  await leave(session.sendText('group', 'Привет'));
-  session.dispose();
-  let close = () => {};
-  await openPage(new Promise((resolve) => (close = resolve)));
-  await connect();
-  refuseHistoryOnce(503);
-  close();
-  await place.settle();
-  expect(draft()).toBeUndefined();
-  place.clock.pass(1000);
-  await expect.poll(() => draft()).toBe('Привет');
+  it('waits only a moment for one that takes long, and the next text not at all', async () => {
+    void session.sendText('group', 'Смотри');
+    await place.settle();
+    place.clock.pass(3000);
+    await expect.poll(isSent).toEqual(['text']);
+    void session.sendText('group', 'Ну как?');
+    await expect.poll(isSent).toEqual(['text', 'text']);
+  });
 });
 
 it('signing out leaves no text on the device, not even of another open page', async () => {
   const first = session;
-  first.setPolicy(wide);
   place.breakConnection();
   await first.sendText('group', 'Привет');
   await openPage(new Promise(() => {}));

@@ -1,38 +1,40 @@
 import type { Message, OutgoingMessage, WireMessage } from '../../../../protocol/records';
-import { createAbortError, Failure, mayPass, ServerRefusal } from '../../failure';
+import { createAbortError, Failure, failureText, mayPass, ServerRefusal } from '../../failure';
+import { createKeyedMutex } from '../../tools/mutex';
 import type { DraftStore } from '../drafts';
 import type { EventChannel } from '../environment';
+import { epochOf } from '../keys/recordSecrets';
 import type { SessionCore } from '../sessionContext';
 import { findRoom } from '../sessionState';
-import { MAX_PAGE_SIZE } from './pagination';
-import { type UnsentText, unsentTexts } from './unsentTexts';
+import { createPendingUploads, type PendingUploads } from './pendingUploads';
+import { sealText } from './sealing';
+import { describeUnsent, type UnsentMessage, unsentMessages } from './unsentMessages';
 
-/** Somebody changed the room's key while the message was on its way: it has to be sealed again. */
-export class OutdatedKey extends Failure {}
+const NOT_SENT = 'Не удалось отправить сообщение';
+const PAGE_SIZE = 50;
+/** Somebody may change the room's key just when a message arrives, but not for ever. */
+const MAX_KEY_REFUSALS = 3;
 
-export const NOT_SENT = 'Не удалось отправить сообщение';
+export type Outgoing = Pick<UnsentMessage, 'roomId' | 'text' | 'options' | 'message' | 'writtenAt'>;
 
-/** A text as it was typed, for the draft that it returns to. */
-export interface TypedText {
-  text: string;
-  replyTo: Message | null;
-  writtenAt: number;
+interface SendOptions {
+  signal?: AbortSignal;
+  /** The quoted message, for the draft to which a text returns. */
+  quoted?: Message | null;
 }
 
-/** Messages on their way, until it is certain that the server has them. */
-export interface Outbox {
+/** Whatever somebody has sent, until it is certain that the server has it. It lies on the device meanwhile. */
+export interface Outbox extends Pick<PendingUploads, 'expectFile'> {
   /**
-   * Settles with the acknowledgement, or once silence counts as success. Whatever turns out later is repaired:
-   * a typed text returns to its draft with a notice, anything else goes out again.
+   * Settles with the server's answer, or once silence counts as success; without a connection as soon as the message
+   * is ready to leave. From then on it goes out by itself, and if it can't, a typed text returns to its draft with a notice.
    */
-  send(channel: EventChannel, message: OutgoingMessage, typed: TypedText | null, signal?: AbortSignal): Promise<void>;
-  /** Keeps a typed text that has to wait, even if the client goes away. */
-  hold(roomId: string, typed: TypedText): HeldText;
+  send(outgoing: Outgoing, options?: SendOptions): Promise<void>;
   /** A message came back from the server: it has arrived, whatever became of the answer. */
   noteArrival(message: WireMessage): void;
   /** Answers of the lost connection will never come. */
   connectionLost(): void;
-  /** After each connect: finds out what became of the messages without an answer, and tries until it knows. */
+  /** After each connect: finds out what has arrived, and sends the rest. */
   settle(): void;
   /** Takes up what pages left behind that have gone; null lays everything aside without erasing it. */
   load(userId: string | null): void;
@@ -40,100 +42,113 @@ export interface Outbox {
   erase(): void;
 }
 
-export interface HeldText {
-  /** It is on its way now. */
-  release(): void;
-  giveBack(reason: string): void;
-}
-
 interface Entry {
-  roomId: string;
-  typed: TypedText | null;
-  /** Identifies this message in the server's history. Absent until it has been sent. */
-  mark?: string;
-  /** To send it again; a text of an earlier run only returns to its draft. */
-  message?: OutgoingMessage;
-  /** The room's newest message when it left. */
-  after: number;
-  isLost: boolean;
+  unsent: UnsentMessage;
+  /** `lost`: it left, but the connection broke before the answer. */
+  phase: 'waiting' | 'sent' | 'lost';
+  quoted: Message | null;
+  keyRefusals: number;
+  /** Tells the caller how it ended, as long as there is one. */
+  settleCaller?(error?: unknown): void;
 }
 
 export function createOutbox(core: SessionCore, drafts: DraftStore): Outbox {
-  const { environment, store } = core;
-  const { storage, pages } = environment;
+  const { environment, store, channel } = core;
+  const { storage, pages, clock } = environment;
+  const uploads = createPendingUploads(clock);
+  const inRoomOrder = createKeyedMutex<string>();
   const entries = new Set<Entry>();
+
+  /** Those that nobody waits for any more: their senders took them for sent. */
+  const countUnsent = () =>
+    store.setState({ unsentCount: [...entries].filter(({ settleCaller }) => !settleCaller).length });
 
   const save = () => {
     const userId = store.getState().user?.id;
     if (!userId) return;
-    const stored = unsentTexts(storage, userId);
+    const stored = unsentMessages(storage, userId);
     const others = stored.load().filter(({ page }) => page !== pages.own);
-    const unsent = [...entries].flatMap(({ roomId, typed, mark, after }): UnsentText[] =>
-      typed ? [{ roomId, text: typed.text, mark, after, page: pages.own }] : [],
-    );
-    stored.save([...others, ...unsent]);
+    stored.save([...others, ...[...entries].map(({ unsent }) => ({ ...unsent, page: pages.own }))]);
   };
-  const add = (entry: Entry) => {
+  const add = (unsent: UnsentMessage, phase: Entry['phase'], quoted: Message | null = null) => {
+    const entry: Entry = { unsent, phase, quoted, keyRefusals: 0 };
     entries.add(entry);
-    if (entry.typed) save();
     return entry;
   };
   const drop = (entry: Entry) => {
-    if (entries.delete(entry) && entry.typed) save();
+    if (!entries.delete(entry)) return;
+    save();
+    countUnsent();
   };
-  const newestIn = (roomId: string) => findRoom(store.getState(), roomId)?.lastMessage?.createdAt ?? 0;
+  /** In the order in which they were written. */
+  const entriesIn = (roomId: string, phase: Entry['phase']) =>
+    [...entries]
+      .filter((entry) => entry.phase === phase && entry.unsent.roomId === roomId)
+      .sort((a, b) => a.unsent.writtenAt - b.unsent.writtenAt);
 
-  const giveBack = (entry: Entry, reason: string) => {
+  const arrive = (entry: Entry) => {
     drop(entry);
-    if (entry.typed) drafts.giveBack(entry.roomId, entry.typed.text, entry.typed.replyTo, entry.typed.writtenAt);
-    core.notice(reason);
+    entry.settleCaller?.();
   };
 
-  const send: Outbox['send'] = async (channel, message, typed, signal) => {
-    const { acknowledgementTimeoutMs, needsExplicitOk, cancelsSentMessages, texts } = core.getPolicy();
-    if (signal?.aborted) throw createAbortError(texts.cancelled);
-    const { roomId } = message;
-    const entry = add({ roomId, typed, mark: markOf(message), message, after: newestIn(roomId), isLost: false });
-    return new Promise((resolve, reject) => {
-      let isAwaited = true;
-      const cancelTimer = environment.clock.after(acknowledgementTimeoutMs, () => {
-        isAwaited = false;
-        resolve();
-      });
-      const cancel = () => {
-        if (!isAwaited) return;
-        cancelTimer();
-        drop(entry);
-        reject(createAbortError(texts.cancelled));
-      };
-      if (cancelsSentMessages) signal?.addEventListener('abort', cancel, { once: true });
-      const onAcknowledgement = (answer: { ok?: boolean; error?: string; isKeyOutdated?: boolean } | undefined) => {
-        cancelTimer();
-        const isRefused = answer && (needsExplicitOk ? answer.ok !== true : answer.ok === false);
-        if (!entries.has(entry) || !isRefused) {
-          drop(entry);
-          return resolve();
-        }
-        const reason = answer.error || NOT_SENT;
-        if (!isAwaited) return giveBack(entry, reason);
-        drop(entry);
-        reject(answer.isKeyOutdated ? new OutdatedKey(reason) : new Failure(reason));
-      };
-      // Fails when the connection breaks: then only the server's history can tell.
-      channel.emitWithAck('message:send', message).then(onAcknowledgement, () => undefined);
-    });
+  const fail = (entry: Entry, error: unknown) => {
+    if (!entries.has(entry)) return;
+    drop(entry);
+    // Whoever waits for the answer still has what was sent.
+    if (entry.settleCaller) return entry.settleCaller(error);
+    const { roomId, roomName, text, writtenAt } = entry.unsent;
+    if (text !== undefined && isTyped(entry.unsent)) drafts.giveBack(roomId, text, entry.quoted, writtenAt);
+    const isOpen = store.getState().open?.roomId === roomId;
+    core.notice(describeUnsent(isOpen ? undefined : roomName, failureText(error, NOT_SENT)));
   };
 
-  /** Looks for the marks in the room's history, back to where it stood when the messages left. */
+  const seal = async (entry: Entry) => {
+    const { roomId, text = '', options } = entry.unsent;
+    const peerKey = findRoom(store.getState(), roomId)?.dmPeer?.publicKeyJwk;
+    try {
+      entry.unsent = { ...entry.unsent, message: await sealText(core, roomId, text, options), peerKey };
+      if (entries.has(entry)) save();
+    } catch (error) {
+      fail(entry, error);
+    }
+  };
+
+  /** Files keep the key with which they were uploaded. */
+  const needsSealing = ({ roomId, text, message, peerKey }: UnsentMessage) => {
+    if (text === undefined) return false;
+    const room = findRoom(store.getState(), roomId);
+    if (!message || !room) return !message;
+    return room.type === 'dm' ? room.dmPeer?.publicKeyJwk !== peerKey : epochOf(room) !== message.keyEpoch;
+  };
+
+  const transmit = (connected: EventChannel, entry: Entry, message: OutgoingMessage) => {
+    const { needsExplicitOk } = core.getPolicy();
+    const onAnswer = (answer: { ok?: boolean; error?: string; isKeyOutdated?: boolean } | undefined) => {
+      if (!entries.has(entry)) return;
+      const isRefused = answer && (needsExplicitOk ? answer.ok !== true : answer.ok === false);
+      if (!isRefused) return arrive(entry);
+      if (!answer.isKeyOutdated || entry.keyRefusals === MAX_KEY_REFUSALS) {
+        return fail(entry, new Failure(answer.error || NOT_SENT));
+      }
+      entry.keyRefusals += 1;
+      entry.phase = 'waiting';
+      deliverSoon(entry.unsent.roomId);
+    };
+    entry.phase = 'sent';
+    // Fails when the connection breaks: then only the server's history can tell.
+    connected.emitWithAck('message:send', message).then(onAnswer, () => undefined);
+  };
+
+  /** Looks for them in the room's history, back to where it stood when they were written. */
   const findArrived = async (roomId: string, lost: Entry[]): Promise<Set<string>> => {
     const arrived = new Set<string>();
-    const after = Math.min(...lost.map((entry) => entry.after));
+    const after = Math.min(...lost.map(({ unsent }) => unsent.after));
     let before = '';
     for (;;) {
       const { messages = [], hasMore } = await environment.server.apiFetch<{
         messages?: WireMessage[];
         hasMore?: boolean;
-      }>(`/api/rooms/${encodeURIComponent(roomId)}/messages?limit=${MAX_PAGE_SIZE}${before}`);
+      }>(`/api/rooms/${encodeURIComponent(roomId)}/messages?limit=${PAGE_SIZE}${before}`);
       for (const message of messages) arrived.add(markOf(message));
       const oldest = messages[0];
       if (!oldest || !hasMore || oldest.createdAt <= after) return arrived;
@@ -141,94 +156,118 @@ export function createOutbox(core: SessionCore, drafts: DraftStore): Outbox {
     }
   };
 
-  const settleRoom = async (roomId: string, lost: Entry[]) => {
+  const settleLost = async (roomId: string) => {
+    const lost = entriesIn(roomId, 'lost');
+    if (lost.length === 0) return;
     try {
       const arrived = await findArrived(roomId, lost);
       for (const entry of lost) {
-        if (!entries.has(entry)) continue;
-        const channel = core.channel.connected();
-        if (arrived.has(entry.mark ?? '')) drop(entry);
-        else if (entry.typed || !entry.message) giveBack(entry, NOT_SENT);
-        else if (channel) {
-          drop(entry);
-          // Nobody could seal it again here.
-          send(channel, { ...entry.message, needsNewestKey: false }, null).catch((error: Failure) =>
-            core.notice(error.message),
-          );
-        }
+        if (arrived.has(markOfUnsent(entry.unsent))) arrive(entry);
+        else entry.phase = 'waiting';
       }
     } catch (error) {
       if (mayPass(error) || !(error instanceof ServerRefusal)) throw error;
-      // No longer a member: there is no draft to return to.
-      const isRoomGone = error.status === 403 || error.status === 404;
-      for (const entry of lost.filter((candidate) => entries.has(candidate))) {
-        if (isRoomGone) drop(entry);
-        else giveBack(entry, NOT_SENT);
-      }
-      if (isRoomGone) core.notice(NOT_SENT);
+      for (const entry of lost) fail(entry, error);
     }
   };
 
-  const settleAll = async () => {
-    const lost = [...entries].filter(({ isLost }) => isLost);
-    const roomIds = new Set(lost.map(({ roomId }) => roomId));
-    await Promise.all(
-      [...roomIds].map((roomId) =>
-        settleRoom(
-          roomId,
-          lost.filter((entry) => entry.roomId === roomId),
-        ),
-      ),
-    );
+  const deliver = async (roomId: string) => {
+    if (channel.connected()) await settleLost(roomId);
+    // Also those that are refused while the rooms load: they were written before whatever comes next.
+    if (entriesIn(roomId, 'waiting').some(({ keyRefusals }) => keyRefusals > 0)) await core.reloadRooms();
+    for (const entry of entriesIn(roomId, 'waiting')) if (needsSealing(entry.unsent)) await seal(entry);
+    if (channel.connected()) await uploads.before(roomId, entriesIn(roomId, 'waiting').at(-1)?.unsent.writtenAt);
+
+    const connected = channel.connected();
+    for (const entry of entriesIn(roomId, 'waiting')) {
+      // Written a moment ago. Its own delivery comes next.
+      if (!entry.unsent.message) return;
+      if (connected) transmit(connected, entry, entry.unsent.message);
+      else entry.settleCaller?.();
+    }
   };
 
-  const settle = () => void core.retries.run('unsent texts', settleAll);
+  const deliverSoon = (roomId: string) =>
+    void core.retries.run(`messages to ${roomId}`, () => inRoomOrder(roomId, () => deliver(roomId)));
+
+  const settle = () => {
+    uploads.renewPatience();
+    for (const roomId of new Set([...entries].map(({ unsent }) => unsent.roomId))) deliverSoon(roomId);
+  };
+
+  const send: Outbox['send'] = async (outgoing, { signal, quoted } = {}) => {
+    const { acknowledgementTimeoutMs, cancelsSentMessages, texts } = core.getPolicy();
+    if (signal?.aborted) throw createAbortError(texts.cancelled);
+    const { roomId } = outgoing;
+    const room = findRoom(store.getState(), roomId);
+    const after = room?.lastMessage?.createdAt ?? 0;
+    const entry = add({ ...outgoing, roomName: room?.displayName, after }, 'waiting', quoted);
+    save();
+    const outcome = new Promise<void>((resolve, reject) => {
+      entry.settleCaller = (error) => {
+        entry.settleCaller = undefined;
+        cancelTimer();
+        countUnsent();
+        if (error) reject(error);
+        else resolve();
+      };
+      const cancelTimer = clock.after(acknowledgementTimeoutMs, () => entry.settleCaller?.());
+      const cancel = () => entry.settleCaller && fail(entry, createAbortError(texts.cancelled));
+      if (cancelsSentMessages) signal?.addEventListener('abort', cancel, { once: true });
+    });
+    deliverSoon(roomId);
+    return outcome;
+  };
 
   /** What a page left behind when it went. */
   const takeUp = (userId: string, gone: string | undefined) => {
-    const stored = unsentTexts(storage, userId);
-    const texts = stored.load();
-    for (const { roomId, text, mark, after, page } of texts) {
-      const typed = { text, replyTo: null, writtenAt: 0 };
-      if (page === gone) entries.add({ roomId, typed, mark, after, isLost: true });
-    }
-    stored.save(texts.filter(({ page }) => page !== gone));
+    for (const { page, ...unsent } of unsentMessages(storage, userId).load())
+      if (page === gone) add({ ...unsent, writtenAt: unsent.writtenAt ?? 0 }, 'lost');
+    const stored = unsentMessages(storage, userId);
+    stored.save(stored.load().filter(({ page }) => page !== gone));
     save();
-    // These never left. What became of the others is known once there is a connection.
-    for (const entry of [...entries]) if (entry.isLost && !entry.mark) giveBack(entry, NOT_SENT);
-    if (core.channel.connected()) settle();
+    countUnsent();
+    if (channel.connected()) settle();
   };
 
   return {
     send,
     settle,
-    hold: (roomId, typed) => {
-      const entry = add({ roomId, typed, after: newestIn(roomId), isLost: false });
-      return { release: () => drop(entry), giveBack: (reason) => giveBack(entry, reason) };
-    },
+    expectFile: uploads.expectFile,
     noteArrival: (message) => {
       if (message.senderId !== store.getState().user?.id) return;
-      for (const entry of entries) if (entry.mark === markOf(message)) drop(entry);
+      for (const entry of entries) {
+        if (markOfUnsent(entry.unsent) === markOf(message)) arrive(entry);
+      }
     },
     connectionLost: () => {
-      for (const entry of entries) if (entry.mark) entry.isLost = true;
+      for (const entry of entries) if (entry.phase === 'sent') entry.phase = 'lost';
     },
     load: (userId) => {
       entries.clear();
       if (!userId) return;
-      const texts = unsentTexts(storage, userId).load();
-      for (const page of new Set(texts.map((text) => text.page))) {
+      const stored = unsentMessages(storage, userId).load();
+      for (const page of new Set(stored.map((unsent) => unsent.page))) {
         if (!page || page === pages.own) takeUp(userId, page);
-        // An open page still sends its texts itself.
+        // An open page still sends its messages itself.
         else void pages.gone(page).then(() => store.getState().user?.id === userId && takeUp(userId, page));
       }
     },
     erase: () => {
       const userId = store.getState().user?.id;
       entries.clear();
-      if (userId) unsentTexts(storage, userId).remove();
+      if (userId) unsentMessages(storage, userId).remove();
     },
   };
+}
+
+/** What somebody wrote into the composer: the only thing that a draft can hold. */
+export function isTyped({ options = {} }: Pick<UnsentMessage, 'options'>): boolean {
+  return !options.forwardedFrom && !options.pollData && (options.type ?? 'text') === 'text';
+}
+
+function markOfUnsent({ message, mark = '' }: UnsentMessage): string {
+  return message ? markOf(message) : mark;
 }
 
 /** Sealed texts and uploaded files never repeat. */

@@ -33,6 +33,18 @@ export function missingKeyFailure({ store, getPolicy }: SessionContext): Missing
   return new MissingKey(store.getState().user?.isDev ? texts.missingKeyForDevelopers : texts.missingKey);
 }
 
+/** A text, a forwarded one or a poll, ready to leave. */
+export async function sealText(
+  core: SessionCore,
+  roomId: string,
+  text: string,
+  options: SendTextOptions = {},
+): Promise<OutgoingMessage> {
+  const fields = await sealFields(core, await requireRoomKey(core, requireRoom(core, roomId)), text, options);
+  const senderId = core.store.getState().user?.id ?? '';
+  return { roomId, senderId, type: options.type ?? 'text', ...fields, needsNewestKey: true };
+}
+
 type SealedFields = Pick<OutgoingMessage, 'text' | 'replyTo' | 'forwardedFrom' | 'pollData' | 'keyEpoch'>;
 
 /** What every message carries, sealed. */

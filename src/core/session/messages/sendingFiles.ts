@@ -1,8 +1,9 @@
 import { encryptString } from '../../../../protocol/crypto/texts';
-import { MAX_NON_DEV_FILE_BYTES } from '../../../../protocol/limits';
-import { createAbortError, Failure, Unreachable } from '../../failure';
+import { CHUNKED_UPLOAD_THRESHOLD, MAX_NON_DEV_FILE_BYTES } from '../../../../protocol/limits';
+import type { OutgoingMessage, OwnUser } from '../../../../protocol/records';
+import { createAbortError, Failure } from '../../failure';
 import { inferMediaMime } from '../../transfer/mediaTypes';
-import type { Session } from '../session';
+import type { SendMediaRequest, Session } from '../session';
 import type { SessionCore } from '../sessionContext';
 import type { Outbox } from './outbox';
 import { refuseTooLong, requireRoom, requireRoomKey, sealFields } from './sealing';
@@ -16,21 +17,13 @@ export interface FileSending extends Pick<Session, 'sendMedia'> {
 }
 
 export function createFileSending(core: SessionCore, outbox: Outbox): FileSending {
-  const { environment, store, channel } = core;
+  const { environment, store } = core;
   let running = new AbortController();
 
-  const sendMedia: Session['sendMedia'] = async (roomId, request) => {
-    const { user } = store.getState();
-    const { file, fileName, onProgress } = request;
-    if (!user) throw new Failure('Необходима авторизация');
-    if (!user.isDev && file.size > MAX_NON_DEV_FILE_BYTES) throw new Failure('Максимальный размер файла — 5 ГБ');
-    if (request.signal?.aborted) throw createAbortError(core.getPolicy().texts.cancelled);
-    const caption = request.caption?.trim() ?? '';
-    refuseTooLong(caption);
-
-    const signal = AbortSignal.any([running.signal, ...(request.signal ? [request.signal] : [])]);
+  const upload = async (user: OwnUser, roomId: string, request: SendMediaRequest): Promise<OutgoingMessage> => {
+    const { file, fileName, replyTo, forwardedFrom, signal, onProgress } = request;
     const roomKey = await requireRoomKey(core, requireRoom(core, roomId));
-    const [upload, fields, sealedName, sealedMime] = await Promise.all([
+    const [{ fileUrl }, fields, sealedName, sealedMime] = await Promise.all([
       environment.transfer.uploadEncryptedFile({
         file,
         fileName: NEUTRAL_NAME,
@@ -40,27 +33,44 @@ export function createFileSending(core: SessionCore, outbox: Outbox): FileSendin
         signal,
         onProgress,
       }),
-      sealFields(core, roomKey, caption, { replyTo: request.replyTo, forwardedFrom: request.forwardedFrom }),
+      sealFields(core, roomKey, request.caption ?? '', { replyTo, forwardedFrom }),
       encryptString(roomKey.key, fileName),
       encryptString(roomKey.key, request.fileMime ?? inferMediaMime(fileName, file.type)),
     ]);
-    await channel.waitForSocket(signal);
-    const connected = channel.connected();
-    if (!connected) throw new Unreachable(core.getPolicy().texts.notConnected);
-
     const { pollData: _, ...ownFields } = fields;
-    const message = {
+    return {
       roomId,
       senderId: user.id,
       type: request.type,
       ...ownFields,
-      fileUrl: upload.fileUrl,
+      fileUrl,
       fileName: sealedName,
       fileSize: file.size,
       fileMime: sealedMime,
       ...(request.duration || core.getPolicy().sendsNullFields ? { duration: request.duration ?? 0 } : {}),
     };
-    await outbox.send(connected, message, null, signal);
+  };
+
+  const sendMedia: Session['sendMedia'] = async (roomId, request) => {
+    const { user } = store.getState();
+    const { file } = request;
+    if (!user) throw new Failure('Необходима авторизация');
+    if (!user.isDev && file.size > MAX_NON_DEV_FILE_BYTES) throw new Failure('Максимальный размер файла — 5 ГБ');
+    if (request.signal?.aborted) throw createAbortError(core.getPolicy().texts.cancelled);
+    const caption = request.caption?.trim() ?? '';
+    refuseTooLong(caption);
+
+    const signal = AbortSignal.any([running.signal, ...(request.signal ? [request.signal] : [])]);
+    const writtenAt = environment.clock.now();
+    const endUpload = file.size < CHUNKED_UPLOAD_THRESHOLD ? outbox.expectFile(roomId, writtenAt) : undefined;
+    let sending: Promise<void>;
+    try {
+      const message = await upload(user, roomId, { ...request, caption, signal });
+      sending = outbox.send({ roomId, message, writtenAt }, { signal });
+    } finally {
+      endUpload?.();
+    }
+    await sending;
   };
 
   return {

@@ -1,21 +1,43 @@
+import type { OutgoingMessage } from '../../../../protocol/records';
 import type { TextStorage } from '../../platform';
+import { excerpt } from '../../tools/excerpt';
 import { listOf, type StoredValue, storedValue } from '../../tools/storedValue';
+import type { SendTextOptions } from '../session';
 
-/** A typed text that may not have reached the server when the client went away. */
-export interface UnsentText {
+/** Leaves the notice room for the reason. */
+const ROOM_NAME_LENGTH = 40;
+
+/** A message that may not have reached the server when the client went away. */
+export interface UnsentMessage {
   roomId: string;
-  text: string;
+  /** For the notice: somebody who was removed has the room no longer. */
+  roomName?: string;
+  /** What was written, and what goes with it: it may have to be sealed again. Absent for files. */
+  text?: string;
+  options?: Omit<SendTextOptions, 'signal'>;
+  message?: OutgoingMessage;
+  /** Earlier versions kept only this of the sealed message: its text. */
   mark?: string;
+  /** The key of the other person of a direct chat, when it was sealed. */
+  peerKey?: string;
+  writtenAt: number;
+  /** The room's newest message at that time. */
   after: number;
   /** The page that looks after it. */
   page?: string;
 }
 
-export function unsentTexts(storage: TextStorage, userId: string): StoredValue<UnsentText[]> {
-  return storedValue({ storage, key: `qel_unsent_${userId}`, form: listOf(isUnsentText), otherwise: [] });
+export function unsentMessages(storage: TextStorage, userId: string): StoredValue<UnsentMessage[]> {
+  return storedValue({ storage, key: `qel_unsent_${userId}`, form: listOf(isUnsentMessage), otherwise: [] });
 }
 
-function isUnsentText(entry: unknown): entry is UnsentText {
-  const { roomId, text, after } = (entry ?? {}) as Partial<UnsentText>;
-  return typeof roomId === 'string' && typeof text === 'string' && typeof after === 'number';
+function isUnsentMessage(entry: unknown): entry is UnsentMessage {
+  const { roomId, text, message, after } = (entry ?? {}) as Partial<UnsentMessage>;
+  const hasContent = typeof text === 'string' || typeof message?.text === 'string';
+  return typeof roomId === 'string' && hasContent && typeof after === 'number';
+}
+
+/** `roomName` is absent for the room that is open. */
+export function describeUnsent(roomName: string | undefined, reason: string): string {
+  return roomName ? `Не отправлено в «${excerpt(roomName, ROOM_NAME_LENGTH)}». ${reason}` : reason;
 }
