@@ -103,11 +103,13 @@ let folderOfPage: Promise<FileSystemDirectoryHandle> | null = null;
 function ownFolder(): Promise<FileSystemDirectoryHandle> {
   folderOfPage ??= (async () => {
     const name = crypto.randomUUID();
-    await new Promise<void>((resolve) => {
-      navigator.locks.request(name, () => {
+    await new Promise<void>((resolve, reject) => {
+      const lock = navigator.locks.request(name, () => {
         resolve();
         return new Promise(() => {});
       });
+      // Where the browser blocks site data, it refuses locks too.
+      lock.catch(reject);
     });
     const folders = await allFolders({ create: true });
     addEventListener('pagehide', ({ persisted }) => {
