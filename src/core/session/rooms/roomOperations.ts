@@ -4,6 +4,7 @@ import type { Room, User, WireRoom } from '../../../../protocol/records';
 import { readRoomDetails } from '../../../../protocol/room';
 import { normalizeUsers } from '../../../../protocol/user';
 import { createAbortError, Failure } from '../../failure';
+import { createIdempotent } from '../../tools/idempotent';
 import { replayOnRooms } from '../events/replay';
 import type { KeyRotation } from '../keys/rotation';
 import type { KeySharing } from '../keys/sharing';
@@ -38,6 +39,8 @@ interface PinAnswer {
   pinnedAt?: number;
 }
 
+const NOT_CREATED = 'Не удалось создать беседу';
+
 export function createRoomOperations(
   core: SessionCore,
   list: RoomList,
@@ -45,6 +48,7 @@ export function createRoomOperations(
 ): RoomOperations {
   const { environment, store, keyring } = core;
   const { server } = environment;
+  const onlyOnce = createIdempotent<string>();
   let openingSaved: Promise<Room> | null = null;
 
   const ownId = () => store.getState().user?.id ?? '';
@@ -87,12 +91,24 @@ export function createRoomOperations(
     keyring.withMasterKey(async (masterKey) => ask(await encryptString(masterKey, secret)));
 
   const createGroup = (name: string, type: string) =>
-    withSecret(generateGroupRoomSecret(), async (encryptedCode) => {
-      const fields = { userId: ownId(), name, type, encryptedCode };
-      const { room } = await server.apiFetch<RoomAnswer>('/api/rooms/create', fields);
-      // The keyring learns the secret from the record, and not every server repeats the copy in its answer.
-      return { room: room && { ...room, encryptedCode } };
-    });
+    withSecret(generateGroupRoomSecret(), (encryptedCode) =>
+      onlyOnce<RoomAnswer>({
+        wanted: JSON.stringify([ownId(), type, name]),
+        // No two rooms have the same sealed secret.
+        trace: encryptedCode,
+        find: async (codes) => {
+          const room = (await list.fetchRooms()).find((listed) => codes.includes(listed.encryptedCode ?? ''));
+          return room && { room };
+        },
+        make: async () => {
+          const fields = { userId: ownId(), name, type, encryptedCode };
+          const { room } = await server.apiFetch<RoomAnswer>('/api/rooms/create', fields);
+          if (!room?.id) throw new Failure(NOT_CREATED);
+          // The keyring learns the secret from the record, and not every server repeats the copy in its answer.
+          return { room: { ...room, encryptedCode } };
+        },
+      }),
+    );
 
   return {
     openDM: (userId) =>
@@ -102,7 +118,7 @@ export function createRoomOperations(
       ),
 
     createRoom: async (name, type, friendIds, onListed) => {
-      const room = await takeRoom(() => createGroup(name, type), 'Не удалось создать беседу');
+      const room = await takeRoom(() => createGroup(name, type), NOT_CREATED);
       onListed?.(room);
       const invited = store.getState().friends.flatMap(({ user }) => (friendIds.includes(user.id) ? [user] : []));
       const results = await Promise.allSettled(invited.map((user) => keys.inviteToRoom(room.id, user)));
