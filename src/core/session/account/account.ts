@@ -1,5 +1,6 @@
 import { createAbortError, namingStatus } from '../../failure';
 import type { TextStorage } from '../../platform';
+import { createIdempotent } from '../../tools/idempotent';
 import { createLatest } from '../../tools/latest';
 import type { AuthRequest } from '../session';
 import type { SessionContext } from '../sessionContext';
@@ -48,6 +49,7 @@ export function createAccount(context: SessionContext, steps: SignOutSteps): Acc
   const masterKeyChange = createMasterKeyChange(context, keyCheck);
   /** Only the newest sign-in may store anything; signing out ends them all. */
   const attempts = createLatest();
+  const registeringOnce = createIdempotent<string>();
   /** That of this page's session. Another page may have signed in since and stored its own. */
   let sessionToken = '';
   const stopFollowing = vault.onKeyReplaced(() => void followOtherPage());
@@ -74,7 +76,7 @@ export function createAccount(context: SessionContext, steps: SignOutSteps): Acc
   async function auth(request: AuthRequest) {
     const attempt = attempts.begin();
     store.setState({ authNotice: null });
-    const { user, token, masterKey } = await signIn(server, context.getPolicy(), request);
+    const { user, token, masterKey } = await signIn(server, context.getPolicy(), request, registeringOnce);
     if (!attempt.isLatest() || request.signal?.aborted) {
       endToken(server, token);
       throw createAbortError();

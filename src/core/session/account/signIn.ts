@@ -9,8 +9,9 @@ import { generateUserEcdhKeyPair, type UserKeyPair } from '../../../../protocol/
 import { generateKdfSalt } from '../../../../protocol/crypto/secrets';
 import type { OwnUser } from '../../../../protocol/records';
 import { normalizeOwnUser } from '../../../../protocol/user';
-import { Failure, failureText, ServerRefusal, Unreachable } from '../../failure';
+import { Failure, failureText, isDefiniteRefusal, ServerRefusal, Unreachable } from '../../failure';
 import type { ServerAccess } from '../../server/serverAccess';
+import type { Idempotent } from '../../tools/idempotent';
 import type { LayoutPolicy } from '../layoutPolicy';
 import type { AuthRequest } from '../session';
 import type { AccountPolicy } from './accountPolicy';
@@ -22,34 +23,78 @@ export interface SignedIn {
   masterKey: CryptoKey;
 }
 
-/** Signs in or registers with the server. Stores nothing on this device: a newer attempt may be running by then. */
-export async function signIn(server: ServerAccess, policy: LayoutPolicy, request: AuthRequest): Promise<SignedIn> {
+/**
+ * Signs in or registers with the server. Stores nothing on this device: a newer attempt may be running by then.
+ * `onlyOnce` keeps the salts of accounts whose registration got no answer.
+ */
+export async function signIn(
+  server: ServerAccess,
+  { trimsLoginName, account: policy }: LayoutPolicy,
+  request: AuthRequest,
+  onlyOnce: Idempotent<string>,
+): Promise<SignedIn> {
   const { mode, password, onStatus } = request;
-  const username = policy.trimsLoginName ? request.username.trim().replace(/^@/, '') : request.username;
+  const username = trimsLoginName ? request.username.trim().replace(/^@/, '') : request.username;
 
   onStatus?.('Вход в аккаунт…');
   const verifiers = await making('Ошибка генерации ключей', () => deriveVerifiers(username, password));
   const account = mode === 'register' ? await makeAccount(request) : null;
 
   onStatus?.('Подключение к серверу…');
-  const answer = await requestAccount(server, policy.account, `/api/auth/${mode}`, {
-    username,
-    displayName: request.displayName || username,
-    ...verifiers,
-    ...(account?.record ?? { publicKeyJwk: '', encryptedPrivateKey: '' }),
-  });
+  const person = { username, displayName: request.displayName || username, ...verifiers };
+  const answer: Entrance = account
+    ? await onlyOnce({
+        wanted: username,
+        trace: account.record.kdfSalt,
+        make: () => register(server, policy, person, account),
+        find: (salts) => findRegistered(server, policy, person, salts),
+      })
+    : await enter(server, policy, person);
   try {
     const masterKey =
-      account?.masterKey ??
+      answer.masterKey ??
       (await making('Ошибка генерации ключей', () => deriveMasterKeyForVersion(password, answer.user)));
-    // Not every server repeats the keys that it has just been given.
-    const signedIn = account ? normalizeOwnUser(account.record, answer.user) : answer.user;
-    const user = await withKeyPair(server, policy.account, { ...answer, user: signedIn, masterKey });
+    const user = await withKeyPair(server, policy, { ...answer, masterKey });
     return { user, token: answer.token, masterKey };
   } catch (error) {
     endToken(server, answer.token);
     throw error;
   }
+}
+
+/** The master key is known already when it was made just now. */
+type Entrance = Omit<SignedIn, 'masterKey'> & Partial<SignedIn>;
+
+function enter(server: ServerAccess, policy: AccountPolicy, person: object): Promise<Entrance> {
+  return requestAccount(server, policy, '/api/auth/login', { ...person, publicKeyJwk: '', encryptedPrivateKey: '' });
+}
+
+async function register(
+  server: ServerAccess,
+  policy: AccountPolicy,
+  person: object,
+  { record, masterKey }: Awaited<ReturnType<typeof makeAccount>>,
+): Promise<Entrance> {
+  const answer = await requestAccount(server, policy, '/api/auth/register', { ...person, ...record });
+  // Not every server repeats the keys that it has just been given.
+  return { ...answer, user: normalizeOwnUser(record, answer.user), masterKey };
+}
+
+/** Somebody else's account may have the same name, and even the same password, but not a salt that was made here. */
+async function findRegistered(
+  server: ServerAccess,
+  policy: AccountPolicy,
+  person: object,
+  salts: readonly string[],
+): Promise<Entrance | undefined> {
+  try {
+    const found = await enter(server, { ...policy, refusedText: null }, person);
+    if (salts.includes(found.user.kdfSalt)) return found;
+    endToken(server, found.token);
+  } catch (error) {
+    if (!isDefiniteRefusal(error)) throw error;
+  }
+  return undefined;
 }
 
 /** All forms that any account may hold; which one counts is the server's business. */
