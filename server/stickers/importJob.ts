@@ -13,6 +13,8 @@ const MAX_OUTAGES_IN_A_ROW = 3;
 
 export interface ImportOrder {
   ownerId: string;
+  /** Chosen by the client, which asks again with it when the answer was lost. */
+  attemptId: string;
   title: string;
   isPublic: boolean;
   stickers: RemoteSticker[];
@@ -22,6 +24,7 @@ export interface ImportOrder {
 export class ImportJob {
   readonly record: StickerImportJob;
   readonly ownerId: string;
+  readonly attemptId: string;
   endedAt: number | null = null;
   readonly #server: Server;
   readonly #isPublic: boolean;
@@ -29,10 +32,11 @@ export class ImportJob {
   readonly #ended: Promise<void>;
   #outagesInARow = 0;
 
-  constructor(server: Server, bot: Bot, { ownerId, title, isPublic, stickers }: ImportOrder) {
+  constructor(server: Server, bot: Bot, { ownerId, attemptId, title, isPublic, stickers }: ImportOrder) {
     this.#server = server;
     this.#isPublic = isPublic;
     this.ownerId = ownerId;
+    this.attemptId = attemptId;
     this.record = {
       id: randomUUID(),
       status: 'running',

@@ -35,8 +35,11 @@ export function stickerImports(server: Server): void {
     const shortName = readShortName(fields);
     const customName = readPackName(fields, 'customName');
     const isPublic = fields.flag('isPublic');
-    const bot = botForImport(server, fields);
+    const attemptId = fields.text('attemptId', 100);
     const earlier = jobsOf(caller.id);
+    const started = earlier.find((job) => attemptId !== '' && job.attemptId === attemptId);
+    if (started) return { job: started.record };
+    const bot = botForImport(server, fields);
     if (starting.has(caller.id) || earlier.some(({ endedAt }) => endedAt === null)) {
       throw clash('Импорт уже идёт. Дождитесь его окончания.');
     }
@@ -48,7 +51,8 @@ export function stickerImports(server: Server): void {
       const set = await new BotApi(bot, PATIENCE.interactive, start.signal).getStickerSet(shortName);
       if (set.stickers.length === 0) throw badRequest('В этом стикерпаке нет стикеров');
       const title = customName || set.title.trim() || shortName;
-      const job = new ImportJob(server, bot, { ownerId: caller.id, title, isPublic, stickers: set.stickers });
+      const order = { ownerId: caller.id, attemptId, title, isPublic, stickers: set.stickers };
+      const job = new ImportJob(server, bot, order);
       const dropped = earlier.at(-MAX_KEPT_JOBS_PER_USER);
       jobs = [...jobs.filter((kept) => kept !== dropped), job];
       return { job: job.record };

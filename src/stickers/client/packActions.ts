@@ -23,6 +23,7 @@ import type { StickerCache } from './stickerCache';
 interface PackActionsContext {
   server: ServerAccess;
   cache: StickerCache;
+  fetchStickerPacks(force: boolean): Promise<StickerPack[]>;
   rememberFile(imageUrl: string, file: Blob): void;
   onChange(change: PackChange): void;
 }
@@ -32,7 +33,9 @@ const readPack = (answer: UntrustedRecord | null) => normalizeStickerPack(answer
 const isNotFound = (error: unknown) => error instanceof ServerRefusal && error.status === 404;
 
 /** Finding and changing packs. A change that fails leaves the stored list as it was. */
-export function createPackActions({ server, cache, rememberFile, onChange }: PackActionsContext) {
+export function createPackActions(context: PackActionsContext) {
+  const { server, cache, fetchStickerPacks, rememberFile, onChange } = context;
+
   async function send<Result>(request: ServerRequest<Result>): Promise<Result> {
     const account = cache.current();
     const result = await sendRequest(server, request);
@@ -50,7 +53,10 @@ export function createPackActions({ server, cache, rememberFile, onChange }: Pac
   }
 
   async function remove(path: string, failure: string, change: PackChange): Promise<void> {
-    await send({ method: 'DELETE', path, read: () => undefined, failure });
+    await send({ method: 'DELETE', path, read: () => undefined, failure }).catch((error) => {
+      // It is gone already: an earlier answer was lost, or another device was faster.
+      if (!isNotFound(error)) throw error;
+    });
     onChange(change);
   }
 
@@ -84,12 +90,20 @@ export function createPackActions({ server, cache, rememberFile, onChange }: Pac
   }
 
   return {
-    createStickerPack(name: string, isPublic = false): Promise<StickerPack> {
+    async createStickerPack(name: string, isPublic = false): Promise<StickerPack> {
       const failure = 'Не удалось создать стикерпак';
-      return changePack(
-        { method: 'POST', path: '/api/stickers/packs', body: { name, isPublic }, failure },
-        packCreated,
-      );
+      const isWanted = (pack: StickerPack) =>
+        pack.isOwned && pack.name === name.trim() && pack.isPublic === isPublic && pack.stickers.length === 0;
+      const pack = await cache.current().onlyOnce({
+        wanted: JSON.stringify([name, isPublic]),
+        trace: cache.store.getState().packs?.map(({ id }) => id) ?? [],
+        make: () =>
+          send({ method: 'POST', path: '/api/stickers/packs', body: { name, isPublic }, read: readPack, failure }),
+        find: async ([before = []]) =>
+          (await fetchStickerPacks(true)).find((listed) => isWanted(listed) && !before.includes(listed.id)),
+      });
+      onChange(packCreated(pack));
+      return pack;
     },
 
     setStickerPackPublic(packId: string, isPublic: boolean): Promise<StickerPack> {
@@ -118,10 +132,8 @@ export function createPackActions({ server, cache, rememberFile, onChange }: Pac
     async replaceSticker({ id, packId, emoji }: Sticker, file: Blob, hasTransparency: boolean): Promise<Sticker> {
       // Told what it replaces, our server swaps the two, also in a full pack. Another may ignore the field.
       const copy = await upload(packId, file, hasTransparency, { emoji, replaces: id });
-      await deleteSticker(id).catch((error) => {
-        // After any other failure the old sticker stays beside its copy, where it can be deleted by hand.
-        if (isNotFound(error)) onChange(stickerRemoved(id));
-      });
+      // After a failure the old sticker stays beside its copy, where it can be deleted by hand.
+      await deleteSticker(id).catch(() => undefined);
       return copy;
     },
 

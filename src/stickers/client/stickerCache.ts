@@ -3,6 +3,7 @@ import { DEFAULT_STICKER_LIMITS, type StickerLimits, type StickerPack } from '..
 import { createAbortError } from '../../core/failure';
 import type { ServerAccess } from '../../core/server/serverAccess';
 import { BoundedCache } from '../../core/tools/boundedCache';
+import { createIdempotent, type Idempotent } from '../../core/tools/idempotent';
 import type { PackChange } from './packChanges';
 
 const MAX_BLOB_CACHE = 200;
@@ -26,6 +27,8 @@ export interface AccountCache {
   readonly stickerBlobCache: BoundedCache<string, Blob>;
   /** Oldest first. A request leaves when it ends, or when a newer one has been answered. */
   packsInflight: PackListRequest[];
+  /** For new packs. Their traces are the packs that were there before. */
+  readonly onlyOnce: Idempotent<readonly string[]>;
 }
 
 export type StickerCache = ReturnType<typeof createStickerCache>;
@@ -36,6 +39,7 @@ export function createStickerCache(server: ServerAccess) {
     token: server.getAuthToken(),
     stickerBlobCache: new BoundedCache({ maxEntries: MAX_BLOB_CACHE, isFirstInFirstOut: true }),
     packsInflight: [],
+    onlyOnce: createIdempotent(),
   });
   let account = emptyCache();
 

@@ -15,6 +15,9 @@ const jobPath = (jobId: string) => `/api/stickers/import/jobs/${encodeURICompone
 
 /** The server imports in the background. Whoever polls a job reloads the pack list when it has ended. */
 export function createTelegramImport(server: ServerAccess) {
+  /** The last start without an answer. */
+  let unanswered: { order: string; attemptId: string } | null = null;
+
   const requestJob = (request: Omit<ServerRequest<StickerImportJob>, 'read'>) =>
     sendRequest(server, { ...request, read: (answer) => normalizeImportJob(answer?.job) });
 
@@ -28,19 +31,20 @@ export function createTelegramImport(server: ServerAccess) {
       });
     },
 
-    startTelegramStickerImport({ packInput, customName, isPublic, botToken }: TelegramImportRequest) {
-      return requestJob({
+    async startTelegramStickerImport({ packInput, customName, isPublic, botToken }: TelegramImportRequest) {
+      const wanted = { packInput: packInput.trim(), customName: customName?.trim() || undefined, isPublic };
+      const order = JSON.stringify(wanted);
+      // Asked again with the same id, our server answers with the job that it has started already.
+      if (unanswered?.order !== order) unanswered = { order, attemptId: crypto.randomUUID() };
+      const job = await requestJob({
         method: 'POST',
         path: '/api/stickers/import/telegram',
-        body: {
-          packInput: packInput.trim(),
-          customName: customName?.trim() || undefined,
-          isPublic,
-          botToken: botToken?.trim() || undefined,
-        },
+        body: { ...wanted, botToken: botToken?.trim() || undefined, attemptId: unanswered.attemptId },
         timeLimitMs: TIME_LIMITS_MS.outsideService,
         failure: 'Не удалось начать импорт стикерпака',
       });
+      unanswered = null;
+      return job;
     },
 
     pollTelegramImportJob(jobId: string) {
