@@ -3,11 +3,13 @@ import {
   normalizeRoomBotList,
   ROOM_BOT_LIMITS,
   type RoomBot,
+  type RoomBotList,
   type RoomBotPersona,
 } from '../../../protocol/bots/roomBot';
-import { readRecord, readText } from '../../../protocol/untrusted';
+import { readRecord, readText, type UntrustedRecord } from '../../../protocol/untrusted';
 import { Failure, isDefiniteRefusal, MissingKey, ServerRefusal } from '../../core/failure';
 import type { Session } from '../../core/session/session';
+import { createIdempotent } from '../../core/tools/idempotent';
 import { type BotRequest, requestBot } from '../botRequests';
 import { cleanPersona, hasValidName } from './persona';
 
@@ -20,13 +22,34 @@ interface ProfileRequest {
   notes: string;
 }
 
-/** The requests for the bots of one room. It keeps no state, and never sees the room's secret. */
+/** The requests for the bots of one room. It never sees the room's secret. */
 export function createRoomBotClient(session: Session, roomId: string) {
   const request = (path: string, options: BotRequest) =>
     requestBot(session.environment.server, `/api/rooms/${encodeURIComponent(roomId)}/bots${path}`, options);
   const pathOf = (botId: string) => `/${encodeURIComponent(botId)}`;
   const changeBot = async (path: string, options: BotRequest) =>
     requireBot((await request(path, options)).bot, options.fallback);
+
+  const onlyOnce = createIdempotent<null>();
+
+  async function fetchRoomBots(): Promise<RoomBotList> {
+    return normalizeRoomBotList(await request('', { fallback: 'Не удалось загрузить список AI-ботов' }));
+  }
+
+  /** A bot whose creation got no answer has no key yet. */
+  function createBot(persona: RoomBotPersona) {
+    const wanted = JSON.stringify(persona);
+    return onlyOnce<UntrustedRecord>({
+      wanted,
+      trace: null,
+      make: () => request('', { body: persona, fallback: CREATE_FAILED }),
+      find: async () => {
+        const { bots } = await fetchRoomBots();
+        const bot = bots.find((listed) => !listed.hasRoomKey && JSON.stringify(cleanPersona(listed)) === wanted);
+        return bot && { bot };
+      },
+    });
+  }
 
   async function deleteRoomBot(botId: string): Promise<void> {
     await request(pathOf(botId), { method: 'DELETE', fallback: 'Не удалось удалить бота' });
@@ -47,7 +70,7 @@ export function createRoomBotClient(session: Session, roomId: string) {
     if (!(await session.canShareRoomKey(roomId))) {
       throw new MissingKey('E2EE-ключ этой группы ещё не загружен. Обновите чат и попробуйте снова.');
     }
-    const reply = await request('', { body: cleanPersona(persona), fallback: CREATE_FAILED });
+    const reply = await createBot(cleanPersona(persona));
     const { id, publicKeyJwk } = requireBot(reply.bot, CREATE_FAILED);
     const accountKey = readText(readRecord(reply.botUser)?.publicKeyJwk);
     try {
@@ -71,8 +94,7 @@ export function createRoomBotClient(session: Session, roomId: string) {
   }
 
   return {
-    fetchRoomBots: async () =>
-      normalizeRoomBotList(await request('', { fallback: 'Не удалось загрузить список AI-ботов' })),
+    fetchRoomBots,
     createAndBindRoomBot,
     bindExistingRoomBotKey,
     generateRoomBotCharacterProfile,

@@ -1,7 +1,8 @@
-import { normalizePartyState } from '../../../protocol/media/normalizeParty';
-import type { WatchPartyState } from '../../../protocol/media/party';
+import { normalizePartyLobby, normalizePartyState } from '../../../protocol/media/normalizeParty';
+import { type ControlMode, MAX_PARTY_NAME_LENGTH, type WatchPartyState } from '../../../protocol/media/party';
 import { readRecord, readText } from '../../../protocol/untrusted';
 import { describeError, Failure, isAbortError, mayPass } from '../../core/failure';
+import { createIdempotent } from '../../core/tools/idempotent';
 import { createLatest } from '../../core/tools/latest';
 import { createRepeater } from '../../core/tools/repeat';
 import type { PartyMembership } from './partyClient';
@@ -33,7 +34,9 @@ export function takePartyState(
 
 export function createMembership({ session, store, channel, now, showError }: PartyContext): PartyMembership {
   const { server, clock } = session.environment;
-  const { loadPartyRooms } = partyStatusOf(session);
+  const { loadPartyRooms, store: status } = partyStatusOf(session);
+  /** Its traces are the parties that were there before. */
+  const onlyOnce = createIdempotent<readonly string[]>();
   /** The last request to open a party wins; signing out cancels it. */
   const openings = createLatest();
   /** The party that is being opened, unless it is a new one. */
@@ -46,13 +49,13 @@ export function createMembership({ session, store, channel, now, showError }: Pa
   });
 
   /** Whether the server agreed. The party is open then, unless another one was asked for meanwhile. */
-  async function open(partyId: string, body: object | undefined, texts: typeof FAILURES.join): Promise<boolean> {
+  async function open(partyId: string, ask: () => Promise<object>, texts: typeof FAILURES.join): Promise<boolean> {
     const { isLatest } = openings.begin();
     openingId = partyId;
     store.setState({ notice: null });
     const askedAtMs = now();
     try {
-      const answer = await server.apiFetch(partyId ? `${pathOf(partyId)}/join` : PARTY_ROOMS_PATH, body, 'POST');
+      const answer = await ask();
       const receivedAtMs = now();
       const state = normalizePartyState(answer);
       if (!state) throw new Failure(readText(readRecord(answer)?.error));
@@ -68,6 +71,25 @@ export function createMembership({ session, store, channel, now, showError }: Pa
       if (isLatest()) openingId = '';
       void loadPartyRooms();
     }
+  }
+
+  const join = (partyId: string) => server.apiFetch(`${pathOf(partyId)}/join`, undefined, 'POST');
+
+  function create(name: string, controlMode: ControlMode): Promise<object> {
+    const { userId } = store.getState();
+    return onlyOnce<object>({
+      wanted: JSON.stringify([userId, name, controlMode]),
+      trace: status.getState().rooms.map(({ id }) => id),
+      make: () => server.apiFetch(PARTY_ROOMS_PATH, { name, controlMode }, 'POST'),
+      find: async ([before = []]) => {
+        const { rooms } = normalizePartyLobby(await server.apiFetch(PARTY_ROOMS_PATH));
+        const isWanted = (room: (typeof rooms)[number]) =>
+          room.name === name.slice(0, MAX_PARTY_NAME_LENGTH) && !before.includes(room.id);
+        const made = rooms.find(isWanted);
+        const answer = made && (await join(made.id));
+        return normalizePartyState(answer)?.party.hostUserId === userId ? answer : undefined;
+      },
+    });
   }
 
   /** On this device only. Players, voice and uploads follow the store. */
@@ -104,7 +126,7 @@ export function createMembership({ session, store, channel, now, showError }: Pa
       if (creating) return;
       store.setState({ creating: true });
       const name = newPartyName.trim() || `Кинозал ${session.store.getState().user?.displayName ?? ''}`;
-      const isCreated = await open('', { name, controlMode: newPartyMode }, FAILURES.create);
+      const isCreated = await open('', () => create(name, newPartyMode), FAILURES.create);
       const now = store.getState();
       if (now.userId !== userId) return;
       // By then the next name may stand there.
@@ -114,7 +136,7 @@ export function createMembership({ session, store, channel, now, showError }: Pa
     async joinParty(id) {
       const partyId = id.trim();
       if (partyId && partyId !== store.getState().party?.id && partyId !== openingId)
-        await open(partyId, undefined, FAILURES.join);
+        await open(partyId, () => join(partyId), FAILURES.join);
     },
     async declineInvite(partyId) {
       // An invitation that is still there shows in the list.
