@@ -1,7 +1,7 @@
 import { deriveAuthPassword } from '../../../protocol/crypto/derive';
 import type { User } from '../../../protocol/records';
 import { normalizeUsers } from '../../../protocol/user';
-import { Failure, namingStatus } from '../../core/failure';
+import { Failure, namingStatus, ServerRefusal } from '../../core/failure';
 import { requireOwnId } from '../../core/session/account/ownRecord';
 import { perSession } from '../../core/session/perSession';
 import type { OwnRecordAnswer, Session } from '../../core/session/session';
@@ -34,7 +34,10 @@ function createAdministration(session: Session): Administration {
     },
     deleteDevUser: async (userId) => {
       const query = new URLSearchParams({ userId: ownId() });
-      await server.apiFetch(`${pathOf(userId)}?${query}`, undefined, 'DELETE');
+      await server.apiFetch(`${pathOf(userId)}?${query}`, undefined, 'DELETE').catch((error) => {
+        // The account is gone already: an earlier answer was lost, or another developer was faster.
+        if (!(error instanceof ServerRefusal && error.status === 404)) throw error;
+      });
     },
     devResetUserPassword: async (userId, newPassword) => {
       const newAuthHash = await deriveAuthPassword(newPassword);
