@@ -7,6 +7,7 @@ import { createRoot } from 'react-dom/client';
 import { chooseLayout } from './core/layoutChoice';
 import { readLayoutFacts } from './core/native/layoutFacts';
 import { browserStorage } from './core/native/storage';
+import { askBeforeClosing } from './core/runningWork';
 import { storedUser } from './core/session/account/storedUser';
 import { installServerUrlFetchInterceptor, setErrorSink } from './core/session/browserEnvironment';
 import { browserSession } from './core/session/browserSession';
@@ -21,6 +22,7 @@ installServerUrlFetchInterceptor();
 setErrorSink(showLateFailure);
 clearNoticeOnUserChange(browserSession.store);
 refuseStrayDrops();
+askBeforeClosing();
 
 /** Nothing is drawn before all of it can be: no other theme and no empty screen flashes up. */
 async function open(): Promise<void> {

@@ -1,5 +1,11 @@
-/** What a reload of the page would end. */
-export type RunningWork = 'call' | 'unsent';
+import { getDesktopBridge } from './native/desktopBridge';
+import { isNative } from './native/shell';
+
+/**
+ * What a reload of the page would end. The recording of a call stands apart: it is lost with the page, but saved when
+ * the person signs out.
+ */
+export type RunningWork = 'call' | 'recording' | 'unsent';
 
 const checks = new Set<() => RunningWork | null>();
 
@@ -14,4 +20,20 @@ export function registerRunningWork(check: () => RunningWork | null): () => void
 
 export function isRunning(work: RunningWork): boolean {
   return [...checks].some((check) => check() === work);
+}
+
+let mayClose = false;
+
+/** Where the back button, a reload or a closed tab ends the page, only the browser can ask. The shells have their own ways. */
+export function askBeforeClosing(): void {
+  if (isNative || getDesktopBridge()) return;
+  window.addEventListener('beforeunload', (event) => {
+    if (!mayClose && (isRunning('unsent') || isRunning('recording'))) event.preventDefault();
+  });
+}
+
+/** For buttons that have said what will be lost. */
+export function reloadPage(): void {
+  mayClose = true;
+  location.reload();
 }

@@ -83,3 +83,4 @@ registerRunningWork(() => {
   if (roomId) return 'call';
   return savingRecording ? 'unsent' : null;
 });
+registerRunningWork(() => (callStore.getState().recording ? 'recording' : null));

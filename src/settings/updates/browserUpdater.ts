@@ -1,6 +1,6 @@
 import { systemClock } from '../../core/native/clock';
 import { triggerBlobSave } from '../../core/native/saveFile';
-import { isRunning } from '../../core/runningWork';
+import { isRunning, reloadPage } from '../../core/runningWork';
 import { browserSession } from '../../core/session/browserSession';
 import { showNotice } from '../../widgets/notices/notices';
 import { createUpdater } from './createUpdater';
@@ -29,5 +29,5 @@ export const updater = createUpdater({
   getRunningWork: () => (['call', 'unsent'] as const).find(isRunning) ?? null,
   showToast: showNotice,
   saveFile: triggerBlobSave,
-  reloadPage: () => location.reload(),
+  reloadPage,
 });

@@ -2,10 +2,10 @@ import { afterEach, describe, expect, it, vi } from 'vitest';
 import type { AppUpdateInfo } from '../../../protocol/release';
 import type { Layout } from '../../core/layoutChoice';
 import { createMemoryStorage } from '../../core/native/testing/memoryStorage';
-import type { RunningWork } from '../../core/runningWork';
 import { createManualClock } from '../../core/session/testing/manualClock';
 import { CLIENT_APP_VERSION, CLIENT_APP_VERSION_CODE as CODE } from './installedClient';
 import { updatePolicies } from './updatePolicy';
+import type { UpdateLoss } from './updaterContext';
 
 const HOME = 'https://qel.example';
 const next: AppUpdateInfo = { version: '99.0', versionCode: CODE + 1 };
@@ -37,7 +37,7 @@ async function open(layout: Layout, release: AppUpdateInfo = next) {
     focus: () => {},
     changeUser: () => {},
     missCode: () => {},
-    work: null as RunningWork | null,
+    work: null as UpdateLoss | null,
     reload: vi.fn(),
     askServer: vi.fn(async (): Promise<Response> => Response.json(page.release)),
     async pass(ms: number) {

@@ -1,10 +1,9 @@
-import type { RunningWork } from '../../core/runningWork';
-import type { UpdaterEnvironment } from './updaterContext';
+import type { UpdateLoss, UpdaterEnvironment } from './updaterContext';
 
 const WARNINGS = {
   call: 'Обновление прервёт звонок. Нажмите ещё раз, чтобы обновить',
   unsent: 'Неотправленное пропадёт. Нажмите ещё раз, чтобы обновить',
-} satisfies Record<RunningWork, string>;
+} satisfies Record<UpdateLoss, string>;
 
 /** An earlier press is a double click, and by a later one the warning is forgotten. */
 const CONFIRMATION_MS = { from: 600, until: 15_000 };

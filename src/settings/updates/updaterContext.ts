@@ -6,6 +6,9 @@ import type { UpdatePolicy } from './updatePolicy';
 import type { UpdaterState } from './updater';
 import type { UpdateFacts, UpdateTask } from './updateState';
 
+/** Not the recording of a call: the warning about the call comes first. */
+export type UpdateLoss = Exclude<RunningWork, 'recording'>;
+
 /** What the updater needs from the page. It finds the shells by itself. */
 export interface UpdaterEnvironment {
   server: Pick<ServerAccess, 'fetch' | 'resolveUrl'>;
@@ -18,7 +21,7 @@ export interface UpdaterEnvironment {
   onWindowFocus(listener: () => void): () => void;
   /** A part of the interface that is loaded on demand could not be fetched. */
   onMissingCode(listener: () => void): () => void;
-  getRunningWork(): RunningWork | null;
+  getRunningWork(): UpdateLoss | null;
   showToast(text: string, tone: NoticeTone): void;
   saveFile(file: Blob, fileName: string): void;
   reloadPage(): void;

@@ -1,5 +1,5 @@
 import { WifiOff } from 'lucide-react';
-import { isRunning } from '../../core/runningWork';
+import { isRunning, reloadPage } from '../../core/runningWork';
 import { Button } from './Button';
 import { Notice } from './Notice';
 
@@ -14,7 +14,7 @@ export function NotLoaded({ onRetry }: NotLoadedProps) {
     <Notice
       icon={WifiOff}
       title="QEL не загрузился"
-      action={<Button onClick={onRetry ?? (() => location.reload())}>Повторить</Button>}
+      action={<Button onClick={onRetry ?? reloadPage}>Повторить</Button>}
     >
       Проверьте подключение к интернету.
       {!onRetry && isRunning('unsent') && ' Повтор перезагрузит страницу, и неотправленное пропадёт.'}

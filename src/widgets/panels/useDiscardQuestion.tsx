@@ -1,5 +1,4 @@
-import { type ReactNode, useEffect, useState } from 'react';
-import { getDesktopBridge } from '../../core/native/desktopBridge';
+import { type ReactNode, useState } from 'react';
 import { useUnsentWork } from '../overlays/useUnsentWork';
 import { ConfirmDialog } from './ConfirmDialog';
 
@@ -15,7 +14,6 @@ interface DiscardQuestion {
 export function useDiscardQuestion(hasWork: boolean): DiscardQuestion {
   const [asked, setAsked] = useState<{ leave: () => void } | null>(null);
   useUnsentWork(hasWork);
-  useBrowserQuestion(hasWork);
   const keepEditing = () => setAsked(null);
   const discard = () => {
     keepEditing();
@@ -38,15 +36,4 @@ export function useDiscardQuestion(hasWork: boolean): DiscardQuestion {
       />
     ),
   };
-}
-
-/** Where the browser's own back button or a closed tab ends the whole page, only the browser can ask. */
-function useBrowserQuestion(hasWork: boolean): void {
-  useEffect(() => {
-    // The desktop shell would ask nothing, and keep its window open.
-    if (!hasWork || getDesktopBridge()) return undefined;
-    const ask = (event: BeforeUnloadEvent) => event.preventDefault();
-    window.addEventListener('beforeunload', ask);
-    return () => window.removeEventListener('beforeunload', ask);
-  }, [hasWork]);
 }
