@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import { createAbortError } from '../core/failure';
 import { wide } from '../core/session/layoutPolicy';
 import { wideChat } from './chatPolicy';
-import { openConversation } from './testing/testConversation';
+import { openConversation, write } from './testing/testConversation';
 
 it('follows the wide rules also under a changed copy of the wide policy', () => {
   const { chat } = openConversation({}, { policy: { ...wide, sendsNullFields: true } });
@@ -29,4 +29,19 @@ it('lists the uploads of all rooms, and cancels only the chosen one', async () =
   chat.uploads.cancel(list()[0]?.id ?? '');
   await settle();
   expect(list().map(({ label }) => label)).toEqual(['other.txt']);
+});
+
+it('an edit and a dialog are work only once something was done in them', () => {
+  const { chat, conversation } = openConversation();
+  const { composer, dialogs } = conversation;
+  dialogs.openPoll();
+  dialogs.openRecorder('voice');
+  composer.startEdit(write('Привет'));
+  expect(chat.hasUnsentWork()).toBe(false);
+  composer.setText('Привет!');
+  expect(chat.hasUnsentWork()).toBe(true);
+  composer.cancelEdit();
+  expect(chat.hasUnsentWork()).toBe(false);
+  dialogs.store.getState().recorder?.state.setState({ phase: 'recording' });
+  expect(chat.hasUnsentWork()).toBe(true);
 });

@@ -11,6 +11,7 @@ import { type ChatPolicy, compactChat, wideChat } from './chatPolicy';
 import { type Conversation, createConversation, type OwnedConversation } from './conversation';
 import { createLoadQueue } from './files/loadQueue';
 import { createPictureSizes } from './files/pictureSizes';
+import { unfinishedDialogs } from './writing/dialogs';
 import { combineUploads, type Uploads } from './writing/transferQueue';
 
 const POLICIES = { compact: compactChat, wide: wideChat };
@@ -25,7 +26,7 @@ export interface Chat {
   conversation(roomId: string): Conversation;
   /** Opens the room for a screen. The screen calls the returned function when it closes. */
   enter(roomId: string): () => void;
-  /** Some room has an upload, staged files, an unsent note, an edit or a dialog that nobody has finished. */
+  /** Some room has an upload, staged files, an unsent note, or an edit or a dialog that nobody has finished. */
   hasUnsentWork(): boolean;
 }
 
@@ -94,8 +95,9 @@ export function createChat(session: Session, device: DeviceActions): Chat {
 function holdsUnsentWork({ uploads, transfers, composer, dialogs }: Conversation): boolean {
   const { staged, unsentNotes } = transfers.store.getState();
   const hasFiles = [uploads.store.getState(), staged, unsentNotes].some(({ length }) => length > 0);
-  const hasDialog = Object.values(dialogs.store.getState()).some(Boolean);
-  return hasFiles || hasDialog || composer.store.getState().edited !== null;
+  const hasDialog = Object.values(unfinishedDialogs(dialogs.store.getState())).some(Boolean);
+  const { edited, text } = composer.store.getState();
+  return hasFiles || hasDialog || (edited !== null && text.trim() !== edited.text.trim());
 }
 
 /** One chat for each session, so that it survives a change of layout. */

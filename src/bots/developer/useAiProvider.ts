@@ -35,6 +35,7 @@ export function useAiProvider() {
   /** The value and the handler of one field. */
   const bind = <Name extends keyof AiForm>(name: Name) => ({
     value: form[name],
+    'data-qel-stored': { ...STARTING_FORM, ...panel.status }[name],
     onChange: (value: AiForm[Name]) => edit({ [name]: value }),
   });
 

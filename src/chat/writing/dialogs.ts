@@ -29,6 +29,15 @@ export interface OwnedDialogs extends Dialogs {
   leave(): void;
 }
 
+/** Those in which something was done. */
+export function unfinishedDialogs({ recorder, poll, photo }: OpenDialogs): OpenDialogs {
+  return {
+    recorder: recorder && hasRecording(recorder.state.getState()) ? recorder : null,
+    poll: poll?.getState() ? poll : null,
+    photo: photo?.work.getState() ? photo : null,
+  };
+}
+
 export function createDialogs(): OwnedDialogs {
   const store = createStore<OpenDialogs>(() => ({ recorder: null, poll: null, photo: null }));
   return {
@@ -38,11 +47,6 @@ export function createDialogs(): OwnedDialogs {
     openPoll: () => store.setState({ poll: createKept() }),
     openPhoto: (stagedId, caption) => store.setState({ photo: { stagedId, caption, work: createKept() } }),
     close: (dialog) => store.setState({ [dialog]: null }),
-    leave: () =>
-      store.setState(({ recorder, poll, photo }) => ({
-        recorder: recorder && hasRecording(recorder.state.getState()) ? recorder : null,
-        poll: poll?.getState() ? poll : null,
-        photo: photo?.work.getState() ? photo : null,
-      })),
+    leave: () => store.setState(unfinishedDialogs),
   };
 }

@@ -13,6 +13,7 @@ test('a new name that is saved after its tab was left is told all the same', asy
   const screen = await render(
     <GroupSettings
       name="Дача"
+      storedName="Дом"
       roomActions={{ submitRoomRename } as Partial<RoomActions> as RoomActions}
       error={{ text: '', report: vi.fn(), clear: vi.fn() }}
       onTypeName={vi.fn()}

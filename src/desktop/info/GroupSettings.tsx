@@ -16,6 +16,7 @@ const RENAME_FAILED = {
 interface GroupSettingsProps {
   /** The text of the name field. */
   name: string;
+  storedName: string;
   roomActions: RoomActions;
   error: DrawerError;
   onTypeName: (name: string) => void;
@@ -28,7 +29,7 @@ interface GroupSettingsProps {
 }
 
 export function GroupSettings(props: GroupSettingsProps) {
-  const { name, roomActions, error, onTypeName, onRenamed, onChangeAvatar, onDelete, children } = props;
+  const { name, storedName, roomActions, error, onTypeName, onRenamed, onChangeAvatar, onDelete, children } = props;
   const titleId = useId();
   const { busy, attempt } = useDrawerAction(error);
   const [isSaved, showSaved] = useBriefFlag();
@@ -55,6 +56,7 @@ export function GroupSettings(props: GroupSettingsProps) {
             dir="auto"
             readOnly={busy}
             value={name}
+            data-qel-stored={storedName}
             onChange={onTypeName}
           />
           <Button type="submit" icon={isSaved ? Check : Pencil} busy={busy}>

@@ -112,6 +112,7 @@ export function RoomInfoDrawer({ room, conversation, onClose }: RoomInfoDrawerPr
           {tab === 'settings' && (
             <GroupSettings
               name={typedName ?? room.displayName}
+              storedName={room.displayName}
               roomActions={roomActions}
               error={error}
               onTypeName={setTypedName}

@@ -38,6 +38,7 @@ export function useCloudDisk() {
   /** The value and the handler of one field. */
   const bind = <Name extends keyof DiskForm>(name: Name) => ({
     value: form[name],
+    'data-qel-stored': { ...STARTING_FORM, ...panel.status }[name],
     onChange: (value: DiskForm[Name]) => edit({ [name]: value }),
   });
 

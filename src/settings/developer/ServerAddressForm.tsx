@@ -54,6 +54,7 @@ export function ServerAddressForm({ autoFocus, onSaved }: ServerAddressFormProps
           invalid={error !== ''}
           readOnly={busy}
           value={address}
+          data-qel-stored={session.environment.server.getServerUrl()}
           onChange={setAddress}
         />
         <Button look="primary" type="submit" busy={busy}>

@@ -115,6 +115,7 @@ function AddressField({ form }: { form: BotSettings }) {
             inputMode="url"
             placeholder={DEFAULT_BOT_API_BASE_URL}
             value={form.apiBaseUrl}
+            data-qel-stored={form.status?.apiBaseUrl}
             onChange={form.setApiBaseUrl}
           />
           <p>

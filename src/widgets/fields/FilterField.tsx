@@ -46,6 +46,7 @@ export function FilterField({
       prefix={<Icon of={Search} size={20} />}
       suffix={value && <IconButton size="small" icon={X} label={clearLabel} title={clearTitle} onClick={clear} />}
       value={value}
+      data-qel-stored={value}
       onChange={onChange}
     />
   );

@@ -16,14 +16,18 @@ export function useLayoutLock(isActive: boolean): void {
 
 /**
  * Returns the `onChange` for a form's container. From the first input on, the layout waits until the form is closed.
- * A reload asks only while there is typed text: sliders and switches have acted already.
+ * A reload asks only while there is typed text: sliders and switches have acted already. A field whose text is stored
+ * elsewhere, or is only searched for, repeats it in `data-qel-stored`.
  */
 export function useLayoutLockAfterInput(): (event: ChangeEvent<HTMLElement>) => void {
   const [hasInput, setHasInput] = useState(false);
   const typedFields = useRef(new Set<HTMLInputElement | HTMLTextAreaElement>());
   useLayoutLock(hasInput);
   useEffect(() => {
-    const holdsText = () => [...typedFields.current].some(({ isConnected, value }) => isConnected && value !== '');
+    const holdsText = () =>
+      [...typedFields.current].some(
+        ({ isConnected, value, dataset }) => isConnected && value !== (dataset.qelStored ?? ''),
+      );
     return registerRunningWork(() => (holdsText() ? 'unsent' : null));
   }, []);
 

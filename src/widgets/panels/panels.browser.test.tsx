@@ -115,7 +115,12 @@ describe('sheets and questions', () => {
     expect(held()).toEqual({ layout: true, reload: true });
     await name.clear();
     expect(held()).toEqual({ layout: true, reload: false });
+    // Renamed, or only searched for.
     await name.fill('Поход');
+    name.element().setAttribute('data-qel-stored', 'Поход');
+    expect(held()).toEqual({ layout: true, reload: false });
+    await name.fill('Поход в горы');
+    expect(held()).toEqual({ layout: true, reload: true });
     await unmount();
     expect(held()).toEqual({ layout: false, reload: false });
   });

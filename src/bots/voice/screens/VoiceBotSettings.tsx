@@ -74,6 +74,7 @@ function Fields({ state, form, onEdit }: FieldsProps) {
   const id = useId();
   const voices = state?.voices.length ? state.voices : DEFAULT_VOICES;
   const presets = state?.presets.length ? state.presets : FALLBACK_PRESETS;
+  const stored = fillForm(state);
 
   return (
     <>
@@ -84,6 +85,7 @@ function Fields({ state, form, onEdit }: FieldsProps) {
           maxLength={VOICE_BOT_LIMITS.name}
           placeholder={DEFAULT_BOT_NAME}
           value={form.name}
+          data-qel-stored={stored.name}
           onChange={(event) => onEdit({ name: event.target.value })}
         />
       </label>
@@ -122,6 +124,7 @@ function Fields({ state, form, onEdit }: FieldsProps) {
           maxLength={VOICE_BOT_LIMITS.traits}
           placeholder="Опишите характер или роль собеседника..."
           value={form.traits}
+          data-qel-stored={stored.traits}
           onChange={(event) => onEdit({ traits: event.target.value })}
         />
       </div>

@@ -15,7 +15,8 @@ interface RenameSheetProps {
 }
 
 export function RenameSheet({ room, roomActions, onClose }: RenameSheetProps) {
-  const [name, setName] = useState(room.name || room.displayName);
+  const storedName = room.name || room.displayName;
+  const [name, setName] = useState(storedName);
   const { busy, attempt } = useAction();
 
   const save = async () => {
@@ -47,6 +48,7 @@ export function RenameSheet({ room, roomActions, onClose }: RenameSheetProps) {
         enterKeyHint="done"
         readOnly={busy}
         value={name}
+        data-qel-stored={storedName}
         onChange={setName}
         onEnter={save}
       />
