@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import type { Room, User } from '../../protocol/records';
 import type { FailureTexts } from '../core/failure';
+import { holdUnsent } from '../core/session/holdUnsent';
 import { useAction } from '../widgets/notices/useAction';
 import { useSession } from '../widgets/session/SessionProvider';
 import type { RoomOpener } from './roomOpener';
@@ -42,7 +43,7 @@ export function useCreateRoomForm(options: CreateRoomOptions) {
     const roomName = options.trimsName ? name.trim() : name;
     const { user: creator, friends } = session.store.getState();
     const chosen = friends.filter(({ user }) => friendIds.includes(user.id));
-    const { room, notInvited } = await session.createRoom(roomName, type, friendIds, onListed);
+    const { room, notInvited } = await holdUnsent(session, session.createRoom(roomName, type, friendIds, onListed));
     // The result names the room and friends, which nobody may read after a sign-out.
     if (session.store.getState().user?.id === creator?.id) {
       options.onInvited({ room, invitedCount: chosen.length - notInvited.length, notInvited });

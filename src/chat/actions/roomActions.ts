@@ -1,5 +1,6 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { Room, RoomMember, User } from '../../../protocol/records';
+import { holdUnsent } from '../../core/session/holdUnsent';
 import { ROTATION_OWED_TEXT } from '../../core/session/keys/rotation';
 import { onReconnect } from '../../core/session/onReconnect';
 import { findRoom, type Phase } from '../../core/session/sessionState';
@@ -130,7 +131,7 @@ export function createRoomActions({ session }: ChatContext, roomId: string): Roo
     submitRoomRename: (name) => session.renameRoom(roomId, name.trim()),
     uploadRoomAvatar: async (picture) => {
       const { fitForUpload } = await import('../../widgets/photo/fitForUpload');
-      await session.uploadRoomAvatar(roomId, await fitForUpload(picture));
+      await holdUnsent(session, session.uploadRoomAvatar(roomId, await fitForUpload(picture)));
     },
     kickRoomMember: (memberId) => changeMembers(session.kickMember(roomId, memberId)),
     leaveGroupRoom: () => exitRoom(() => session.leaveRoom(roomId)),

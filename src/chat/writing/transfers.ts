@@ -2,6 +2,7 @@ import { createStore, type StoreApi } from 'zustand/vanilla';
 import { MAX_NON_DEV_FILE_BYTES } from '../../../protocol/limits';
 import { isAbortError } from '../../core/failure';
 import type { DraftReply } from '../../core/session/drafts';
+import { holdUnsent } from '../../core/session/holdUnsent';
 import type { SendMediaRequest } from '../../core/session/session';
 import type { NoteMode } from '../../widgets/messages/recorder/recordedNote';
 import type { ChatContext } from '../chatContext';
@@ -187,7 +188,11 @@ export function createTransfers(
   const sendSticker = async (prepare: () => Promise<SendMediaRequest>) => {
     try {
       if (getPolicy().stickerSending === 'as upload') await uploadSticker(prepare);
-      else await session.sendMedia(roomId, await prepare());
+      else
+        await holdUnsent(
+          session,
+          prepare().then((request) => session.sendMedia(roomId, request)),
+        );
     } catch (error) {
       reportFailure(error, getPolicy().texts.stickerNotSent);
     }

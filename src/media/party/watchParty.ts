@@ -1,6 +1,7 @@
 import { voice } from '../../calls/session/voice';
 import { steadyNow } from '../../core/native/clock';
 import { nativeSetWatchPartyActive } from '../../core/native/shellWindow';
+import { registerRunningWork } from '../../core/runningWork';
 import { browserSession } from '../../core/session/browserSession';
 import { sendXhrOnce } from '../../core/transfer/send';
 import { CALL_MEDIA_ID } from '../../widgets/messages/voice/mediaEvents';
@@ -22,6 +23,11 @@ export const watchParty = createPartyClient(browserSession, {
   send: sendXhrOnce,
   reportToShell: nativeSetWatchPartyActive,
   now: steadyNow,
+});
+
+registerRunningWork(() => {
+  const { chatText, linkText, upload } = watchParty.store.getState();
+  return chatText.trim() || linkText.trim() || upload ? 'unsent' : null;
 });
 
 // People talk while they watch: what a call does to the party is the layout's choice.

@@ -10,6 +10,7 @@ import { Spinner } from '../../widgets/kit/Spinner';
 import { useAction } from '../../widgets/notices/useAction';
 import { type Kept, useKeptState } from '../../widgets/overlays/keptState';
 import { useLayoutLock } from '../../widgets/overlays/useLayoutLock';
+import { useUnsentWork } from '../../widgets/overlays/useUnsentWork';
 import { Sheet } from '../../widgets/panels/Sheet';
 import { useSession } from '../../widgets/session/SessionProvider';
 import { stickersOf } from '../client/stickersOf';
@@ -47,6 +48,7 @@ export function SaveStickerModal({ packId, keptName, onClose, onSaved, ...seen }
   const nameId = useId();
   // The dialog of the other layout would offer the same again.
   useLayoutLock(busy);
+  useUnsentWork(busy);
 
   const run = (control: string, fallback: string, work: () => Promise<void>) =>
     attempt(() => {
