@@ -113,8 +113,15 @@ it('an update by reload warns of a staged file, and keeps what was being written
   await button(anna, 'Проверить обновление').click();
   await button(anna, 'Обновить сейчас').click();
   await seesToast(anna, 'Неотправленное пропадёт');
+  const questions: string[] = [];
+  anna.once('dialog', (dialog) => {
+    questions.push(dialog.type());
+    void dialog.accept();
+  });
   // Slower than a double click, which would not count as the confirmation.
   await Promise.all([anna.waitForEvent('load'), button(anna, 'Обновить сейчас').click({ delay: 700 })]);
+  // The browser doesn't ask again.
+  expect(questions).toEqual([]);
   // The server still serves this build, so the offer comes again.
   await button(anna, 'Позже').click();
   await wide.openChat(anna, 'boris');
