@@ -13,6 +13,7 @@ import { Events } from './base/events';
 import { lockFolder } from './base/folderLock';
 import { Hooks } from './base/hooks';
 import { createHttp } from './base/http';
+import { redirectPlainHttp } from './base/plainHttp';
 import { SentBytes } from './base/sentBytes';
 import { serviceSettings } from './base/serviceSettings';
 import { sessions } from './base/sessions';
@@ -102,6 +103,7 @@ async function serve(settings: ServerSettings): Promise<RunningServer> {
   const vault = new Vault(settings.dataFolder);
   const database = new Database(join(settings.dataFolder, 'qel.db'));
   const http = createHttp(settings, database);
+  if (settings.tls) redirectPlainHttp(http);
   const events = new Events(http.server, database, settings.maxUnsentBytes);
   const server: Server = {
     settings,

@@ -1,0 +1,1 @@
+export function createCertificates(hosts: string[]): Promise<{ authority: string; certificate: string; key: string }>;

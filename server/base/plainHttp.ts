@@ -1,0 +1,54 @@
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import type { Socket } from 'node:net';
+import type { FastifyInstance } from 'fastify';
+
+/** The first byte of every TLS connection, and of no HTTP request. */
+const TLS_HANDSHAKE = 0x16;
+
+/**
+ * For a server with https. Old bookmarks lead to http on the same port, and browsers complete a typed address so: they
+ * are sent on to https, and get nothing else.
+ */
+export function redirectPlainHttp(http: FastifyInstance): void {
+  const { server } = http;
+  const [startTls] = server.listeners('connection') as [(socket: Socket) => void];
+  const plainServer = createServer(redirectToHttps);
+  const withoutTls = new Set<Socket>();
+
+  server.off('connection', startTls);
+  server.on('connection', (socket: Socket) => {
+    // From the start, not from the last byte: a redirect takes no time.
+    const timeLimit = setTimeout(() => socket.destroy(), server.timeout);
+    const forget = () => {
+      clearTimeout(timeLimit);
+      withoutTls.delete(socket);
+    };
+    withoutTls.add(socket);
+    socket.once('close', forget);
+    socket.on('error', () => {});
+    socket.once('readable', () => {
+      const start: Buffer | null = socket.read();
+      if (!start) return void socket.destroy();
+      socket.unshift(start);
+      if (start[0] !== TLS_HANDSHAKE) return void plainServer.emit('connection', socket);
+      forget();
+      startTls.call(server, socket);
+    });
+  });
+  http.addHook('preClose', async () => {
+    for (const socket of withoutTls) socket.destroy();
+  });
+}
+
+/** Not for good: browsers would remember it when the server goes back to http. */
+function redirectToHttps({ url = '', headers }: IncomingMessage, response: ServerResponse): void {
+  const [, host, port = '80'] = /^([\w.-]+|\[[\da-f:.]+\])(?::(\d+))?$/i.exec(headers.host ?? '') ?? [];
+  const address = `https://${host}:${port}${url}`;
+  const canRedirect = host && url.startsWith('/') && URL.canParse(address);
+  response.writeHead(canRedirect ? 307 : 400, {
+    connection: 'close',
+    'cache-control': 'no-store',
+    ...(canRedirect && { location: new URL(address).href }),
+  });
+  response.end();
+}
