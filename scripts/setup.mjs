@@ -2,8 +2,8 @@
 import { spawn, spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { once } from 'node:events';
-import { cpSync, existsSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
-import { dirname, join } from 'node:path';
+import { cpSync, existsSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { dirname, join, relative } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { findBrowser } from './browser.mjs';
 
@@ -96,22 +96,29 @@ function replacePage() {
   replaceFolder(page, join(root, NEW_PAGE));
 }
 
+function listFiles(source) {
+  if (!statSync(join(root, source)).isDirectory()) return [source];
+  const entries = readdirSync(join(root, source), { recursive: true, withFileTypes: true });
+  return entries.filter((entry) => entry.isFile()).map((entry) => relative(root, join(entry.parentPath, entry.name)));
+}
+
+/** Of the files themselves: a change may stay uncommitted for long, and a downloaded archive has no history at all. */
+function fingerprintPage() {
+  const hash = createHash('sha256');
+  for (const file of PAGE_SOURCES.flatMap(listFiles).sort())
+    hash.update(`${file}\0`).update(readFileSync(join(root, file)));
+  const { QEL_DEFAULT_SERVER, QEL_RELAY_HOST, QEL_RELAY_USER, QEL_RELAY_CREDENTIAL } = process.env;
+  const settings = [QEL_DEFAULT_SERVER, QEL_RELAY_HOST, QEL_RELAY_USER, QEL_RELAY_CREDENTIAL];
+  return hash.update(JSON.stringify(settings)).digest('hex');
+}
+
 /** Builds the page unless the last build already holds these sources. */
 export function buildClient() {
-  const tracked = spawnSync('git', ['ls-files', '-s', '-z', '--', ...PAGE_SOURCES], { cwd: root });
-  const changed = spawnSync('git', ['status', '--porcelain', '-z', '--', ...PAGE_SOURCES], { cwd: root });
-  const clean = tracked.status === 0 && changed.stdout?.length === 0;
-  const { QEL_DEFAULT_SERVER, QEL_RELAY_HOST, QEL_RELAY_USER, QEL_RELAY_CREDENTIAL } = process.env;
-  const settings = JSON.stringify([QEL_DEFAULT_SERVER, QEL_RELAY_HOST, QEL_RELAY_USER, QEL_RELAY_CREDENTIAL]);
-  const version = createHash('sha256')
-    .update(tracked.stdout ?? '')
-    .update(settings)
-    .digest('hex');
+  const fingerprint = fingerprintPage();
   const stamp = join(root, '.cache', 'built');
-  if (clean && existsSync(join(page, 'index.html')) && existsSync(stamp) && readFileSync(stamp, 'utf8') === version)
-    return;
+  if (existsSync(join(page, 'index.html')) && existsSync(stamp) && readFileSync(stamp, 'utf8') === fingerprint) return;
   console.log('Building…');
   runTool('vite', ['build', '--logLevel', 'warn', '--outDir', NEW_PAGE, '--emptyOutDir']);
   replacePage();
-  writeFileSync(stamp, clean ? version : '');
+  writeFileSync(stamp, fingerprint);
 }
