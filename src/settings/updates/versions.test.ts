@@ -62,6 +62,17 @@ it.each<[string, AppUpdateInfo, UpdateMode, string]>([
   expect(getOfferedVersion(web, release, mode)).toBe(name);
 });
 
+it.each([
+  ['a browser', web, '2.1'],
+  ['an Android app', android, '2.1'],
+  ['an Android app that takes no bundles', { ...android, otaSupported: false }, '2.0'],
+])('%s that is current reads the version that it is compared with', (_, client, name) => {
+  const release = { version: '2.0', versionCode: 71, webVersion: '2.1', webVersionCode: 73, otaSize: 1 };
+  const installed = { ...client, version: '2.1', versionCode: 73 };
+  expect(resolveUpdateMode(installed, release)).toBe('none');
+  expect(getOfferedVersion(installed, release, 'none')).toBe(name);
+});
+
 it.each(['web', 'desktop', 'android'] as const)('offers nothing to a %s client of the same build', (platform) => {
   expect(resolveUpdateMode({ ...describeBuild(), platform }, normalizeRelease(built))).toBe('none');
 });

@@ -49,9 +49,15 @@ export function compareVersionWithOptionalCode(a?: string, b?: string, codeA = 0
   return (codeA > 0 && codeB > 0 && compare(codeA, codeB)) || compareSemver(a, b);
 }
 
-/** The version that the release brings to this client: an interface of its own, or a whole package. */
+/** The release may have a newer interface than package. An Android shell can take it only as a bundle. */
+function takesInterface({ platform, otaSupported }: InstalledClientInfo, release: AppUpdateInfo): boolean {
+  const isBundleOffered = release.otaAvailable || (release.otaSize ?? 0) > 0;
+  return platform !== 'android' || Boolean(otaSupported && isBundleOffered);
+}
+
+/** The version that the release has for this client: an interface of its own, or a whole package. */
 export function getOfferedVersion(installed: InstalledClientInfo, release: AppUpdateInfo, mode: UpdateMode): string {
-  const isInterface = mode === 'ota';
+  const isInterface = mode !== 'native' && takesInterface(installed, release);
   const version = (isInterface && release.webVersion) || release.version || '';
   const code = (isInterface ? release.webVersionCode : undefined) ?? release.versionCode;
   // Where only the code was raised, "beta 25 → beta 25" would say nothing.
@@ -67,8 +73,7 @@ export function resolveUpdateMode(installed: InstalledClientInfo, release: AppUp
   if (installed.platform === 'desktop' && isBelow(release.minDesktopNativeCode)) return 'native';
   if (installed.platform === 'android') {
     if (isBelow(release.minAndroidNativeCode)) return 'native';
-    const isBundleOffered = release.otaAvailable || (release.otaSize ?? 0) > 0;
-    if (!installed.otaSupported || !isBundleOffered) {
+    if (!takesInterface(installed, release)) {
       const packageCode = nativeCode || installed.versionCode;
       const order = compareVersionWithOptionalCode(
         release.version,
