@@ -8,6 +8,8 @@ export interface LineSettings {
   jitterMs: number;
   /** Mbit/s each way, for all connections together. */
   bandwidth: number;
+  /** What a proxy on the way does to WebSockets. Some never answer one. */
+  webSockets: 'pass' | 'refused' | 'unanswered';
 }
 
 /** On a narrow line, small enough that the other connections get their turn in between. */

@@ -7,13 +7,14 @@ import { createDirection, type LineSettings } from './direction';
 import { filterEvents } from './events';
 
 /**
- * As to a server in another country: on an instant line, half of the faults can't be seen. With QEL_DELAY_MS=350 or
- * QEL_JITTER_MS=300, a journey may show more of them.
+ * As to a server in another country: on an instant line, half of the faults can't be seen. With QEL_DELAY_MS=350,
+ * QEL_JITTER_MS=300 or QEL_WEBSOCKETS=refused, a journey may show more of them.
  */
 const USUAL: LineSettings = {
   delayMs: Number(process.env.QEL_DELAY_MS ?? 60),
   jitterMs: Number(process.env.QEL_JITTER_MS ?? 0),
   bandwidth: Number.POSITIVE_INFINITY,
+  webSockets: (process.env.QEL_WEBSOCKETS ?? 'pass') as LineSettings['webSockets'],
 };
 
 /** For measurements. */
@@ -85,6 +86,8 @@ export async function openLine(server: { url: string }, settings: Partial<LineSe
   }
 
   function passWebSocket(asked: IncomingMessage, client: Duplex): void {
+    if (line.webSockets === 'refused') client.end('HTTP/1.1 403 Forbidden\r\nContent-Length: 0\r\n\r\n');
+    if (line.webSockets !== 'pass') return;
     const outgoing = forward(asked);
     const giveUp = () => client.destroy();
     outgoing.on('response', giveUp).on('error', giveUp);

@@ -6,6 +6,7 @@ import { createMemoryStorage } from '../../../src/core/native/testing/memoryStor
 import type { Clock } from '../../../src/core/platform';
 import { createServerAccess } from '../../../src/core/server/serverAccess';
 import type { Environment } from '../../../src/core/session/environment';
+import { openEventChannel } from '../../../src/core/session/eventChannel';
 import { sendFetchOnce } from '../../../src/core/transfer/send';
 import { createFileTransfer } from '../../../src/core/transfer/transfer';
 import type { LineSettings } from '../line/direction';
@@ -57,12 +58,11 @@ export async function createDevice(server: { url: string }, options: DeviceOptio
       server: access,
       transfer: createFileTransfer({ server: access, clock, send: sendFetchOnce }),
       connect: (url) =>
-        io(url, {
-          transports: ['websocket'],
-          forceNew: true,
+        openEventChannel(io, url, access.getAuthToken, {
           reconnectionDelay: 10,
           reconnectionDelayMax: 50,
-          auth: (give) => give({ token: access.getAuthToken() }),
+          // The line's rules for single events know nothing else, and so soon after a break it might begin with polling.
+          ...(line.webSockets === 'pass' && { transports: ['websocket'] }),
         }),
       clock,
       visibility: {

@@ -10,7 +10,8 @@ import { browserStorage, lastingForPage } from '../native/storage';
 import { createServerAccess, findHomeServer } from '../server/serverAccess';
 import { createSignedMedia } from '../server/signedMedia';
 import { createFileTransfer } from '../transfer/transfer';
-import type { Environment, EventChannel, Visibility } from './environment';
+import type { Environment, Visibility } from './environment';
+import { openEventChannel } from './eventChannel';
 
 export const DEFAULT_CLOUD_SERVER_URL = __QEL_DEFAULT_SERVER__;
 
@@ -61,18 +62,6 @@ export async function loadEventChannel(): Promise<void> {
   ({ io } = await import('socket.io-client'));
 }
 
-function connect(url: string): EventChannel {
-  return io(url || '/', {
-    transports: ['websocket', 'polling'],
-    reconnectionDelayMax: 4000,
-    // Asked at every attempt: a password change brings a new token while the channel lives on.
-    auth: (give) => {
-      const token = browserServer.getAuthToken();
-      give(token ? { token } : {});
-    },
-  });
-}
-
 let errorSink: Environment['showError'] = () => undefined;
 
 /** Notices belong to a layer above this one, so the page passes in how to show them. */
@@ -88,7 +77,7 @@ export function createBrowserEnvironment(): Environment {
     vault: createKeyVault({ storage, desktopApi: qelDesktop }),
     server: browserServer,
     transfer: createFileTransfer({ server: browserServer, clock: systemClock }),
-    connect,
+    connect: (url) => openEventChannel(io, url, browserServer.getAuthToken),
     clock: systemClock,
     visibility,
     notify: (request) => void showPushNotification(request),
