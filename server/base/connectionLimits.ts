@@ -91,9 +91,9 @@ function dropUnreadAnswers(connection: Connection): void {
 }
 
 /** What comes meanwhile stays with the sender. Not for so long that its answers to pings are missed. */
-export function stopReading({ transport }: Connection, ms: number): void {
-  const { socket } = transport as { socket?: WebSocket };
-  if (ms <= 0 || !(socket instanceof WebSocket)) return;
+export function stopReading(connection: Connection, ms: number): void {
+  const socket = socketOf(connection);
+  if (ms <= 0 || !socket) return;
   socket.pause();
   setTimeout(() => socket.resume(), Math.min(ms, MAX_PAUSE_MS)).unref();
 }
@@ -101,6 +101,12 @@ export function stopReading({ transport }: Connection, ms: number): void {
 /** Without a closing handshake, which would wait behind everything that the device doesn't read. */
 function cut(connection: Connection): void {
   // A device that polls has no socket of its own: a proxy may share one among many people.
-  if (connection.transport.name === 'websocket') connection.request.socket.destroy();
+  socketOf(connection)?.terminate();
   connection.close(true);
+}
+
+/** Not that of its first request, which was another one if the device began with polling. */
+function socketOf({ transport }: Connection): WebSocket | null {
+  const { socket } = transport as { socket?: unknown };
+  return socket instanceof WebSocket ? socket : null;
 }
