@@ -196,3 +196,9 @@ test.each(['OK', 'true', ''])('people may move to a server whose health answer i
   const { environment } = anna.session;
   expect(await environment.server.checkServerUrl(server.url)).toBe(server.url);
 });
+
+test('a server that is busy for a moment is asked again', async () => {
+  server = await startOtherServer({ busyTimes: 2 });
+  const [anna] = await arrive('anna');
+  expect(anna.state.connected).toBe(true);
+});

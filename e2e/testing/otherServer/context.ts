@@ -13,6 +13,8 @@ export interface Habits {
   health: unknown;
   /** The status of every attempt to renew an account's keys, for a server that fails at it. */
   upgradeStatus?: number;
+  /** So many times it is too busy for a new event channel. */
+  busyTimes: number;
 }
 
 /** The forms in which a client sends a password. An account keeps one of them. */

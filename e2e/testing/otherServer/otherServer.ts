@@ -9,7 +9,12 @@ import { keys } from './keys';
 import { messages } from './messages';
 import { rooms } from './rooms';
 
-const USUAL: Habits = { now: Date.now, nameDirectChat: (one, other) => `${one}-${other}`, health: { ok: true } };
+const USUAL: Habits = {
+  now: Date.now,
+  nameDirectChat: (one, other) => `${one}-${other}`,
+  health: { ok: true },
+  busyTimes: 0,
+};
 
 interface OtherServerOptions extends Partial<Habits> {
   /** Accounts that were there before. */
@@ -37,6 +42,10 @@ export async function startOtherServer({ accounts: known = [], ...habits }: Othe
     const { token } = socket.handshake.auth;
     const account = context.accountsByToken.get(token);
     if (!account) return next(new Error('Unauthorized'));
+    if (context.habits.busyTimes > 0) {
+      context.habits.busyTimes -= 1;
+      return next(new Error('Сервер занят'));
+    }
     socket.data.account = account;
     socket.join([account.id, token]);
     next();

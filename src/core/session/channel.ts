@@ -5,6 +5,7 @@ import type { LayoutPolicy } from './layoutPolicy';
 
 const CONNECTION_WAIT_MS = 15_000;
 const RECONNECT_AFTER_MS = 1000;
+const LONGEST_PAUSE_MS = 30_000;
 const REFUSED_TOKEN = /unauthorized|токен|token/i;
 
 /** The one event channel of a session. It reconnects by itself as long as somebody is signed in. */
@@ -15,7 +16,7 @@ export interface Channel {
   connected(): EventChannel | null;
   /** Also without a connection: then whatever is sent waits for it. */
   opened(): EventChannel | null;
-  /** Connects at once instead of waiting for the next attempt. */
+  /** Connects unless an attempt is under way already. */
   reconnectNow(): void;
   /** Settles once there is a connection, or fails with the sentence to show. */
   waitForSocket(signal?: AbortSignal): Promise<void>;
@@ -32,7 +33,7 @@ export interface ChannelEvents {
 }
 
 export function createChannel(
-  { server, clock, connect }: Environment,
+  { server, clock, connect: openChannel }: Environment,
   getPolicy: () => LayoutPolicy,
   events: ChannelEvents,
 ): Channel {
@@ -42,19 +43,31 @@ export function createChannel(
     for (const settle of [...waiting]) settle(failure);
   };
 
+  /** While an attempt runs, a second one would send a second greeting, for which the server cuts the connection. */
+  const connect = () => {
+    if (current && !current.active) current.connect();
+  };
+
   const listen = (channel: EventChannel) => {
+    let pause = RECONNECT_AFTER_MS;
+    // After a break the client returns by itself, but not when the server has refused it or ended the connection.
+    const returnLater = () => {
+      clock.after(pause, () => current === channel && connect());
+      pause = Math.min(pause * 2, LONGEST_PAUSE_MS);
+    };
+
     channel.on('connect', () => {
+      pause = RECONNECT_AFTER_MS;
       events.onConnect(channel);
       settleWaiting();
     });
     channel.on('disconnect', (reason) => {
       events.onDisconnect();
-      // After a break the client returns by itself, but not when the server has ended the connection.
-      if (reason === 'io server disconnect')
-        clock.after(RECONNECT_AFTER_MS, () => current === channel && channel.connect());
+      if (reason === 'io server disconnect') returnLater();
     });
     channel.on('connect_error', ({ message }) => {
       if (REFUSED_TOKEN.test(message)) events.onRefused();
+      else if (!channel.active) returnLater();
     });
     channel.onAny(events.onEvent);
   };
@@ -72,7 +85,7 @@ export function createChannel(
   return {
     open: (user) => {
       close();
-      const channel = connect(server.getServerUrl() || '/');
+      const channel = openChannel(server.getServerUrl() || '/');
       current = channel;
       listen(channel);
       events.onOpen(channel, user);
@@ -83,9 +96,7 @@ export function createChannel(
     },
     connected: () => (current?.connected ? current : null),
     opened: () => current,
-    reconnectNow: () => {
-      if (current && !current.connected) current.connect();
-    },
+    reconnectNow: connect,
     waitForSocket: (signal) =>
       new Promise((resolve, reject) => {
         const { texts } = getPolicy();
@@ -104,7 +115,7 @@ export function createChannel(
         const cancelTimeout = clock.after(CONNECTION_WAIT_MS, () => settle(new Unreachable(texts.connectionLost)));
         waiting.add(settle);
         signal?.addEventListener('abort', abort);
-        current.connect();
+        connect();
       }),
   };
 }

@@ -1,0 +1,65 @@
+import { io } from 'socket.io-client';
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
+import { type Device, register } from '../../server/testing/testPerson';
+import { startTestServer, type TestServer } from '../../server/testing/testServer';
+import { createChannel } from '../../src/core/session/channel';
+import { openEventChannel } from '../../src/core/session/eventChannel';
+import { compact } from '../../src/core/session/layoutPolicy';
+import { type Line, openLine } from '../testing/line/line';
+import { createDevice } from '../testing/session/device';
+
+let server: TestServer;
+let anna: Device;
+
+beforeAll(async () => {
+  server = await startTestServer();
+  anna = await register(server, 'anna');
+});
+afterAll(async () => {
+  anna?.leave();
+  await server?.close();
+});
+
+async function openChannel(webSockets: Line['webSockets']) {
+  const line = await openLine(server, { webSockets });
+  // A person waits longer until an attempt counts as failed.
+  const channel = openEventChannel(io, line.url, () => anna.token, { timeout: 1000 });
+  onTestFinished(() => {
+    channel.disconnect();
+    line.close();
+  });
+  return { line, channel };
+}
+
+test.each(['refused', 'unanswered'] as const)('where WebSockets are %s, events go without', async (webSockets) => {
+  const { channel } = await openChannel(webSockets);
+  expect(await channel.timeout(20_000).emitWithAck('voice:leave')).toEqual({ ok: true });
+  expect(channel.io.engine.transport.name).toBe('polling');
+});
+
+test('a refusal that was a moment’s trouble leaves nobody without a WebSocket', async () => {
+  const { channel, line } = await openChannel('refused');
+  const { engine } = channel.io;
+  await new Promise((resolve) => engine.once('handshake', resolve));
+  expect(engine.transport.name).toBe('polling');
+  line.webSockets = 'pass';
+  await expect.poll(() => engine.transport.name).toBe('websocket');
+});
+
+test('asking for the connection while it opens doesn’t cost it', async () => {
+  const { environment, line } = await createDevice(server);
+  environment.server.setAuthToken(anna.token);
+  const [ignore, onDisconnect] = [() => undefined, vi.fn()];
+  const events = { onOpen: ignore, onClose: ignore, onConnect: ignore, onEvent: ignore, onRefused: ignore };
+  const channel = createChannel(environment, () => compact, { ...events, onDisconnect });
+  onTestFinished(() => {
+    channel.close();
+    line.close();
+  });
+  channel.open(anna.user);
+  await new Promise((resolve) => channel.opened()?.io.once('open', () => resolve(null)));
+  channel.reconnectNow();
+  await channel.waitForSocket();
+  await channel.opened()?.timeout(20_000).emitWithAck('voice:leave');
+  expect(onDisconnect).not.toHaveBeenCalled();
+});
