@@ -1,7 +1,15 @@
 import { readRecord, type UntrustedRecord } from '../../../protocol/untrusted';
 import { createAbortError, Failure, readReason, ServerRefusal, Unreachable, WebPageInstead } from '../failure';
+import { systemClock } from '../native/clock';
+import { watchSilence } from '../tools/watchSilence';
 
 export const TIME_LIMIT_MS = 12_000;
+/** `fetch` doesn't tell how much of a body has left, so the wait for an answer allows for such a line. */
+const SLOWEST_BYTES_PER_SECOND = 6 * 1024;
+/** A server that drips would otherwise be waited for without end. */
+const LEAST_PROGRESS_BYTES = 1024;
+/** Several times the longest list that our server gives out. */
+const MAX_ANSWER_LENGTH = 64 * 1024 * 1024;
 
 export interface TimedRequest extends Omit<RequestInit, 'body' | 'headers'> {
   /** Sent as JSON, unless it is a form. */
@@ -9,6 +17,7 @@ export interface TimedRequest extends Omit<RequestInit, 'body' | 'headers'> {
   headers?: Record<string, string>;
   /** A request that brings the token itself doesn't sign the person out when it is refused with 401. */
   token?: string;
+  /** How long nothing may come. What arrives steadily may take longer. */
   timeLimitMs?: number;
 }
 
@@ -24,8 +33,8 @@ export interface Answer {
 
 /** The answer to a request, whatever its status. Throws `Unreachable` when none arrives in time. */
 export function fetchAnswer(send: typeof fetch, address: string, request: TimedRequest = {}): Promise<Answer> {
-  return fetchAndRead(send, address, request, async (response) =>
-    readAnswer(response.status, await readBody(response)),
+  return fetchAndRead(send, address, request, async (response, onBytes) =>
+    readAnswer(response.status, await readBody(response, onBytes)),
   );
 }
 
@@ -52,55 +61,69 @@ export function requireOk(answer: Answer, failure = `Ошибка сервера
 }
 
 /**
- * Sends a request and reads its answer, both within the time limit. A `Failure` of `read` stays as it is; anything else
- * that goes wrong is `Unreachable`.
+ * Sends a request and reads its answer, and gives up when nothing comes for too long. `read` tells how many bytes have
+ * arrived with each piece. A `Failure` of it stays as it is; anything else that goes wrong is `Unreachable`.
  */
 export async function fetchAndRead<Result>(
   send: typeof fetch,
   address: string,
   { body, method = body ? 'POST' : 'GET', headers, token, timeLimitMs = TIME_LIMIT_MS, ...request }: TimedRequest,
-  read: (response: Response) => Promise<Result>,
+  read: (response: Response, onBytes: (count: number) => void) => Promise<Result>,
 ): Promise<Result> {
   const isJson = body && !(body instanceof FormData);
-  const limit = new AbortController();
-  const abort = () => limit.abort();
-  const timer = setTimeout(abort, timeLimitMs);
-  request.signal?.addEventListener('abort', abort);
-  if (request.signal?.aborted) abort();
+  const content = isJson ? JSON.stringify(body) : body;
+  const watch = watchSilence(systemClock, timeLimitMs, request.signal ?? undefined);
+  watch.touch((sizeOf(content) / SLOWEST_BYTES_PER_SECOND) * 1000);
+  let progress = 0;
+  const onBytes = (count: number) => {
+    progress += count;
+    if (progress < LEAST_PROGRESS_BYTES) return;
+    progress = 0;
+    watch.touch();
+  };
   try {
     const response = await send(address, {
       ...request,
       method,
-      body: isJson ? JSON.stringify(body) : body,
+      body: content,
       headers: {
         ...headers,
         ...(token && { Authorization: `Bearer ${token}` }),
         ...(isJson && { 'Content-Type': 'application/json' }),
       },
-      signal: limit.signal,
+      signal: watch.signal,
     });
-    return await read(response);
+    watch.touch();
+    return await read(response, onBytes);
   } catch (error) {
     if (request.signal?.aborted) throw createAbortError();
     if (error instanceof Failure) throw error;
     // The platform's own message differs by browser and is not meant for people.
-    throw limit.signal.aborted
+    throw watch.hasTimedOut()
       ? new Unreachable(`Таймаут соединения с сервером (${Math.round(timeLimitMs / 1000)} сек). Проверьте соединение.`)
       : new Unreachable();
   } finally {
-    clearTimeout(timer);
-    request.signal?.removeEventListener('abort', abort);
+    watch.end();
   }
 }
 
+function sizeOf(content: string | FormData | undefined): number {
+  if (!(content instanceof FormData)) return content?.length ?? 0;
+  return [...content.values()].reduce((sum, part) => sum + (part instanceof Blob ? part.size : part.length), 0);
+}
+
 /** Like `response.text()`, but it decodes while the rest arrives: a page of long messages has megabytes. */
-async function readBody(response: Response): Promise<string> {
+async function readBody(response: Response, onBytes: (count: number) => void): Promise<string> {
   if (!response.body) return response.text();
   const reader = response.body.getReader();
   const decoder = new TextDecoder();
   let text = '';
   for (let piece = await reader.read(); !piece.done; piece = await reader.read()) {
     text += decoder.decode(piece.value, { stream: true });
+    onBytes(piece.value.length);
+    if (text.length <= MAX_ANSWER_LENGTH) continue;
+    reader.cancel().catch(() => {});
+    throw new Error('The answer is too long');
   }
   return text + decoder.decode();
 }

@@ -3,6 +3,7 @@ import type { AddressInfo } from 'node:net';
 import { afterEach, describe, expect, it, vi } from 'vitest';
 import { type ServerRefusal, Unreachable } from '../failure';
 import { createMemoryStorage } from '../native/testing/memoryStorage';
+import { wait } from '../tools/wait';
 import { completeServerAddress, createServerAccess, findHomeServer } from './serverAccess';
 
 const home = 'https://qel.example';
@@ -25,6 +26,23 @@ function recorded({ status = 200, stored = {} }: { status?: number; stored?: Rec
     },
   });
   return { access, sent };
+}
+
+/** An answer that comes piece by piece, until there is none. */
+function accessToPieces(next: () => Promise<Uint8Array | string | undefined>) {
+  const fetch: typeof globalThis.fetch = async (_, init) => {
+    const body = new ReadableStream({
+      start: (stream) => init?.signal?.addEventListener('abort', () => stream.error(new Error('aborted'))),
+      async pull(stream) {
+        const piece = await next();
+        if (init?.signal?.aborted) return;
+        if (piece) stream.enqueue(typeof piece === 'string' ? new TextEncoder().encode(piece) : piece);
+        else stream.close();
+      },
+    });
+    return new Response(body);
+  };
+  return createServerAccess({ storage: createMemoryStorage(), homeUrl: home, fetch });
 }
 
 async function listen(answer: RequestListener): Promise<string> {
@@ -170,6 +188,35 @@ describe('apiFetch', () => {
     await vi.advanceTimersByTimeAsync(12_000);
     await answer;
   });
+
+  it.each([
+    ['waits for an answer as long as it arrives', 2000, 120_000, { text: 'a'.repeat(19_989) }],
+    [
+      'gives up on a server that only drips',
+      1,
+      12_000,
+      'Таймаут соединения с сервером (12 сек). Проверьте соединение.',
+    ],
+  ])('%s', async (_, pieceLength, ms, outcome) => {
+    vi.useFakeTimers();
+    // Whole pieces: what is left over would be too little to wait another time for the end.
+    let text = `{"text":"${'a'.repeat(19_989)}"}`;
+    const access = accessToPieces(async () => {
+      await wait(9000);
+      const piece = text.slice(0, pieceLength);
+      text = text.slice(pieceLength);
+      return piece;
+    });
+    const answer = access.apiFetch('/api/rooms').catch((error) => error.message);
+    await vi.advanceTimersByTimeAsync(ms);
+    expect(await answer).toEqual(outcome);
+  });
+
+  it('takes no endless answer', async () => {
+    const piece = ' '.repeat(1024 * 1024);
+    const access = accessToPieces(async () => piece);
+    await expect(access.apiFetch('/api/rooms')).rejects.toBeInstanceOf(Unreachable);
+  });
 });
 
 describe('changing the server', () => {
@@ -260,13 +307,6 @@ describe('a request that is answered after its session has ended', () => {
 
 it('reads an answer whose pieces end in the middle of a letter', async () => {
   const pieces = [...new TextEncoder().encode('{"text":"Привет 👋"}')].map((byte) => Uint8Array.of(byte));
-  const body = new ReadableStream({
-    start: (stream) => {
-      for (const piece of pieces) stream.enqueue(piece);
-      stream.close();
-    },
-  });
-  const fetch = async () => new Response(body);
-  const access = createServerAccess({ storage: createMemoryStorage({}), homeUrl: home, fetch });
+  const access = accessToPieces(async () => pieces.shift());
   expect(await access.apiFetch('/api/rooms')).toEqual({ text: 'Привет 👋' });
 });

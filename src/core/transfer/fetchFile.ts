@@ -2,6 +2,7 @@ import { Failure, WebPageInstead } from '../failure';
 import { fetchAndRead, isWebPage, type TimedRequest } from '../server/fetchAnswer';
 import { TIME_LIMITS_MS } from '../server/requests';
 import { readWithinLimit } from './readWithinLimit';
+import { MAX_SILENCE_MS } from './watchedConnection';
 
 export interface FileRequest extends TimedRequest {
   /** Whatever loads without a tap needs it. */
@@ -15,11 +16,13 @@ export interface FileRequest extends TimedRequest {
 /** An unencrypted file: a sticker, a picture or a sound. Also takes the address of a file that is here already. */
 export function fetchFile(send: typeof fetch, address: string, request: FileRequest = {}): Promise<Blob> {
   const { maxBytes, fileName = '', failure, ...sent } = request;
-  const mayBePage = /^(blob|data):/.test(address) || /\.x?html?$/i.test(fileName);
-  return fetchAndRead(send, address, { timeLimitMs: TIME_LIMITS_MS.transfer, ...sent }, async (received) => {
+  const isHere = /^(blob|data):/.test(address);
+  const mayBePage = isHere || /\.x?html?$/i.test(fileName);
+  const timeLimitMs = isHere ? TIME_LIMITS_MS.transfer : MAX_SILENCE_MS;
+  return fetchAndRead(send, address, { timeLimitMs, ...sent }, async (received, onBytes) => {
     const response = mayBePage ? received : await refuseWebPage(received);
     if (!response.ok) throw new Failure(failure ?? `Не удалось загрузить файл (HTTP ${response.status})`);
-    const file = await readFile(response, maxBytes);
+    const file = isHere && maxBytes === undefined ? await response.blob() : await readFile(response, onBytes, maxBytes);
     if (!file) throw new Failure(failure ?? 'Не удалось загрузить файл');
     return file;
   });
@@ -54,8 +57,8 @@ async function readFirstCharacter(copy: ReadableStream<Uint8Array>): Promise<str
   }
 }
 
-function readFile(response: Response, maxBytes?: number): Promise<Blob | null> {
+function readFile(response: Response, onBytes: (count: number) => void, maxBytes?: number): Promise<Blob | null> {
   const { body, headers } = response;
-  if (maxBytes === undefined || !body) return response.blob();
-  return readWithinLimit(body, maxBytes, headers.get('Content-Type') ?? '');
+  if (!body) return response.blob();
+  return readWithinLimit(body, maxBytes ?? Number.POSITIVE_INFINITY, headers.get('Content-Type') ?? '', onBytes);
 }

@@ -35,8 +35,8 @@ export const sendXhrOnce: SendOnce = ({ method, url, headers, body, signal, onUp
       connection.touch();
       onUploadProgress?.(lengthComputable && total > 0 ? loaded / total : 0);
     };
-    request.upload.onload = connection.touch;
-    request.onprogress = connection.touch;
+    request.upload.onload = () => connection.touch();
+    request.onprogress = () => connection.touch();
     request.onerror = () => reject(connection.explain(NETWORK_FAILURE));
     request.onabort = () => reject(connection.explain('Соединение прервано при передаче файла'));
     request.onloadend = () => {

@@ -1,8 +1,9 @@
 import { createAbortError, Failure, Unreachable } from '../failure';
 import type { Clock } from '../platform';
+import { type SilenceWatch, watchSilence } from '../tools/watchSilence';
 
-/** How long a connection may be silent. */
-const INACTIVITY_TIMEOUT_MS = 45_000;
+/** How long the transfer of a file may stand still. */
+export const MAX_SILENCE_MS = 45_000;
 
 /** A transient failure in which the server did answer. As after an `Unreachable`, a retry may help. */
 export class RetryableTransferError extends Failure {
@@ -14,43 +15,18 @@ export function createCancelError(): Error {
 }
 
 /** One request under watch: its signal fires when the user cancels, or when nothing moves for too long. */
-export interface WatchedConnection {
-  readonly signal: AbortSignal;
-  /** Something moved. */
-  touch(): void;
+export interface WatchedConnection extends SilenceWatch {
   /** What the end of the request without an answer means; `text` is for when the connection broke. */
   explain(text: string): Error;
-  /** To be called in every case, so that nothing acts on a finished request. */
-  end(): void;
 }
 
 export function watchConnection(clock: Clock, signal?: AbortSignal): WatchedConnection {
-  const controller = new AbortController();
-  let isSilent = false;
-  const abort = () => controller.abort();
-  const watch = () =>
-    clock.after(INACTIVITY_TIMEOUT_MS, () => {
-      isSilent = true;
-      abort();
-    });
-
-  let stopWatching = watch();
-  signal?.addEventListener('abort', abort);
-  if (signal?.aborted) abort();
-
+  const watch = watchSilence(clock, MAX_SILENCE_MS, signal);
   return {
-    signal: controller.signal,
-    touch() {
-      stopWatching();
-      stopWatching = watch();
-    },
+    ...watch,
     explain(text) {
       if (signal?.aborted) return createCancelError();
-      return new Unreachable(isSilent ? 'Превышено время ожидания ответа от сервера' : text);
-    },
-    end() {
-      stopWatching();
-      signal?.removeEventListener('abort', abort);
+      return new Unreachable(watch.hasTimedOut() ? 'Превышено время ожидания ответа от сервера' : text);
     },
   };
 }

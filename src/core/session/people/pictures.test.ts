@@ -22,7 +22,7 @@ test('an upload without an answer fails, a large one later than a small one', as
 
   await vi.advanceTimersByTimeAsync(60_000);
   expect([small.mock.calls, large.mock.calls]).toEqual([[[expect.any(Unreachable)]], []]);
-  await vi.advanceTimersByTimeAsync(120_000);
+  await vi.advanceTimersByTimeAsync(400_000);
   expect(large).toHaveBeenCalled();
 });
 

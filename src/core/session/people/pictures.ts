@@ -1,9 +1,7 @@
 import { fetchAnswer, requireOk } from '../../server/fetchAnswer';
 import type { ServerAccess } from '../../server/serverAccess';
 
-/** `fetch` reports no upload progress, so the time limit grows with the size. */
-const BASE_TIME_LIMIT_MS = 45_000;
-const SLOWEST_BYTES_PER_SECOND = 16 * 1024;
+const TIME_LIMIT_MS = 45_000;
 
 const EXTENSIONS: Partial<Record<string, string>> = {
   'image/gif': 'gif',
@@ -25,11 +23,9 @@ export function uploadPicture<Answer extends object>(
   form: FormData | null,
   failure: string,
 ): Promise<Answer> {
-  const bytes = [...(form?.values() ?? [])].reduce((sum, part) => sum + (part instanceof Blob ? part.size : 0), 0);
-  const timeLimitMs = BASE_TIME_LIMIT_MS + (bytes / SLOWEST_BYTES_PER_SECOND) * 1000;
-  const request = form ? { body: form, timeLimitMs } : { method: 'DELETE', timeLimitMs };
+  const request = form ? { body: form } : { method: 'DELETE' };
   return server.withinSession(async () => {
-    const answer = await fetchAnswer(server.fetch, path, request);
+    const answer = await fetchAnswer(server.fetch, path, { ...request, timeLimitMs: TIME_LIMIT_MS });
     return (requireOk(answer, `${failure} (${answer.status})`) ?? {}) as Answer;
   });
 }
