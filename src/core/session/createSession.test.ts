@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { PollUpdated } from '../../../protocol/events';
 import type { OwnUser, PollData, Room, WireMessage, WireRoom } from '../../../protocol/records';
 import { createSession } from './createSession';
@@ -78,6 +78,15 @@ it('whoever falls silent in the middle of a word stops typing after six seconds'
   expect(state().typing.group).toHaveLength(1);
   place.clock.pass(1000);
   expect(state().typing).toEqual({});
+});
+
+it('a room that was left takes no more of a slow line', async () => {
+  const requests = vi.spyOn(place.environment.server, 'apiFetch');
+  session.setOpenRoom('group');
+  const signal = requests.mock.lastCall?.[3];
+  expect(signal?.aborted).toBe(false);
+  session.setOpenRoom(null);
+  expect(signal?.aborted).toBe(true);
 });
 
 it('a page shows its messages, whatever else stands among them', async () => {

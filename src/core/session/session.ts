@@ -129,7 +129,7 @@ export interface Session {
   loadOlderMessages(): Promise<void>;
   loadMessages(
     roomId: string,
-    page?: { limit?: number; before?: number; beforeId?: string },
+    page?: { limit?: number; before?: number; beforeId?: string; signal?: AbortSignal },
   ): Promise<{ messages: Message[]; hasMore: boolean }>;
   fetchSingleMessage(roomId: string, messageId: string): Promise<Message | null>;
   /** For deletions that may have been missed. True only when the server says so: silence is no deletion. */

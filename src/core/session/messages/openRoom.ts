@@ -40,18 +40,26 @@ export function createOpenRoomActions(core: SessionCore): OpenRoomActions {
   /** Rooms whose read receipts are throttled, and whether one more is owed when the throttle ends. */
   const owedReceipts = new Map<string, boolean>();
   const newestPages = createLatest();
+  /** Its pages end with it: on a slow line they would hold up those of the next room. */
+  let visit = new AbortController();
   /** All messages of this room are to be read again: it may have new keys. */
   let outdatedRoomId: string | null = null;
 
   const patchOpen = (roomId: string, patch: (open: OpenRoom) => OpenRoom) =>
     store.setState(({ open }) => (open?.roomId === roomId ? { open: patch(open) } : {}));
 
-  const loadMessages: Session['loadMessages'] = async (roomId, { limit = PAGE_SIZE, before, beforeId } = {}) => {
+  const loadMessages: Session['loadMessages'] = async (
+    roomId,
+    { limit = PAGE_SIZE, before, beforeId, signal } = {},
+  ) => {
     const query = new URLSearchParams({ limit: String(limit) });
     if (before !== undefined) query.set('before', String(before));
     if (beforeId) query.set('beforeId', beforeId);
     const answer = await environment.server.apiFetch<{ messages?: WireMessage[]; hasMore?: boolean }>(
       `/api/rooms/${encodeURIComponent(roomId)}/messages?${query}`,
+      undefined,
+      'GET',
+      signal,
     );
     // Without the list, an answer would look like an empty chat.
     if (!Array.isArray(answer.messages)) throw new Failure('Не удалось загрузить сообщения');
@@ -136,7 +144,7 @@ export function createOpenRoomActions(core: SessionCore): OpenRoomActions {
   const closeGap = async (open: OpenRoom, page: Page): Promise<Page> => {
     const [first] = page.messages;
     if (open.messages.length <= PAGE_SIZE || !first || !page.hasMore || reachesBack(open, page)) return page;
-    const place = { before: first.createdAt, beforeId: first.id };
+    const place = { before: first.createdAt, beforeId: first.id, signal: visit.signal };
     const older = await Promise.race([
       loadMessages(open.roomId, { limit: MAX_PAGE_SIZE, ...place }).catch(() => null),
       new Promise<null>((resolve) => environment.clock.after(GAP_PATIENCE_MS, () => resolve(null))),
@@ -152,7 +160,7 @@ export function createOpenRoomActions(core: SessionCore): OpenRoomActions {
     const replacesAll = outdatedRoomId === roomId;
     const limit = replacesAll ? Math.min(Math.max(messages.length, PAGE_SIZE), MAX_PAGE_SIZE) : PAGE_SIZE;
     const load = async () => {
-      const page = await loadMessages(roomId, { limit });
+      const page = await loadMessages(roomId, { limit, signal: visit.signal });
       return replacesAll ? page : closeGap(open, page);
     };
     const merge = (current: OpenRoom, page: Page) => {
@@ -185,6 +193,8 @@ export function createOpenRoomActions(core: SessionCore): OpenRoomActions {
       const { open } = store.getState();
       if ((open?.roomId ?? null) === roomId) return;
       flushReceipts();
+      visit.abort();
+      visit = new AbortController();
       if (!roomId) return store.setState({ open: null });
       store.setState({ open: { roomId, messages: [], phase: 'loading', hasMore: false, loadingOlder: false } });
       channel.connected()?.emit('room:join_socket', { roomId });
@@ -220,7 +230,7 @@ export function createOpenRoomActions(core: SessionCore): OpenRoomActions {
       try {
         await loadPage(
           roomId,
-          () => loadMessages(roomId, { before: oldest.createdAt, beforeId: oldest.id }),
+          () => loadMessages(roomId, { before: oldest.createdAt, beforeId: oldest.id, signal: visit.signal }),
           // Meanwhile the list may have been replaced, and the page would leave a gap.
           (current, page) => (current.messages[0]?.id === oldest.id ? mergeOlderPage(current, page) : current),
         );
