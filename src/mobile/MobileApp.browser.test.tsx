@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { page } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import type { OwnUser, Room } from '../../protocol/records';
 import type { Environment } from '../core/session/environment';
@@ -29,10 +29,12 @@ test('the chat that the shell asks for, and the question about notifications, wa
     </SessionProvider>,
   );
   expect(window).toHaveProperty('__qelMobileMounted', true);
+  await userEvent.click(document.body);
   expect(requestPermission).not.toHaveBeenCalled();
   window.dispatchEvent(new CustomEvent('qel:open_room', { detail: { roomId: 'hike' } }));
   session.store.setState({ user: { id: 'me' } as OwnUser });
   session.store.setState({ rooms: [{ id: 'hike', type: 'text' } as Room] });
   await expect.element(page.getByText('Открыт: hike')).toBeVisible();
+  await userEvent.click(document.body);
   expect(requestPermission).toHaveBeenCalledOnce();
 });

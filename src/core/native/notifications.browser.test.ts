@@ -29,6 +29,7 @@ beforeEach(async () => {
   await page.viewport(1280, 800);
   shown.length = 0;
   PageNotification.permission = 'granted';
+  PageNotification.requestPermission.mockClear();
   vi.stubGlobal('Notification', PageNotification);
   vi.spyOn(window, 'focus').mockReturnValue();
   showNotification.mockReset().mockResolvedValue({ ok: true });
@@ -122,12 +123,13 @@ it('obeys the switch on desktops, which phones and narrow windows ignore', async
   expect([showNotification.mock.calls.length, flashFrame.mock.calls.length, shown.length]).toEqual([0, 0, 1]);
 });
 
-it('asks on a desktop at the first gesture, and once', async () => {
+it.each([1280, 390])('asks in a window of %d px at the first gesture, and once', async (width) => {
+  await page.viewport(width, 800);
   PageNotification.permission = 'default';
   const { initNotifications } = await load();
   await initNotifications();
   expect(PageNotification.requestPermission).not.toHaveBeenCalled();
-  window.dispatchEvent(new PointerEvent('pointerdown'));
+  window.dispatchEvent(new PointerEvent('pointerup'));
   window.dispatchEvent(new KeyboardEvent('keydown'));
   expect(PageNotification.requestPermission).toHaveBeenCalledOnce();
 });

@@ -10,6 +10,7 @@ import {
 import { type DesktopNotification, getDesktopBridge, triggerDesktopFlashFrame } from './desktopBridge';
 import { chooseNotificationIcon } from './notificationIcon';
 import { playNotificationSound } from './notificationSound';
+import { listenForWorkerClicks, showThroughWorker } from './notificationWorker';
 import { isNative } from './shell';
 import { browserStorage } from './storage';
 
@@ -34,7 +35,7 @@ const desktopSwitch = storedValue({
 
 const unannouncedCalls = createListeners<string>();
 
-/** Gives the room of each call that the system may not announce: the page has to do it. Returns the unsubscribe. */
+/** Gives the room of each call that the system does not announce well enough: the page has to do it. Returns the unsubscribe. */
 export const onUnannouncedCall = unannouncedCalls.add;
 
 let onNotificationClickCallback: ClickCallback | null = null;
@@ -51,7 +52,8 @@ export async function initNotifications(onClick?: ClickCallback): Promise<void> 
 /** The part of the set-up that asks the person nothing, so it may run before signing in. */
 export async function listenForNotificationClicks(onClick?: ClickCallback): Promise<void> {
   if (onClick) onNotificationClickCallback = onClick;
-  if (isListening) return;
+  // A click that has opened this page is told at once, and would be lost without the callback.
+  if (isListening || !onNotificationClickCallback) return;
   isListening = true;
 
   if (isNative) return setUpAndroidNotifications(openFromNotification);
@@ -60,6 +62,7 @@ export async function listenForNotificationClicks(onClick?: ClickCallback): Prom
     void triggerDesktopFlashFrame(false);
     openFromNotification(clicked?.roomId, clicked?.type);
   });
+  listenForWorkerClicks(openFromNotification);
 }
 
 async function askForPermissionOnce(): Promise<void> {
@@ -67,9 +70,12 @@ async function askForPermissionOnce(): Promise<void> {
   hasAsked = true;
 
   if (isNative) return ensureAndroidPermission();
-  if (pagePermission() !== 'default') return;
-  if (isMobileDevice()) await askForPagePermission();
-  else if (isDesktopNotifEnabled()) askAtFirstGesture();
+  if (pagePermission() === 'default') askAtFirstGesture();
+}
+
+/** Whether there are notifications that a person could allow. The browser of an iPhone has none. */
+export function hasNotifications(): boolean {
+  return isNative || getDesktopBridge() !== null || pagePermission() !== 'unsupported';
 }
 
 /** Whether notifications can be shown, after asking the person if need be. */
@@ -82,13 +88,17 @@ export async function requestNotificationPermission(): Promise<boolean> {
   return pagePermission() === 'granted' || bridge !== null;
 }
 
-/** Never fails: what it announces has already happened. */
-export async function showPushNotification(request: NotificationRequest): Promise<void> {
+/** Whether the system shows it. Never fails: what it announces has already happened. */
+export async function showPushNotification(request: NotificationRequest): Promise<boolean> {
   const isShown = await announce(request);
-  if (!isShown && request.type === 'call' && request.roomId) unannouncedCalls.emit(request.roomId);
+  if (!isShown) announceOnPage(request);
+  return isShown;
 }
 
-/** Whether the system shows it. */
+function announceOnPage({ type, roomId }: NotificationRequest): void {
+  if (type === 'call' && roomId) unannouncedCalls.emit(roomId);
+}
+
 async function announce(request: NotificationRequest): Promise<boolean> {
   const isMobile = isMobileDevice();
   if (!isMobile && !isDesktopNotifEnabled()) return false;
@@ -118,13 +128,11 @@ async function showInDesktopShell(notification: DesktopNotification): Promise<bo
   }
 }
 
-function showPageNotification({ title, body, type, roomId }: NotificationRequest, icon: string): boolean {
+async function showPageNotification(request: NotificationRequest, icon: string): Promise<boolean> {
+  const { title, body, type, roomId } = request;
+  const options = { body, icon, tag: roomId || `qel_${type ?? 'msg'}` };
   try {
-    const shown = new Notification(title, {
-      body,
-      icon,
-      tag: roomId || `qel_${type ?? 'msg'}`,
-    });
+    const shown = new Notification(title, options);
     shown.onclick = () => {
       window.focus();
       void triggerDesktopFlashFrame(false);
@@ -132,8 +140,10 @@ function showPageNotification({ title, body, type, roomId }: NotificationRequest
     };
     return true;
   } catch {
-    // Some phone browsers offer notifications and refuse each one.
-    return false;
+    const isShown = await showThroughWorker(title, options, { roomId: roomId ?? '', type: type ?? '' });
+    // A phone only adds it to its list, where a call is easily missed.
+    if (isShown) announceOnPage(request);
+    return isShown;
   }
 }
 
@@ -155,14 +165,15 @@ async function askForPagePermission(): Promise<void> {
   }
 }
 
-/** Browsers let a page ask only after the person has done something on it. */
+/** Browsers let a page ask only after the person has done something on it. A touch counts once it has ended. */
 function askAtFirstGesture(): void {
   const ask = () => {
-    window.removeEventListener('pointerdown', ask);
+    window.removeEventListener('pointerup', ask);
     window.removeEventListener('keydown', ask);
-    if (isDesktopNotifEnabled() && pagePermission() === 'default') void askForPagePermission();
+    const isWanted = isMobileDevice() || isDesktopNotifEnabled();
+    if (isWanted && pagePermission() === 'default') void askForPagePermission();
   };
-  window.addEventListener('pointerdown', ask);
+  window.addEventListener('pointerup', ask);
   window.addEventListener('keydown', ask);
 }
 

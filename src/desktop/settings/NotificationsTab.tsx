@@ -4,21 +4,21 @@ import {
   isDesktopNotifEnabled,
   requestNotificationPermission,
   setDesktopNotifEnabled,
-  showPushNotification,
 } from '../../core/native/notifications';
+import { sendTestNotification, showRefusal } from '../../settings/notifications/testNotification';
 import { Switch } from '../../widgets/fields/Switch';
 import { Button } from '../../widgets/kit/Button';
 import { showNotice } from '../../widgets/notices/notices';
 import { SettingsGroup, SettingsRow } from './SettingsRow';
 
 const SWITCH_LABEL = 'Уведомления на рабочем столе';
+const REFUSED = 'Разрешение на системные уведомления заблокировано в браузере';
 
 export function NotificationsTab() {
   const [isOn, setOn] = useState(isDesktopNotifEnabled);
 
   const toggleDesktopNotifications = async (turnsOn: boolean) => {
-    if (turnsOn && !(await requestNotificationPermission()))
-      return showNotice('Разрешение на системные уведомления заблокировано в браузере', 'error');
+    if (turnsOn && !(await requestNotificationPermission())) return showRefusal(REFUSED);
     setDesktopNotifEnabled(turnsOn);
     // Notifications follow the stored value, and a full storage keeps the old one.
     if (isDesktopNotifEnabled() !== turnsOn) return showNotice('Не удалось сохранить настройку', 'error');
@@ -27,14 +27,13 @@ export function NotificationsTab() {
     else showNotice('Уведомления отключены');
   };
 
-  const sendTestNotification = () => {
+  const test = () => {
     if (!isOn) return showNotice('Сначала включите системные уведомления');
-    void showPushNotification({
-      title: 'QEL Private Messenger',
+    void sendTestNotification({
       body: 'Тестовое уведомление работает корректно!',
-      type: 'message',
+      shown: 'Тестовое уведомление отправлено',
+      refused: REFUSED,
     });
-    showNotice('Тестовое уведомление отправлено', 'success');
   };
 
   return (
@@ -64,7 +63,7 @@ export function NotificationsTab() {
           title="Проверка работы уведомлений"
           hint="Отправит тестовое уведомление, чтобы убедиться, что система не блокирует оповещения"
         >
-          <Button size="small" data-qel-test-notif-btn="true" onClick={sendTestNotification}>
+          <Button size="small" data-qel-test-notif-btn="true" onClick={test}>
             Тестовое уведомление
           </Button>
         </SettingsRow>

@@ -68,6 +68,8 @@ test('notifications are switched on only with the permission, and tested only wh
   await button('Оформление и темы').click();
   await tab('Уведомления').click();
 
+  await button('Тестовое уведомление').click();
+  await expectNotice('Разрешение на системные уведомления заблокировано в браузере', 'error');
   await toggle.click();
   await expectNotice('Уведомления отключены', 'info');
   await button('Тестовое уведомление').click();

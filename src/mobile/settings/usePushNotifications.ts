@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react';
 import { onNativeAppResume } from '../../core/native/foreground';
 import { haptic } from '../../core/native/haptic';
-import { requestNotificationPermission, showPushNotification } from '../../core/native/notifications';
 import { nativeEnsurePushService, nativeGetPushStatus, type PushStatus } from '../../core/native/pushService';
+import { sendTestNotification } from '../../settings/notifications/testNotification';
 import { showNotice } from '../../widgets/notices/notices';
 
 /** Notifications of this device. Only the Android shell reports a status. */
@@ -25,15 +25,12 @@ export function usePushNotifications() {
     status,
     sendTestNotification: async () => {
       haptic();
-      const isAllowed = await requestNotificationPermission();
-      await ensureService();
-      if (!isAllowed) return showNotice('Разрешите уведомления в настройках телефона');
-      void showPushNotification({
-        title: 'QEL Private Messenger',
+      await sendTestNotification({
         body: '🔔 Тестовое пуш-уведомление успешно работает!',
-        type: 'message',
+        shown: 'Пуш-уведомления включены',
+        refused: 'Разрешите уведомления в настройках телефона',
       });
-      showNotice('Пуш-уведомления включены', 'success');
+      await ensureService();
     },
     restartService: async () => {
       haptic();

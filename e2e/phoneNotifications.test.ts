@@ -1,0 +1,98 @@
+import type { Page } from 'playwright';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { message, openSettings } from './testing/compact';
+import { button, seesToast } from './testing/page';
+import { openTown, signIn, type Town } from './testing/people';
+import { befriend, type Person, register } from './testing/session/person';
+
+let town: Town;
+let anna: Page;
+let boris: Person;
+let roomId: string;
+
+beforeAll(async () => {
+  town = await openTown();
+  const [reader, writer] = await Promise.all([register(town.server, 'anna'), register(town.server, 'boris')]);
+  await befriend(writer, reader);
+  boris = writer;
+  roomId = (await boris.session.openDM(reader.id)).id;
+  reader.close();
+  anna = await town.phone();
+  await anna.context().grantPermissions(['notifications']);
+  await signIn(anna, 'anna', 'correct horse');
+});
+afterAll(async () => {
+  boris?.close();
+  await town?.close();
+});
+
+/** As browsers on phones do. */
+const refuseFromPages = () =>
+  anna.evaluate(() => {
+    const construct = () => {
+      throw new TypeError('Illegal constructor');
+    };
+    window.Notification = new Proxy(Notification, { construct });
+  });
+
+const shown = () =>
+  anna.evaluate(async () => {
+    const registration = await navigator.serviceWorker.getRegistration();
+    return (await registration?.getNotifications())?.map(({ title, body }) => `${title}: ${body}`).sort();
+  });
+
+/** Taps the notification of the chat. */
+const tap = () =>
+  anna
+    .context()
+    .serviceWorkers()[0]
+    ?.evaluate(
+      `registration.getNotifications({ tag: '${roomId}' }).then(([notification]) =>
+         void dispatchEvent(new NotificationEvent('notificationclick', { notification })))`,
+    );
+
+test('a phone shows notifications through a worker, and their tap opens the chat', async () => {
+  await refuseFromPages();
+  await openSettings(anna);
+  await button(anna, /^Пуш-уведомления/).tap();
+  await seesToast(anna, 'Пуш-уведомления включены');
+  await boris.session.sendText(roomId, 'Привет');
+  await boris.session.sendText(roomId, 'Ты тут?');
+  await expect
+    .poll(shown)
+    .toEqual(['QEL Private Messenger: 🔔 Тестовое пуш-уведомление успешно работает!', 'boris: Ты тут?']);
+  await tap();
+  await message(anna, 'Ты тут?').waitFor();
+  await expect.poll(shown).toHaveLength(1);
+});
+
+test('a tap after the page was closed opens a new one with the chat', async () => {
+  await button(anna, 'Назад').tap();
+  await boris.session.sendText(roomId, 'Ещё не спишь?');
+  await expect.poll(shown).toContain('boris: Ещё не спишь?');
+  const [worker] = anna.context().serviceWorkers();
+  await worker?.evaluate(`
+    clients.matchAll = async () => [];
+    clients.openWindow = async (address) => { self.opened = address; };
+  `);
+  await tap();
+  await expect.poll(() => worker?.evaluate('self.opened')).toContain(roomId);
+  await anna.goto('about:blank');
+  await anna.goto(String(await worker?.evaluate('self.opened')));
+  await message(anna, 'Ещё не спишь?').waitFor();
+  expect(new URL(anna.url()).hash).toBe('');
+});
+
+test('the test says so when a browser has no notifications, or shows none', async () => {
+  await button(anna, 'Назад').tap();
+  await refuseFromPages();
+  await openSettings(anna);
+  await anna.evaluate(() => {
+    ServiceWorkerRegistration.prototype.showNotification = () => Promise.reject(new TypeError('Blocked'));
+  });
+  await button(anna, /^Пуш-уведомления/).tap();
+  await seesToast(anna, 'Не удалось показать уведомление');
+  await anna.evaluate('delete window.Notification');
+  await button(anna, /^Пуш-уведомления/).tap();
+  await seesToast(anna, 'Этот браузер не показывает уведомлений');
+});

@@ -1,0 +1,16 @@
+// Browsers on phones show notifications only through a service worker. This one does nothing else: it keeps no copy of
+// the page, and no request passes through it.
+
+self.addEventListener('notificationclick', (event) => {
+  event.notification.close();
+  event.waitUntil(open(event.notification.data));
+});
+
+/** The page that is there opens what the notification is about. Without one, a new page finds it in its address. */
+async function open(subject) {
+  const windows = await self.clients.matchAll({ type: 'window', includeUncontrolled: true });
+  const page = windows.find(({ frameType }) => frameType === 'top-level');
+  if (!page) return self.clients.openWindow(`/#${new URLSearchParams(subject)}`);
+  page.postMessage(subject);
+  return page.focus();
+}

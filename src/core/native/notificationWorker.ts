@@ -1,0 +1,33 @@
+/** What a notification is about, for the page that its tap brings up. */
+interface Subject {
+  roomId: string;
+  type: string;
+}
+
+/** For browsers that refuse a page's own notifications, as most do on phones. Whether it is shown. */
+export async function showThroughWorker(
+  title: string,
+  options: NotificationOptions,
+  subject: Subject,
+): Promise<boolean> {
+  try {
+    await navigator.serviceWorker.register('/notifications.js');
+    const worker = await navigator.serviceWorker.ready;
+    await worker.showNotification(title, { ...options, data: subject });
+    return true;
+  } catch {
+    // Without a trusted certificate, for example, browsers run no service worker.
+    return false;
+  }
+}
+
+/** Also gives the notification whose tap has opened this page. */
+export function listenForWorkerClicks(onClick: (roomId: unknown, type: unknown) => void): void {
+  // Browsers have it only for pages that come over https, or from the same machine.
+  navigator.serviceWorker?.addEventListener('message', ({ data }) => onClick(data?.roomId, data?.type));
+
+  const subject = new URLSearchParams(location.hash.slice(1));
+  if (!subject.has('roomId')) return;
+  history.replaceState(history.state, '', location.pathname + location.search);
+  onClick(subject.get('roomId'), subject.get('type'));
+}
