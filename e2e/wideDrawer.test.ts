@@ -4,6 +4,7 @@ import type { Locator, Page } from 'playwright';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { administrationOf } from '../src/settings/developer/administration';
 import * as compact from './testing/compact';
+import { hasFocus, pressByKeys, walkTo } from './testing/keyboard';
 import { button, sees, seesToast } from './testing/page';
 import { openTown, type PageOnLine, register, signIn, type Town } from './testing/people';
 import { type Person, register as registerSession } from './testing/session/person';
@@ -25,21 +26,6 @@ const drawer = (page: Page) => page.getByRole('dialog', { name: /^Вложени
 const drawerTab = (page: Page, name: string) => drawer(page).getByRole('tab', { name, exact: true });
 const profile = (page: Page) => page.getByRole('dialog', { name: 'Профиль пользователя' });
 const question = (page: Page) => page.locator('[data-qel-confirm-dialog]');
-const hasFocus = (control: Locator) => control.evaluate((element) => element === document.activeElement);
-
-/** Presses a key until the control has the focus. */
-async function walkTo(control: Locator, key = 'Tab'): Promise<void> {
-  await control.waitFor();
-  for (let presses = 0; !(await hasFocus(control)); presses += 1) {
-    if (presses === 60) throw new Error(`${key} never reaches ${control}`);
-    await control.page().keyboard.press(key);
-  }
-}
-
-async function pressByKeys(control: Locator): Promise<void> {
-  await walkTo(control);
-  await control.page().keyboard.press('Enter');
-}
 
 async function chooseTab(page: Page, name: string): Promise<void> {
   await walkTo(drawer(page).getByRole('tab', { selected: true }));

@@ -77,7 +77,7 @@ export async function send(page: Page, text: string): Promise<void> {
 }
 
 /** Points at the message and presses a button of its action bar. */
-export async function chooseForMessage(page: Page, text: string, action: string): Promise<void> {
+export async function chooseForMessage(page: Page, text: string, action: string | RegExp): Promise<void> {
   await message(page, text).hover();
   await button(message(page, text).getByRole('toolbar'), action).click();
 }

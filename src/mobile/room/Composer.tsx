@@ -1,5 +1,5 @@
 import { ArrowUp, Check, Mic, Paperclip, Smile, Video } from 'lucide-react';
-import { type FormEvent, memo, useEffect, useState } from 'react';
+import { type FormEvent, memo, useEffect, useRef, useState } from 'react';
 import { useStore } from 'zustand';
 import type { Conversation } from '../../chat/conversation';
 import { JumpButton } from '../../chat/ui/bars/JumpButton';
@@ -9,6 +9,7 @@ import { ReplyOrEditBanner } from '../../chat/ui/composer/ReplyOrEditBanner';
 import { StagedFiles, type StagedFilesLook } from '../../chat/ui/composer/StagedFiles';
 import { UnsentNotes } from '../../chat/ui/composer/UnsentNotes';
 import { keepFocus } from '../../chat/ui/composer/useComposerField';
+import { useFieldFocus } from '../../chat/ui/composer/useFieldFocus';
 import { haptic } from '../../core/native/haptic';
 import { formatSize } from '../../widgets/format/size';
 import { classes } from '../../widgets/kit/classes';
@@ -49,10 +50,13 @@ export const Composer = memo(function Composer({ conversation, isDirect }: Compo
   const [isAttaching, setAttaching] = useState(false);
   const hasSubmit = edited !== null || canSubmit;
   const isSubmitJustGone = useJustReplaced(hasSubmit);
+  const area = useRef<HTMLFormElement>(null);
+  useFieldFocus(area);
   const closeEmojis = () => setEmojis(false);
   const EmojiGrid = useEmojiGrid(hasEmojis, closeEmojis);
   useDismissal(hasEmojis, closeEmojis);
   useEscapeHandler(edited !== null, composer.cancelEdit);
+  useEscapeHandler(isAnswering, () => composer.setReply(null));
   if (edited && hasEmojis) closeEmojis();
   // Its field brings up the keyboard. With the emojis beside it, no room would be left for what was found.
   useEffect(() => {
@@ -75,7 +79,7 @@ export const Composer = memo(function Composer({ conversation, isDirect }: Compo
   const submitLabel = edited ? 'Сохранить изменения' : sendLabel;
 
   return (
-    <form className={classes(css.composer, (edited || isAnswering) && css.answering)} onSubmit={submit}>
+    <form ref={area} className={classes(css.composer, (edited || isAnswering) && css.answering)} onSubmit={submit}>
       <JumpButton follow={follow} tooltip="Вниз" />
       <div className={css.island}>
         <StagedFiles conversation={conversation} look={TRAY} />

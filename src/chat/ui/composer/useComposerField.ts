@@ -35,6 +35,13 @@ export function useComposerField({ composer, transfers }: Conversation, placehol
     if (ref.current && !growsByItself) autosizeComposer(ref.current, text);
   }, [text]);
 
+  // Browsers put the caret before a text that a field begins with. A draft is continued at its end.
+  useLayoutEffect(() => {
+    const field = ref.current;
+    field?.setSelectionRange(field.value.length, field.value.length);
+    field?.scrollTo(0, field.scrollHeight);
+  }, []);
+
   const onComposerChange = (event: ChangeEvent<HTMLTextAreaElement>) => composer.setText(event.currentTarget.value);
   const submitOnEnter = (event: KeyboardEvent<HTMLTextAreaElement>) => {
     const breaksLine = uprightWidth(readLayoutFacts(false)) <= enterSendsAbovePx && !isCaption;

@@ -8,6 +8,7 @@ import { ReplyOrEditBanner } from '../../../chat/ui/composer/ReplyOrEditBanner';
 import { StagedFiles, type StagedFilesLook } from '../../../chat/ui/composer/StagedFiles';
 import { UnsentNotes } from '../../../chat/ui/composer/UnsentNotes';
 import { useComposerField } from '../../../chat/ui/composer/useComposerField';
+import { useFieldFocus } from '../../../chat/ui/composer/useFieldFocus';
 import { formatFileSize } from '../../../widgets/format/size';
 import { IconButton } from '../../../widgets/kit/IconButton';
 import { useEscapeHandler } from '../../../widgets/overlays/useEscapeHandler';
@@ -15,7 +16,6 @@ import { useSessionState } from '../../../widgets/session/SessionProvider';
 import { AllUploads } from './AllUploads';
 import css from './Composer.module.css';
 import { EmojiPopover } from './EmojiPopover';
-import { useFieldFocus } from './useFieldFocus';
 
 const TRAY = {
   direction: 'row',
