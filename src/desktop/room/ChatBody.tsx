@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import type { Message, Room } from '../../../protocol/records';
 import type { Conversation } from '../../chat/conversation';
+import { ArrivalStatus } from '../../chat/ui/ArrivalStatus';
 import { ForwardDialog, usePreloadDialogs } from '../../chat/ui/composer/dialogs';
 import { PhotoViewer } from '../../chat/ui/PhotoViewer';
 import { SaveStickerDialog } from '../../chat/ui/SaveStickerDialog';
@@ -15,6 +16,7 @@ export function ChatBody({ room, conversation }: { room: Room; conversation: Con
 
   return (
     <div className={css.body}>
+      <ArrivalStatus list={conversation.list} />
       <MessageList room={room} conversation={conversation} onForward={setForwarded} />
       <Composer conversation={conversation} hasPolls={room.type !== 'dm' && room.type !== 'saved'} />
       <PhotoViewer photos={conversation.photos} />

@@ -65,6 +65,7 @@ function Messages({ conversation, isDirect, onForward }: Omit<MessageListProps, 
       <div
         ref={follow.attach}
         role="log"
+        aria-live="off"
         aria-label="Сообщения"
         tabIndex={-1}
         className={css.scroller}

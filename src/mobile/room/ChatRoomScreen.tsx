@@ -1,4 +1,5 @@
 import { useCallback, useMemo, useState } from 'react';
+import { ArrivalStatus } from '../../chat/ui/ArrivalStatus';
 import { usePreloadDialogs } from '../../chat/ui/composer/dialogs';
 import { usePreloadStickerPacks } from '../../chat/ui/composer/EmojiAndStickers';
 import { PhotoViewer } from '../../chat/ui/PhotoViewer';
@@ -51,6 +52,7 @@ export function ChatRoomScreen({ roomId, onBack, onOpenDetails }: ChatRoomScreen
         <ChatHeader room={room} conversation={conversation} onBack={onBack} onOpenDetails={onOpenDetails} />
         <Banners conversation={conversation} />
       </div>
+      <ArrivalStatus list={conversation.list} />
       <RoomScreenContext value={screen}>
         <MessageList conversation={conversation} />
       </RoomScreenContext>

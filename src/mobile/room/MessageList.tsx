@@ -48,6 +48,7 @@ function Messages({ conversation }: { conversation: Conversation }) {
     <div
       ref={follow.attach}
       role="log"
+      aria-live="off"
       aria-label="Сообщения"
       // biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys choose a message
       tabIndex={0}
