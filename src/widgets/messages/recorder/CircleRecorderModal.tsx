@@ -53,6 +53,7 @@ export function CircleRecorderModal({ mode, kept, onClose, onSend }: CircleRecor
   const elapsed = useElapsed(phase === 'recording');
   const areButtonsNew = useJustReplaced(phase);
   const body = useRef<HTMLDivElement>(null);
+  const title = TITLES[mode][phase];
   useUnsentWork(phase === 'recording' || note !== null);
 
   useEffect(() => {
@@ -83,7 +84,7 @@ export function CircleRecorderModal({ mode, kept, onClose, onSend }: CircleRecor
       open
       busy
       onClose={close}
-      title={TITLES[mode][phase]}
+      title={title}
       className={classes(css.recorder, phase === 'recording' && css.recording)}
       foot={
         <>
@@ -129,7 +130,14 @@ export function CircleRecorderModal({ mode, kept, onClose, onSend }: CircleRecor
         </>
       }
     >
-      <div ref={body} tabIndex={-1} className={classes(css.body, !error && !note && css.live)}>
+      {/* biome-ignore lint/a11y/useSemanticElements: no form. Its name says with the focus that a recording begins or ends */}
+      <div
+        ref={body}
+        role="group"
+        aria-label={title}
+        tabIndex={-1}
+        className={classes(css.body, !error && !note && css.live)}
+      >
         {error ? (
           <ErrorLine>{error}</ErrorLine>
         ) : note ? (

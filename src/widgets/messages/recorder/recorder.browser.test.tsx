@@ -66,6 +66,19 @@ const recordFor = (seconds: number) =>
     expect(Number(elapsed)).toBeGreaterThanOrEqual(seconds);
   });
 
+test('by keyboard, the focus says when the recording begins and ends', async () => {
+  await render(<CircleRecorderModal mode="voice" onSend={() => undefined} onClose={() => undefined} />);
+  const press = async (name: string) => {
+    await see(button(name)).toBeEnabled();
+    (button(name).element() as HTMLElement).focus();
+    await userEvent.keyboard('{Enter}');
+  };
+  await press('Начать запись');
+  await see(page.getByRole('group', { name: 'Идёт запись голоса' })).toHaveFocus();
+  await press('Стоп');
+  await see(page.getByRole('group', { name: 'Прослушать перед отправкой' })).toHaveFocus();
+});
+
 test('a voice note is recorded, listened to and sent', async () => {
   const { onSend } = await openRecorder('voice');
   await see(page.getByRole('dialog', { name: 'Идёт запись голоса' })).toBeVisible();
