@@ -4,7 +4,7 @@ import { FilterField } from '../widgets/fields/FilterField';
 import { Tick } from '../widgets/fields/Tick';
 import { useSessionState } from '../widgets/session/SessionProvider';
 import css from './FriendPicker.module.css';
-import { findPeople } from './findPeople';
+import { findPeople, NO_FRIENDS_YET } from './findPeople';
 import { avatarOfUser, PersonRow } from './PersonRow';
 
 interface FriendPickerProps {
@@ -18,8 +18,17 @@ interface FriendPickerProps {
 /** The friends to invite into a new room. Those hidden by the filter stay chosen. */
 export function FriendPicker({ legend, hasFilter, chosenIds, onToggle }: FriendPickerProps) {
   const friends = useSessionState((state) => state.friends);
+  const phase = useSessionState(({ friendsPhase }) => friendsPhase);
   const [filter, setFilter] = useState('');
-  if (friends.length === 0) return null;
+  if (friends.length === 0) {
+    if (phase !== 'ready') return null;
+    return (
+      <fieldset className={css.picker}>
+        <legend>{legend}</legend>
+        <p className={css.nobody}>{NO_FRIENDS_YET}</p>
+      </fieldset>
+    );
+  }
   const found = findPeople(friends, filter);
 
   const toggle = (userId: string) => {

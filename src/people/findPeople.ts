@@ -18,6 +18,9 @@ export function filterPeople<Entry extends { user: User }>(people: readonly Entr
   );
 }
 
+/** Only friends can be invited: whoever has none learns here how to find them. */
+export const NO_FRIENDS_YET = 'У вас пока нет друзей. Добавьте их во вкладке «Друзья».';
+
 /** The friends who are not members of a room yet. */
 export function findInvitable(friends: readonly Friendship[], members: readonly RoomMember[]): Friendship[] {
   const memberIds = new Set(members.map(({ id }) => id));

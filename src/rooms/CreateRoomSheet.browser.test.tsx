@@ -49,6 +49,20 @@ test.each([
   expect(openRoom).toHaveBeenCalledExactlyOnceWith(room.id);
 });
 
+test.each([compact, wide])('whoever has no friends yet reads how to find them ($layout)', async (layout) => {
+  const session = standInSession({ friendsPhase: 'loading' }, { getPolicy: () => layout });
+  await render(
+    <SessionProvider session={session}>
+      <Screen openRoom={() => undefined} />
+    </SessionProvider>,
+  );
+  await page.getByRole('button', { name: 'Открыть' }).click();
+  const advice = page.getByText('У вас пока нет друзей. Добавьте их во вкладке «Друзья».');
+  await expect.element(advice).not.toBeInTheDocument();
+  session.store.setState({ friendsPhase: 'ready' });
+  await expect.element(advice).toBeVisible();
+});
+
 /** Asks for the group "Поход", whose creation takes until the test answers. */
 async function startCreating() {
   clearNotice();

@@ -3,7 +3,7 @@ import { useStore } from 'zustand';
 import type { User } from '../../../../protocol/records';
 import type { RoomActions } from '../../../chat/actions/roomActions';
 import { haptic } from '../../../core/native/haptic';
-import { findInvitable } from '../../../people/findPeople';
+import { findInvitable, NO_FRIENDS_YET } from '../../../people/findPeople';
 import { avatarOfUser, PersonRow } from '../../../people/PersonRow';
 import inviteCss from '../../../rooms/InviteToRoomDialog.module.css';
 import { showNotice } from '../../../widgets/notices/notices';
@@ -42,9 +42,7 @@ export function InviteToRoomSheet({ roomActions, onClose }: InviteToRoomSheetPro
     <Sheet open onClose={onClose} title="Пригласить друга">
       {candidates.length === 0 && (
         <p className={inviteCss.nothing}>
-          {friends.length === 0
-            ? 'У вас пока нет друзей. Добавьте их во вкладке «Друзья».'
-            : 'Все ваши друзья уже состоят в этой беседе.'}
+          {friends.length === 0 ? NO_FRIENDS_YET : 'Все ваши друзья уже состоят в этой беседе.'}
         </p>
       )}
       {candidates.map(({ friendshipId, user }) => (
