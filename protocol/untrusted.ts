@@ -32,9 +32,22 @@ export function dropDirectionMarks(text: string): string {
   return text.replace(/\p{Bidi_Control}/gu, '');
 }
 
+/** A blank, or a letter that looks like one, with all that is invisible behind it. */
+const BLANKS = /[\s\p{Cc}\u115f\u2800\u3164\uffa0][\s\p{Cc}\p{Default_Ignorable_Code_Point}\u2800]*/gu;
+
+/** Sixty of them between "Счёт.pdf" and ".exe" would push the real ending off the screen. */
+export function joinBlanks(text: string): string {
+  return text.replace(BLANKS, ' ');
+}
+
 /** The name of a person, a room, a file and the like. */
 export function readName(input: unknown): string {
-  return dropDirectionMarks(readText(input));
+  return joinBlanks(dropDirectionMarks(readText(input)));
+}
+
+/** Browsers save "Счёт.exe . ." as "Счёт.exe", so that is what it is called everywhere. */
+export function readFileName(input: unknown): string {
+  return readName(input).replace(/(?<=[^. ])[. ]+$/, '');
 }
 
 export function readTexts(input: unknown): string[] {

@@ -72,8 +72,9 @@ describe('messages', () => {
   }
 
   it('have file names that read as they are', async () => {
-    const message = await decryptMessageRecord(key, await seal('отчёт\u202efdp.exe'));
-    expect(message.fileName).toBe('отчётfdp.exe');
+    // Browsers leave out what stands behind the ending.
+    const message = await decryptMessageRecord(key, await seal('отчёт\u202efdp\u3000\u3000.exe. .'));
+    expect(message.fileName).toBe('отчётfdp .exe');
   });
 
   it('open with their key', async () => {

@@ -2,16 +2,16 @@ import { decryptString, encryptString, isSealed, isUnreadable, PLACEHOLDERS } fr
 import { normalizeMessage } from '../../../protocol/message';
 import { normalizePoll } from '../../../protocol/poll';
 import type { Message, PollData, ReplyRef, WireMessage } from '../../../protocol/records';
-import { dropDirectionMarks } from '../../../protocol/untrusted';
+import { readFileName, readName } from '../../../protocol/untrusted';
 
 /** A message as screens may show it, whatever arrived and whether or not there is a key. */
 export async function decryptMessageRecord(key: CryptoKey | null, wire: WireMessage): Promise<Message> {
   const sealed = normalizeMessage(wire);
   const [text, fileName, fileMime, forwardedFrom, replyTo, pollData] = await Promise.all([
     readField(key, sealed.text, PLACEHOLDERS.text),
-    readName(key, sealed.fileName, PLACEHOLDERS.fileName),
+    readField(key, sealed.fileName, PLACEHOLDERS.fileName).then(readFileName),
     readField(key, sealed.fileMime, PLACEHOLDERS.fileMime),
-    sealed.forwardedFrom && readName(key, sealed.forwardedFrom, PLACEHOLDERS.forwardedFrom),
+    sealed.forwardedFrom && readField(key, sealed.forwardedFrom, PLACEHOLDERS.forwardedFrom).then(readName),
     sealed.replyTo && decryptReply(key, sealed.replyTo),
     sealed.pollData && decryptPollTexts(key, sealed.pollData),
   ]);
@@ -60,14 +60,10 @@ async function mapPollTexts(
 
 async function decryptReply(key: CryptoKey | null, reply: ReplyRef): Promise<ReplyRef> {
   const [senderName, text] = await Promise.all([
-    readName(key, reply.senderName, PLACEHOLDERS.replySender),
+    readField(key, reply.senderName, PLACEHOLDERS.replySender).then(readName),
     readField(key, reply.text, PLACEHOLDERS.replyText),
   ]);
   return { id: reply.id, senderName, text };
-}
-
-async function readName(key: CryptoKey | null, stored: string, placeholder: string): Promise<string> {
-  return dropDirectionMarks(await readField(key, stored, placeholder));
 }
 
 async function readField(key: CryptoKey | null, stored: string, placeholder: string): Promise<string> {

@@ -1,5 +1,5 @@
 import { toBase64 } from '../../../protocol/crypto/encoding';
-import { dropDirectionMarks } from '../../../protocol/untrusted';
+import { readFileName } from '../../../protocol/untrusted';
 import { Failure } from '../failure';
 import { fetchFile } from '../transfer/fetchFile';
 import { callShell, getCallPlugin, isNative, type ShellPlugin, shellPlugin } from './shell';
@@ -26,7 +26,7 @@ interface Filesystem {
  * not run as a page.
  */
 export async function saveFile(source: Blob | string, fileName: string): Promise<string> {
-  const name = (dropDirectionMarks(fileName) || 'file').replace(/[\\/:*?"<>|]/g, '_');
+  const name = (readFileName(fileName) || 'file').replace(/[\\/:*?"<>|]/g, '_');
   if (!isNative && typeof source === 'string' && /^(blob|data):/.test(source)) {
     download(source, name);
   } else {
