@@ -20,8 +20,24 @@ export function characterBoundary(text: string, index: number): number {
 /** Each turns the text around until another mark ends it, which the start of a text may lack. */
 const OPEN_DIRECTIONS = /[\u202a-\u202e\u2066-\u2069]/g;
 
-/** The start of a text, for previews. An ellipsis in CSS is not enough: the browser lays out what it hides, too. */
+/** As long as ".application". Of an endless one, the last letters are enough. */
+const MAX_ENDING = 12;
+
+/**
+ * ".exe", if a text ends so. What a file does when it is opened hangs on the ending of its name alone, so this stays
+ * to be seen wherever a text is cut, whether or not it is known to be a name.
+ */
+export function fileEnding(text: string): string {
+  const dot = text.lastIndexOf('.');
+  if (dot < 0 || !/^\S*\p{L}\S*$/u.test(text.slice(dot))) return '';
+  return text.slice(characterBoundary(text, Math.max(dot, text.length - MAX_ENDING)));
+}
+
+/**
+ * The start of a text, for previews, and the ending of a file's name. An ellipsis in CSS is not enough: the browser lays
+ * out what it hides, too.
+ */
 export function excerpt(text: string, length = LINE_LENGTH): string {
-  const start = text.length > length ? `${text.slice(0, characterBoundary(text, length))}…` : text;
-  return capMarks(start.replace(OPEN_DIRECTIONS, ''));
+  const shown = text.length > length ? `${text.slice(0, characterBoundary(text, length))}…${fileEnding(text)}` : text;
+  return capMarks(shown.replace(OPEN_DIRECTIONS, ''));
 }

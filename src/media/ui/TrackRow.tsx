@@ -1,6 +1,7 @@
 import { FileAudio, Film } from 'lucide-react';
 import type { ComponentProps, ReactNode } from 'react';
 import type { MediaKind } from '../../../protocol/media/links';
+import { OneLine } from '../../widgets/format/OneLine';
 import { Icon } from '../../widgets/kit/Icon';
 import { Spinner } from '../../widgets/kit/Spinner';
 import css from './TrackRow.module.css';
@@ -38,8 +39,8 @@ export function TrackRow({
           <Icon of={kind === 'video' ? Film : FileAudio} size={16} />
         </span>
         <span className={css.names}>
-          <b dir="auto" className="qel-one-line">
-            {title}
+          <b className="qel-one-line">
+            <OneLine text={title} />
           </b>
           {subtitle && (
             <small dir="auto" className="qel-one-line">

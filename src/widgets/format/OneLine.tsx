@@ -1,14 +1,37 @@
-import { excerpt } from '../../core/tools/excerpt';
+import type { ReactNode } from 'react';
+import { joinBlanks } from '../../../protocol/untrusted';
+import { excerpt, fileEnding } from '../../core/tools/excerpt';
+import type { TextRange } from './fold';
 import css from './OneLine.module.css';
 
+interface OneLineProps {
+  text: string;
+  /** Draws a range of the text, with search hits for example. */
+  render?: (text: string, shown: TextRange) => ReactNode;
+}
+
+const renderPlain = (text: string, { start, end }: TextRange) => text.slice(start, end);
+
 /**
- * Somebody's name or words in one line: in their own direction, and cut with an ellipsis.
- * It takes up to the whole width of its parent; beside other words, make the parent a flex row.
+ * Somebody's name or words in one line: in their own direction, and cut with an ellipsis, but for the ending of a
+ * file's name. It takes up to the whole width of its parent; beside other words, make the parent a flex row.
  */
-export function OneLine({ text }: { text: string }) {
+export function OneLine({ text, render = renderPlain }: OneLineProps) {
+  const shown = joinBlanks(excerpt(text));
+  const end = shown.length;
+  const cut = end - fileEnding(shown).length;
+  if (cut === end) {
+    return (
+      <bdi dir="auto" className={css.line}>
+        {render(shown, { start: 0, end })}
+      </bdi>
+    );
+  }
   return (
-    <bdi dir="auto" className={css.line}>
-      {excerpt(text)}
+    // biome-ignore lint/a11y/useAriaPropsSupportedByRole: a button around it would be called "Счёт .pdf", with a blank
+    <bdi dir="auto" aria-label={shown} className={css.fileName}>
+      <span className={css.start}>{render(shown, { start: 0, end: cut })}</span>
+      <span className={css.ending}>{render(shown, { start: cut, end })}</span>
     </bdi>
   );
 }

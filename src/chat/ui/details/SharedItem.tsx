@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react';
 import type { Message } from '../../../../protocol/records';
-import { excerpt } from '../../../core/tools/excerpt';
+import { OneLine } from '../../../widgets/format/OneLine';
 import { Button } from '../../../widgets/kit/Button';
 import { Card } from '../../../widgets/kit/Card';
 import type { MediaLists } from '../../actions/mediaHistory';
@@ -55,7 +55,9 @@ export function SharedCard({ title, time, children }: { title: string; time: str
   return (
     <Card className={css.card}>
       <header>
-        <b dir="auto">{excerpt(title)}</b>
+        <b>
+          <OneLine text={title} />
+        </b>
         <time>{time}</time>
       </header>
       {children}

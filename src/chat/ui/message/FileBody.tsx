@@ -15,7 +15,7 @@ import { FileCard } from './FileCard';
 import { FileState } from './FileState';
 import type { BodyProps } from './MessageBody';
 import { MessageMetaLine } from './MessageMeta';
-import { HighlightedName } from './MessageText';
+import { HighlightedFileName } from './MessageText';
 import { OfferedFile } from './OfferedFile';
 import { PictureBody } from './PictureBody';
 import { StickerBody } from './StickerBody';
@@ -131,8 +131,8 @@ function FileLine({ message, query, saveLabel, defaultName, onSave }: FileLinePr
   const { formatSize } = useMessagePolicy();
   return (
     <div className={css.line}>
-      <span dir="auto" className="qel-one-line">
-        <HighlightedName name={message.fileName || defaultName} query={query} />
+      <span className="qel-one-line">
+        <HighlightedFileName name={message.fileName || defaultName} query={query} />
       </span>
       <small> • {formatSize(message.fileSize)}</small>
       <IconButton icon={Download} label={saveLabel} size="small" onClick={onSave} />

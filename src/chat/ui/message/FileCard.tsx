@@ -7,7 +7,7 @@ import { Spinner } from '../../../widgets/kit/Spinner';
 import { attachmentKind } from '../../attachmentKind';
 import { useMessagePolicy } from '../useChat';
 import css from './FileCard.module.css';
-import { HighlightedName } from './MessageText';
+import { HighlightedFileName } from './MessageText';
 
 interface FileCardProps {
   icon: LucideIcon;
@@ -37,9 +37,7 @@ export function FileCard({ icon, message, hint, query = '', isOffer, percent, on
         <Icon of={icon} size={20} />
       </span>
       <span className={css.name}>
-        <bdi dir="auto">
-          <HighlightedName name={message.fileName || unnamedFile(attachmentKind(message))} query={query} />
-        </bdi>
+        <HighlightedFileName name={message.fileName || unnamedFile(attachmentKind(message))} query={query} />
       </span>
       <span className={css.hint}>{hint}</span>
       <span className={css.sign}>

@@ -30,7 +30,7 @@ async function showBody(policy: typeof wide, message: Message, operations: Parti
 
 describe.each([
   { layout: 'compact', policy: compact, size: '1.3 КБ', marks: [], locked: 'Не удалось загрузить файл' },
-  { layout: 'wide', policy: wide, size: '1.27 КБ', marks: ['План'], locked: '🔒 Зашифрованный файл' },
+  { layout: 'wide', policy: wide, size: '1.27 КБ', marks: ['План', '.pd'], locked: '🔒 Зашифрованный файл' },
 ])('in the $layout layout', ({ policy, size, marks, locked }) => {
   test.each([
     ['a picture', file('a.png'), PICTURE, 'img'],
@@ -45,7 +45,7 @@ describe.each([
   });
 
   test('a document has the layout’s size and search marks', async () => {
-    const { container } = await showBody(policy, file('План.pdf'), cached('blob:a'), 'план');
+    const { container } = await showBody(policy, file('План.pdf'), cached('blob:a'), 'план.pd');
     await expect.element(page.getByText(`${size} • Скачать`)).toBeVisible();
     expect([...container.querySelectorAll('mark')].map((mark) => mark.textContent)).toEqual(marks);
   });

@@ -1,6 +1,8 @@
 import type { ReactNode } from 'react';
 import { excerpt } from '../../../core/tools/excerpt';
+import type { TextRange } from '../../../widgets/format/fold';
 import { LongText } from '../../../widgets/format/LongText';
+import { OneLine } from '../../../widgets/format/OneLine';
 import { renderTextWithLinks } from '../../../widgets/messages/links/renderTextWithLinks';
 import { findMatch, splitMatches } from '../../list/search';
 import { useMessagePolicy } from '../useChat';
@@ -28,23 +30,39 @@ export function MessageText({ text, isOutgoing, query, onUnfold }: MessageTextPr
   );
 }
 
-/** The name of a file or person, shortened, with search hits where the layout marks them in names. */
-export function HighlightedName({ name, query }: { name: string; query: string }) {
+interface HighlightedNameProps {
+  name: string;
+  query: string;
+}
+
+/** The name of a person, shortened, with search hits where the layout marks them in names. */
+export function HighlightedName({ name, query }: HighlightedNameProps) {
   const { highlightsNames } = useMessagePolicy();
   return renderHighlightSegment(excerpt(name), highlightsNames ? query : '');
 }
 
-function renderHighlightSegment(text: string, query: string): ReactNode {
+/** The same for a file, in one line that keeps its ending. */
+export function HighlightedFileName({ name, query }: HighlightedNameProps) {
+  const { highlightsNames } = useMessagePolicy();
+  const marked = highlightsNames ? query : '';
+  return <OneLine text={name} render={(text, shown) => renderHighlightSegment(text, marked, shown)} />;
+}
+
+/** A hit may begin before the shown range, and end behind it. */
+function renderHighlightSegment(text: string, query: string, shown: TextRange = { start: 0, end: text.length }) {
   const pieces = splitMatches(text, query);
-  if (pieces.length === 1) return text;
-  return pieces.map((piece, index) =>
-    index % 2 === 0 ? (
-      piece
-    ) : (
+  if (pieces.length === 1) return text.slice(shown.start, shown.end);
+  let end = 0;
+  return pieces.map((whole, index): ReactNode => {
+    const start = end;
+    end += whole.length;
+    const piece = text.slice(Math.max(start, shown.start), Math.min(end, shown.end));
+    if (index % 2 === 0 || !piece) return piece;
+    return (
       // biome-ignore lint/suspicious/noArrayIndexKey: pieces of one text
       <mark key={index} className={css.found}>
         {piece}
       </mark>
-    ),
-  );
+    );
+  });
 }

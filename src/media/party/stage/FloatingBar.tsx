@@ -1,4 +1,5 @@
 import { Maximize2, Minus, Pause, Play } from 'lucide-react';
+import { OneLine } from '../../../widgets/format/OneLine';
 import { IconButton } from '../../../widgets/kit/IconButton';
 import { useParty } from '../useParty';
 import { watchParty } from '../watchParty';
@@ -21,7 +22,9 @@ export function FloatingBar({ floating, title }: { floating: FloatingWindow; tit
         onPointerDown={floating.resizeFloatingPlayer}
       />
       <div className={css.bar} onPointerDown={floating.dragFloatingPlayer}>
-        <b dir="auto">{title || partyName}</b>
+        <b>
+          <OneLine text={title || (partyName ?? '')} />
+        </b>
         <IconButton
           solid
           size="small"

@@ -1,5 +1,6 @@
 import { Music, X } from 'lucide-react';
 import { type ReactNode, useCallback } from 'react';
+import { OneLine } from '../../../widgets/format/OneLine';
 import { Button } from '../../../widgets/kit/Button';
 import { classes } from '../../../widgets/kit/classes';
 import { Icon } from '../../../widgets/kit/Icon';
@@ -55,8 +56,14 @@ function StageCard({ size, isShown }: { size: StageSize; isShown: boolean }) {
   const canAdd = useParty(selectCanControl);
   const dock = useCallback((element: HTMLElement | null) => dockStage(element, size), [size]);
   const emptyTitle = canAdd ? NO_TRACK_TITLE : 'Очередь пуста';
-  const title = <span data-qel-wp-current-title="true">{track ? track.title : emptyTitle}</span>;
-  const card = { title, subtitle: track?.artist || NO_ARTIST, compact: size !== 'wide', className: css.card };
+  const title = track ? track.title : emptyTitle;
+  const mark = (shown: ReactNode) => <span data-qel-wp-current-title="true">{shown}</span>;
+  const card = {
+    title: mark(title),
+    subtitle: track?.artist || NO_ARTIST,
+    compact: size !== 'wide',
+    className: css.card,
+  };
   const isVideo = track?.kind === 'video';
 
   return (
@@ -69,9 +76,7 @@ function StageCard({ size, isShown }: { size: StageSize; isShown: boolean }) {
       {track && (isVideo || size === 'mini') && (
         <div className={classes(css.title, size === 'mini' && css.mini)}>
           {!isVideo && <Icon of={Music} size={16} />}
-          <h2 dir="auto" className="qel-one-line">
-            {title}
-          </h2>
+          <h2 className="qel-one-line">{mark(<OneLine text={title} />)}</h2>
           {(size === 'wide' || !isVideo) && (
             <small dir="auto" className="qel-one-line">
               {isVideo ? track.artist : card.subtitle}
