@@ -1,8 +1,7 @@
 import { normalizePoll } from './poll';
-import type { Message, MessageType, Reaction, ReplyRef } from './records';
+import { MESSAGE_TYPES, type Message, type Reaction, type ReplyRef } from './records';
 import { readCount, readList, readName, readNumber, readRecord, readText, readTexts, readTime } from './untrusted';
 
-const TYPES = ['text', 'file', 'voice', 'video_note', 'poll', 'system'] satisfies MessageType[];
 const MAX_DURATION_SECONDS = 24 * 3600;
 
 /**
@@ -23,7 +22,7 @@ export function normalizeMessage(input: unknown): Message {
     senderIsDev: message.senderIsDev === true,
     senderIsBot: message.senderIsBot === true,
     senderFrameId: readText(message.senderFrameId),
-    type: TYPES.find((type) => type === message.type) ?? 'text',
+    type: MESSAGE_TYPES.find((type) => type === message.type) ?? 'text',
     text: readText(message.text),
     fileUrl: readFileUrl(message.fileUrl),
     fileName: readName(message.fileName),

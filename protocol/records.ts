@@ -107,7 +107,8 @@ export interface Friendship {
   user: User;
 }
 
-export type MessageType = 'text' | 'file' | 'voice' | 'video_note' | 'poll' | 'system';
+export const MESSAGE_TYPES = ['text', 'file', 'voice', 'video_note', 'poll', 'system'] as const;
+export type MessageType = (typeof MESSAGE_TYPES)[number];
 
 interface MessageFields {
   id: string;

@@ -1,3 +1,4 @@
+import type { MessageType } from '../../protocol/records';
 import type { FailureTexts } from '../core/failure';
 import type { UploadProgress } from '../core/transfer/transfer';
 import type { AttachmentKind } from './attachmentKind';
@@ -5,7 +6,7 @@ import { compactMessages, type MessagePolicy, wideMessages } from './messagePoli
 
 /** What is being uploaded: "[2/3] озеро.jpg". */
 export interface TransferSubject {
-  kind: 'file' | 'voice' | 'video_note' | 'sticker' | 'forward';
+  kind: Exclude<MessageType, 'text' | 'poll' | 'system'> | 'sticker' | 'forward';
   fileName: string;
   fileSize: number;
   /** Counted from 1; 0 while a forwarded file is still being fetched. */
@@ -102,6 +103,15 @@ const UPLOAD_TEXTS = {
   retrying: { plain: 'Отправка файла повтор…', dev: 'Шифрование и отправка повтор…' },
   finalizing: { plain: 'Завершение…', dev: 'Завершение шифрования…' },
 } satisfies Record<UploadProgress['phase'], object>;
+
+/** Empty where the file's own name stands. */
+const UPLOAD_NAMES = {
+  file: '',
+  forward: '',
+  sticker: 'Стикер',
+  voice: 'Голосовое сообщение',
+  video_note: 'Видео-кружочек',
+} satisfies Record<TransferSubject['kind'], string>;
 
 const describeUnopenedFile = (isDev: boolean) => (isDev ? 'Ошибка расшифровки файла' : 'Не удалось загрузить файл');
 
@@ -203,10 +213,7 @@ export const wideChat: ChatPolicy = {
     largeFile: (name) => `Файл «${name}» превышает максимальный размер 5 ГБ.`,
     upload: ({ kind, fileName, place, count }, _, isDev) => {
       if (place === 0) return fileName || (isDev ? 'Пересылка медиа (E2EE)...' : 'Подготовка медиа...');
-      if (kind === 'sticker') return 'Стикер';
-      if (kind === 'voice') return 'Голосовое сообщение';
-      if (kind === 'video_note') return 'Видео-кружочек';
-      return `${count > 1 ? `[${place}/${count}] ` : ''}${fileName || 'медиа'}`;
+      return UPLOAD_NAMES[kind] || `${count > 1 ? `[${place}/${count}] ` : ''}${fileName || 'медиа'}`;
     },
     filesNotSent: 'Не удалось отправить файл',
     noteNotSent: 'Не удалось отправить запись',

@@ -1,6 +1,6 @@
 import type { Message, ReplyRef } from '../../protocol/records';
 import type { DraftReply } from '../core/session/drafts';
-import { isStickerMessage } from '../core/session/stickerMessage';
+import { isStickerMessage, KIND_NAMES, type MessageKind, messageKind } from '../core/session/stickerMessage';
 import { nameSender } from '../widgets/messages/forward/describe';
 import type { ChatPolicy } from './chatPolicy';
 
@@ -25,20 +25,22 @@ function describeByText(message: Quoted): string {
 }
 
 function nameKind(message: Quoted): string {
-  if (message.type === 'voice') return '🎤 Голосовое сообщение';
-  if (message.type === 'video_note') return '📹 Видеосообщение';
-  if (message.type === 'poll' || message.pollData) return '📊 Опрос';
-  return isStickerMessage(message) ? '✨ Стикер' : '';
+  return KIND_NAMES[message.pollData ? 'poll' : messageKind(message)];
 }
+
+/** Each gets the message's text, without blanks around it. */
+const PINNED_TEXTS = {
+  text: (text) => text || 'Сообщение',
+  system: (text) => text || 'Сообщение',
+  poll: (text, { pollData }) => (pollData?.question ? `Опрос: ${pollData.question}` : text || 'Сообщение'),
+  voice: () => 'Голосовое сообщение',
+  video_note: () => 'Видеокружочек',
+  sticker: () => 'Стикер',
+  file: (text, { fileName }) => text || fileName || 'Вложение',
+} satisfies Record<MessageKind, (text: string, message: Message) => string>;
 
 /** The text of the pinned banner. The message is null while it hasn't been fetched. */
 export function describePinnedMessage(message: Message | null): string {
   if (!message) return 'Закреплённое сообщение';
-  const { type, pollData, fileName } = message;
-  const text = message.text.trim();
-  if (type === 'poll' && pollData?.question) return `Опрос: ${pollData.question}`;
-  if (type === 'voice') return 'Голосовое сообщение';
-  if (type === 'video_note') return 'Видеокружочек';
-  if (isStickerMessage(message)) return 'Стикер';
-  return text || (type === 'file' ? fileName || 'Вложение' : 'Сообщение');
+  return PINNED_TEXTS[messageKind(message)](message.text.trim(), message);
 }

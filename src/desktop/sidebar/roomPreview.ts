@@ -1,6 +1,6 @@
 import { isUnreadable } from '../../../protocol/crypto/texts';
 import type { Message, Room } from '../../../protocol/records';
-import { isStickerMessage } from '../../core/session/stickerMessage';
+import { type MessageKind, messageKind } from '../../core/session/stickerMessage';
 import { PICTURE_NAME } from '../../core/transfer/mediaTypes';
 import type { PreviewEmoji } from '../../rooms/previewIcons';
 
@@ -20,20 +20,23 @@ export function roomPreview(room: Room, isOpen: boolean): RoomPreview {
     return callers > 0 ? { text: `В голосовом канале: ${callers} чел.`, tone: 'call' } : { text: 'Голосовой канал' };
   }
   if (!lastMessage) return { text: isPeerOnline ? 'В сети' : 'Нет сообщений' };
-  const preview = describeMessage(lastMessage);
+  const preview: RoomPreview = PREVIEWS[messageKind(lastMessage)](lastMessage);
   return !preview.text && isOpen && isPeerOnline ? { text: 'В сети', tone: 'online' } : preview;
 }
 
-function describeMessage(message: Message): RoomPreview {
-  const { type, text, fileName, fileMime } = message;
-  if (type === 'video_note') return { sign: '📹', text: 'Видеосообщение (кружочек)' };
-  if (type === 'voice') return { sign: '🎤', text: 'Голосовое сообщение' };
-  if (type === 'file') {
-    if (isStickerMessage(message)) return { sign: '✨', text: 'Стикер' };
+const previewText = ({ text }: Message): RoomPreview =>
+  isUnreadable(text) ? { sign: '🔒', text: text.replace('🔒 ', '') } : { text };
+
+const PREVIEWS = {
+  text: previewText,
+  system: previewText,
+  poll: (message) =>
+    message.text.startsWith('📊 ') ? { sign: '📊', text: message.text.replace('📊 ', '') } : previewText(message),
+  voice: () => ({ sign: '🎤', text: 'Голосовое сообщение' }),
+  video_note: () => ({ sign: '📹', text: 'Видеосообщение (кружочек)' }),
+  sticker: () => ({ sign: '✨', text: 'Стикер' }),
+  file: ({ text, fileName, fileMime }) => {
     const isPicture = fileMime.startsWith('image/') || PICTURE_NAME.test(fileName);
     return isPicture ? { sign: '🖼️', text: text || 'Фотография' } : { sign: '📎', text: text || `Файл: ${fileName}` };
-  }
-  if (isUnreadable(text)) return { sign: '🔒', text: text.replace('🔒 ', '') };
-  if (type === 'poll' && text.startsWith('📊 ')) return { sign: '📊', text: text.replace('📊 ', '') };
-  return { text };
-}
+  },
+} satisfies Record<MessageKind, (message: Message) => RoomPreview>;

@@ -1,6 +1,6 @@
 import { isUnreadable } from '../../../protocol/crypto/texts';
 import type { Message, Room } from '../../../protocol/records';
-import { isStickerMessage } from '../../core/session/stickerMessage';
+import { type MessageKind, messageKind } from '../../core/session/stickerMessage';
 import type { PreviewEmoji } from '../../rooms/previewIcons';
 
 export interface RoomSubtitle {
@@ -16,7 +16,8 @@ export function roomSubtitle(room: Room, meId: string): RoomSubtitle {
   const callers = voiceParticipants.length;
   if (callers > 0) return { sender: '', sign: '📞', text: `Идёт звонок • ${callers} чел.` };
   if (!lastMessage) return { sender: '', text: describeEmptyRoom(room) };
-  return { sender: nameSender(room, lastMessage, meId), ...describeMessage(lastMessage) };
+  const kind = lastMessage.pollData ? 'poll' : messageKind(lastMessage);
+  return { sender: nameSender(room, lastMessage, meId), ...SUBTITLES[kind](lastMessage) };
 }
 
 function describeEmptyRoom({ type, online }: Room): string {
@@ -30,16 +31,20 @@ function nameSender({ type }: Room, { senderId, senderDisplayName }: Message, me
   return type === 'dm' ? '' : senderDisplayName;
 }
 
-function describeMessage(message: Message): Omit<RoomSubtitle, 'sender'> {
-  const { type, text, pollData, fileName, fileMime } = message;
-  if (type === 'video_note') return { sign: '📹', text: 'Видеосообщение' };
-  if (type === 'voice') return { sign: '🎤', text: 'Голосовое' };
-  if (type === 'poll' || pollData) return { sign: '📊', text: pollData?.question || 'Опрос' };
-  if (type === 'file') {
-    if (isStickerMessage(message)) return { sign: '✨', text: 'Стикер' };
-    if (fileMime.startsWith('image/')) return { sign: '🖼️', text: 'Фото' };
-    return { sign: '📎', text: fileName || 'Файл' };
-  }
+type Subtitle = Omit<RoomSubtitle, 'sender'>;
+
+const subtitleText = ({ text }: Message): Subtitle => {
   if (!text) return { sign: '🔒', text: 'Зашифровано' };
   return isUnreadable(text) ? { sign: '🔒', text: text.replace('🔒 ', '') } : { text };
-}
+};
+
+const SUBTITLES = {
+  text: subtitleText,
+  system: subtitleText,
+  poll: ({ pollData }) => ({ sign: '📊', text: pollData?.question || 'Опрос' }),
+  voice: () => ({ sign: '🎤', text: 'Голосовое' }),
+  video_note: () => ({ sign: '📹', text: 'Видеосообщение' }),
+  sticker: () => ({ sign: '✨', text: 'Стикер' }),
+  file: ({ fileName, fileMime }) =>
+    fileMime.startsWith('image/') ? { sign: '🖼️', text: 'Фото' } : { sign: '📎', text: fileName || 'Файл' },
+} satisfies Record<MessageKind, (message: Message) => Subtitle>;

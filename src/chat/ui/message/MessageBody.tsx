@@ -1,5 +1,6 @@
+import type { ComponentType } from 'react';
 import { normalizePoll } from '../../../../protocol/poll';
-import type { Message, PollData } from '../../../../protocol/records';
+import type { Message, MessageType, PollData } from '../../../../protocol/records';
 import { haptic } from '../../../core/native/haptic';
 import { isStickerMessage } from '../../../core/session/stickerMessage';
 import { classes } from '../../../widgets/kit/classes';
@@ -30,34 +31,34 @@ interface MessageBodyProps extends BodyProps {
 }
 
 /** What a message says or carries. The row adds a `MessageMetaLine` where `needsMetaLine` says so. */
-export function MessageBody({ onDelete, ...body }: MessageBodyProps) {
-  const { message, isOwn, conversation, query } = body;
-  const policy = useMessagePolicy();
-  const poll = readPoll(message);
-  if (poll) return <Poll poll={poll} onDelete={onDelete} {...body} />;
-  if (message.type === 'voice' || message.type === 'video_note') return <NoteBody {...body} />;
+export function MessageBody(body: MessageBodyProps) {
+  const { type, pollData } = body.message;
+  const Body = BODIES[pollData ? 'poll' : type];
+  return <Body {...body} />;
+}
 
-  const text = <MessageText text={message.text} isOutgoing={isOwn} query={query} onUnfold={conversation.follow.stay} />;
-  const meta = <MessageMeta message={message} isOwn={isOwn} className={css.end} />;
-  if (message.type === 'file') {
-    const holdsMeta = !needsMetaLine(message, policy);
-    return (
-      <>
-        <FileBody {...body} showsMeta={holdsMeta && !message.text} />
-        {message.text && !isStickerMessage(message) && (
-          <p dir="auto" className={classes(css.text, css.caption, holdsMeta && css.captionWithMeta)}>
-            {text}
-            {holdsMeta && meta}
-          </p>
-        )}
-      </>
-    );
-  }
+function TextBody({ message, isOwn, conversation, query }: BodyProps) {
   return (
     <p dir="auto" className={classes(css.text, !isReadable(message) && css.unreadable)}>
-      {text}
-      {meta}
+      <MessageText text={message.text} isOutgoing={isOwn} query={query} onUnfold={conversation.follow.stay} />
+      <MessageMeta message={message} isOwn={isOwn} className={css.end} />
     </p>
+  );
+}
+
+function CaptionedFile(body: BodyProps) {
+  const { message, isOwn, conversation, query } = body;
+  const holdsMeta = !needsMetaLine(message, useMessagePolicy());
+  return (
+    <>
+      <FileBody {...body} showsMeta={holdsMeta && !message.text} />
+      {message.text && !isStickerMessage(message) && (
+        <p dir="auto" className={classes(css.text, css.caption, holdsMeta && css.captionWithMeta)}>
+          <MessageText text={message.text} isOutgoing={isOwn} query={query} onUnfold={conversation.follow.stay} />
+          {holdsMeta && <MessageMeta message={message} isOwn={isOwn} className={css.end} />}
+        </p>
+      )}
+    </>
   );
 }
 
@@ -76,8 +77,12 @@ export function bubbleShape(message: Message): 'media' | 'bare' | 'plain' {
   return kind === 'picture' || kind === 'video' ? 'media' : 'plain';
 }
 
-function Poll({ poll, message, isOwn, conversation: { actions }, onDelete }: MessageBodyProps & { poll: PollData }) {
+function Poll(body: MessageBodyProps) {
+  const { message, isOwn, conversation, onDelete } = body;
+  const { actions } = conversation;
   const userId = useSessionState(({ user }) => user?.id ?? '');
+  const poll = readPoll(message);
+  if (!poll) return <TextBody {...body} />;
   const offer = actions.offer(message);
   const vote = (pollId: string, optionId: string, messageId: string) => {
     haptic();
@@ -103,7 +108,15 @@ function Poll({ poll, message, isOwn, conversation: { actions }, onDelete }: Mes
 }
 
 /** Some old polls are stored as JSON in the message's text; of others only the question is left. */
-function readPoll({ id, type, text, pollData }: Message): PollData | null {
-  if (pollData || type !== 'poll') return pollData;
-  return normalizePoll(text) ?? normalizePoll({ id, question: text });
+function readPoll({ id, text, pollData }: Message): PollData | null {
+  return pollData ?? normalizePoll(text) ?? normalizePoll({ id, question: text });
 }
+
+const BODIES = {
+  text: TextBody,
+  system: TextBody,
+  file: CaptionedFile,
+  voice: NoteBody,
+  video_note: NoteBody,
+  poll: Poll,
+} satisfies Record<MessageType, ComponentType<MessageBodyProps>>;

@@ -2,10 +2,12 @@ import type { Message, Room, User, VoiceParticipant } from '../../../../protocol
 import type { NotificationRequest } from '../../native/notifications';
 import { excerpt } from '../../tools/excerpt';
 import type { LayoutPolicy } from '../layoutPolicy';
-import { isStickerMessage } from '../stickerMessage';
+import { KIND_NAMES, messageKind } from '../stickerMessage';
 
 /** More than an expanded notification shows. */
 const MAX_BODY_LENGTH = 500;
+/** The system cuts the rest of a line, and with it the ending. */
+const MAX_FILE_NAME_LENGTH = 30;
 
 /** What a notification says of a new message. */
 export function announceMessage(room: Room, message: Message): NotificationRequest {
@@ -20,19 +22,11 @@ export function announceMessage(room: Room, message: Message): NotificationReque
 }
 
 function describeMessage(message: Message): string {
-  switch (message.type) {
-    case 'video_note':
-      return '📹 Видеосообщение';
-    case 'voice':
-      return '🎤 Голосовое сообщение';
-    case 'poll':
-      return `📊 Опрос: ${message.pollData?.question ?? ''}`;
-    case 'file':
-      if (isStickerMessage(message)) return '✨ Стикер';
-      return message.fileMime.startsWith('image/') ? '🖼️ Фото' : `📎 ${message.fileName || 'Файл'}`;
-    default:
-      return message.text;
-  }
+  const { type, text, fileMime, fileName, pollData } = message;
+  const name = KIND_NAMES[messageKind(message)];
+  if (type === 'poll') return `${name}: ${pollData?.question ?? ''}`;
+  if (name || type !== 'file') return name || text;
+  return fileMime.startsWith('image/') ? '🖼️ Фото' : `📎 ${excerpt(fileName, MAX_FILE_NAME_LENGTH) || 'Файл'}`;
 }
 
 export function announceCall(room: Room, caller: VoiceParticipant, policy: LayoutPolicy): NotificationRequest {

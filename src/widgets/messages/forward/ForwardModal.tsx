@@ -1,6 +1,6 @@
 import { ChartNoAxesColumn, type LucideIcon, Mic, Paperclip, Search, Video } from 'lucide-react';
 import { useState } from 'react';
-import type { Message, Room } from '../../../../protocol/records';
+import type { Message, MessageType, Room } from '../../../../protocol/records';
 import { Failure } from '../../../core/failure';
 import { arrangeAs } from '../../../core/tools/arrangeAs';
 import { excerpt } from '../../../core/tools/excerpt';
@@ -9,6 +9,7 @@ import { TextField } from '../../fields/TextField';
 import { Tick } from '../../fields/Tick';
 import { OneLine } from '../../format/OneLine';
 import { Button } from '../../kit/Button';
+import { classes } from '../../kit/classes';
 import { EmojiIcon } from '../../kit/EmojiIcon';
 import { ErrorLine } from '../../kit/ErrorLine';
 import { Icon } from '../../kit/Icon';
@@ -123,24 +124,28 @@ export function ForwardModal({ message, rooms, currentRoomId, onClose, onForward
   );
 }
 
+type Preview = [sign: string, icon: LucideIcon | null, text: string];
+
+const PREVIEWS = {
+  text: ({ text }) => ['', null, text],
+  system: ({ text }) => ['', null, text],
+  poll: ({ text, pollData }) => ['📊 ', ChartNoAxesColumn, `Опрос: ${pollData?.question ?? text}`],
+  file: ({ fileName }) => ['📎 ', Paperclip, `Файл: ${fileName}`],
+  voice: () => ['🎤 ', Mic, 'Голосовое сообщение'],
+  video_note: () => ['📹 ', Video, 'Видео-кружочек'],
+} satisfies Record<MessageType, (message: Message) => Preview>;
+
 function Preview({ message }: { message: Message }) {
-  const [sign, icon, text] = previewOf(message);
+  const [sign, icon, text] = PREVIEWS[message.type](message);
+  const isFile = message.type === 'file';
   return (
     <div className={css.preview}>
       <b>{nameSender(message)}</b>
       <small>{getMessageTypeLabel(message)}</small>
-      <span>
+      <span className={classes(isFile && css.file)}>
         {icon && <EmojiIcon text={sign} icon={icon} />}
-        <bdi>{excerpt(text)}</bdi>
+        {isFile ? <OneLine text={text} /> : <bdi>{excerpt(text)}</bdi>}
       </span>
     </div>
   );
-}
-
-function previewOf({ type, text, fileName, pollData }: Message): [sign: string, icon: LucideIcon | null, text: string] {
-  if (type === 'poll') return ['📊 ', ChartNoAxesColumn, `Опрос: ${pollData?.question ?? text}`];
-  if (type === 'file') return ['📎 ', Paperclip, `Файл: ${fileName}`];
-  if (type === 'voice') return ['🎤 ', Mic, 'Голосовое сообщение'];
-  if (type === 'video_note') return ['📹 ', Video, 'Видео-кружочек'];
-  return ['', null, text];
 }

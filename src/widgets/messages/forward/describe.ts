@@ -1,5 +1,14 @@
-import type { Message, Room } from '../../../../protocol/records';
+import type { Message, MessageType, Room } from '../../../../protocol/records';
 import { PICTURE_EXTENSIONS } from '../../../core/transfer/mediaTypes';
+
+const TYPE_LABELS = {
+  text: 'Текст',
+  system: 'Текст',
+  poll: 'Опрос',
+  voice: 'Голосовое',
+  video_note: 'Кружочек',
+  file: 'Файл',
+} satisfies Record<MessageType, string>;
 
 const FILE_LABELS: readonly (readonly [label: string, extensions: RegExp])[] = [
   ['GIF', /\.gif\b/],
@@ -10,12 +19,8 @@ const FILE_LABELS: readonly (readonly [label: string, extensions: RegExp])[] = [
 
 /** What kind of message is forwarded, in one word. */
 export function getMessageTypeLabel({ type, fileName, fileUrl }: Message): string {
-  if (type === 'poll') return 'Опрос';
-  if (type === 'voice') return 'Голосовое';
-  if (type === 'video_note') return 'Кружочек';
-  if (type !== 'file') return 'Текст';
-  const names = `${fileName} ${fileUrl}`.toLowerCase();
-  return FILE_LABELS.find(([, extensions]) => extensions.test(names))?.[0] ?? 'Файл';
+  const names = type === 'file' ? `${fileName} ${fileUrl}`.toLowerCase() : '';
+  return FILE_LABELS.find(([, extensions]) => extensions.test(names))?.[0] ?? TYPE_LABELS[type];
 }
 
 /** The person whom a forwarded copy names: who sent this message, not who wrote it first. */
