@@ -6,6 +6,7 @@ import type { SessionState } from '../core/session/sessionState';
 import { clearAnimationJsonCache } from '../stickers/element/animationJsonCache';
 import { copyText } from '../widgets/kit/copyText';
 import { showNotice } from '../widgets/notices/notices';
+import { measurePicture } from '../widgets/photo/measurePicture';
 import { createChatContext, type DeviceActions } from './chatContext';
 import { type ChatPolicy, compactChat, wideChat } from './chatPolicy';
 import { type Conversation, createConversation, type OwnedConversation } from './conversation';
@@ -32,7 +33,10 @@ export interface Chat {
 
 export function createChat(session: Session, device: DeviceActions): Chat {
   const conversations = new Map<string, OwnedConversation>();
-  const files = { loadQueue: createLoadQueue(), pictureSizes: createPictureSizes(session.environment) };
+  const files = {
+    loadQueue: createLoadQueue(),
+    pictureSizes: createPictureSizes({ ...session.environment, measurePicture }),
+  };
   const uploads = combineUploads();
   const getPolicy = () => POLICIES[session.getPolicy().layout];
   /** Counts the screens of each room: during a change of layout there may be two. */

@@ -69,7 +69,7 @@ export function createConversation(
   const uploads = createTransferQueue(context, roomId);
   const follow = createFollow(context, list, marks, uploads);
   const isEditing = (): boolean => composer.store.getState().edited !== null;
-  const transfers = createTransfers(context, roomId, draft, uploads, isEditing);
+  const transfers = createTransfers(context, roomId, draft, uploads, pictureSizes, isEditing);
   const dialogs = createDialogs();
   const composer = createComposer(context, roomId, draft, transfers);
   const search = createSearch(list, marks, follow.reveal);

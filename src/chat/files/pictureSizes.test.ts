@@ -9,7 +9,7 @@ const size = { width: 900, height: 1200 };
 
 function openPage(storage = createMemoryStorage()) {
   const clock = createManualClock();
-  return { storage, clock, sizes: createPictureSizes({ storage, clock }) };
+  return { storage, clock, sizes: createPictureSizes({ storage, clock, measurePicture: async () => size }) };
 }
 
 test('a picture seen once is known after a reload, until the person signs out', () => {
@@ -25,9 +25,9 @@ test('a picture seen once is known after a reload, until the person signs out', 
   expect(storage.getItem('qel_picture_sizes')).toBeNull();
 });
 
-test('one’s own picture is known before its message exists', () => {
+test('one’s own picture is known before its message exists', async () => {
   const { sizes } = openPage();
-  sizes.expect(new File(['1234'], 'озеро.jpg'), size);
+  await sizes.expect(new File(['1234'], 'озеро.jpg'));
   expect(sizes.get(photo)).toEqual(size);
   expect(sizes.get({ ...photo, fileSize: 5 })).toBeUndefined();
 });

@@ -16,8 +16,8 @@ export interface PictureSize {
 export interface PictureSizes {
   get(message: Message): PictureSize | undefined;
   set(message: Message, size: PictureSize): void;
-  /** Before it is sent: its message then appears in its shape. */
-  expect(file: File, size: PictureSize): void;
+  /** Measures a picture that is being sent: its message then appears in its shape. */
+  expect(file: File): Promise<void>;
   /** At logout. */
   forget(): void;
 }
@@ -30,7 +30,13 @@ const SAVE_AFTER_MS = 1000;
 /** Message id, width, height. */
 type StoredSize = [string, number, number];
 
-export function createPictureSizes({ storage, clock }: { storage: TextStorage; clock: Clock }): PictureSizes {
+interface PictureSizesOptions {
+  storage: TextStorage;
+  clock: Clock;
+  measurePicture: (file: File) => Promise<PictureSize | null>;
+}
+
+export function createPictureSizes({ storage, clock, measurePicture }: PictureSizesOptions): PictureSizes {
   const stored = storedValue({ storage, key: KEY, form: listOf(isStoredSize), otherwise: [] });
   const sizes = new BoundedCache<string, PictureSize>({ maxEntries: MAX_PICTURES });
   const expected = new BoundedCache<string, PictureSize>({ maxEntries: 100 });
@@ -54,7 +60,10 @@ export function createPictureSizes({ storage, clock }: { storage: TextStorage; c
       sizes.set(id, { width, height });
       cancelSaving ??= clock.after(SAVE_AFTER_MS, save);
     },
-    expect: ({ name, size }, measured) => expected.set(describeFile(name, size), measured),
+    expect: async (file) => {
+      const measured = await measurePicture(file);
+      if (measured) expected.set(describeFile(file.name, file.size), measured);
+    },
     forget: () => {
       cancelSaving?.();
       cancelSaving = null;

@@ -33,7 +33,6 @@ export function openConversation(operations: Partial<Session> = {}, { policy = c
   });
   drafts.loadDrafts(user.id);
   const notices: string[] = [];
-  const addresses = new Set<string>();
   let endSession = () => {};
 
   const session = {
@@ -43,14 +42,6 @@ export function openConversation(operations: Partial<Session> = {}, { policy = c
       clock,
       storage,
       server: { resolveUrl: (path) => path },
-      objectUrls: {
-        create: () => {
-          const address = `blob:${Math.random()}`;
-          addresses.add(address);
-          return address;
-        },
-        revoke: (address: string) => void addresses.delete(address),
-      },
     },
     getPolicy: () => policy,
     onMessageChange: () => () => undefined,
@@ -83,8 +74,6 @@ export function openConversation(operations: Partial<Session> = {}, { policy = c
     conversation,
     notices,
     savedFiles,
-    /** Object URLs that nobody released. */
-    addresses,
     leave,
     endSession: () => endSession(),
     show: (messages: Message[]) => store.setState({ open: { ...EMPTY_ROOM, messages } }),

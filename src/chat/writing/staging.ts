@@ -1,12 +1,10 @@
-import { dropDirectionMarks } from '../../../protocol/untrusted';
+import { readFileName } from '../../../protocol/untrusted';
 import { PICTURE_NAME } from '../../core/transfer/mediaTypes';
 
 /** A file that waits above the composer. */
 export interface StagedAttachment {
   id: string;
   file: File;
-  /** An object URL for pictures, "" for other files. */
-  previewUrl: string;
   isImage: boolean;
 }
 
@@ -25,7 +23,7 @@ export function isEditablePhoto({ type, name }: File): boolean {
 
 /** Pictures from the clipboard may have no name, and a file that came from elsewhere a deceptive one. */
 export function nameFile(file: File, now: number): File {
-  const name = dropDirectionMarks(file.name);
+  const name = readFileName(file.name);
   if (name.trim()) return name === file.name ? file : new File([file], name, { type: file.type });
   const extension = /\/([^;]+)/.exec(file.type)?.[1] ?? 'png';
   const type = file.type || 'application/octet-stream';

@@ -70,7 +70,7 @@ describe('a sticker', () => {
 
 describe('staged files', () => {
   test('go one after the other, also when the chat was left and more were sent', async () => {
-    const { conversation, leave, end, names, notices, addresses, settle } = startUploads();
+    const { conversation, leave, end, names, notices, settle } = startUploads();
     const { composer, transfers, uploads } = conversation;
     transfers.stageAttachments([photo('1.jpg'), photo('2.jpg')]);
     composer.setText('Озеро');
@@ -85,7 +85,6 @@ describe('staged files', () => {
     expect(names()).toEqual(['1.jpg', '2.jpg', '3.jpg']);
     expect(uploads.store.getState()).toEqual([]);
     expect(notices).toEqual(['Отправлено файлов: 2', 'Файл отправлен']);
-    expect(addresses.size).toBe(0);
   });
 
   test('that could not be sent come back before those staged since', async () => {
@@ -115,7 +114,7 @@ describe('staged files', () => {
   });
 
   test('are dropped when their upload is cancelled, even before its turn', async () => {
-    const { conversation, notices, names, addresses, settle, end } = startUploads();
+    const { conversation, notices, names, settle, end } = startUploads();
     const { transfers, uploads } = conversation;
     for (const name of ['1.jpg', '2.jpg', '3.jpg']) {
       transfers.stageAttachments([photo(name)]);
@@ -132,7 +131,7 @@ describe('staged files', () => {
     await end();
     expect(names()).toEqual(['1.jpg', '3.jpg']);
     expect(notices).toEqual(['Загрузка отменена', 'Загрузка отменена', 'Файл отправлен']);
-    expect([transfers.store.getState().staged, addresses.size]).toEqual([[], 0]);
+    expect(transfers.store.getState().staged).toEqual([]);
   });
 
   test('that are cancelled leave what was written in the field', async () => {
@@ -206,7 +205,7 @@ test.each([
 });
 
 test('signing out ends everything silently and leaves nothing behind', async () => {
-  const { conversation, endSession, notices, addresses, settle } = startUploads();
+  const { conversation, endSession, notices, settle } = startUploads();
   conversation.transfers.stageAttachments([photo('1.jpg')]);
   conversation.transfers.sendStagedAttachments();
   conversation.transfers.stageAttachments([photo('2.jpg')]);
@@ -214,5 +213,5 @@ test('signing out ends everything silently and leaves nothing behind', async () 
   endSession();
   await settle();
   expect(notices).toEqual([]);
-  expect(addresses.size).toBe(0);
+  expect(conversation.transfers.store.getState().staged).toEqual([]);
 });

@@ -6,6 +6,7 @@ import { holdUnsent } from '../../core/session/holdUnsent';
 import type { SendMediaRequest } from '../../core/session/session';
 import type { NoteMode } from '../../widgets/messages/recorder/recordedNote';
 import type { ChatContext } from '../chatContext';
+import type { PictureSizes } from '../files/pictureSizes';
 import { buildReplyRef } from '../quote';
 import type { RoomDraft } from './roomDraft';
 import { isPicture, makeId, nameFile, type StagedAttachment } from './staging';
@@ -61,10 +62,11 @@ export function createTransfers(
   roomId: string,
   draft: RoomDraft,
   queue: TransferQueue,
+  sizes: PictureSizes,
   isEditing: () => boolean,
 ): OwnedTransfers {
   const { session, getPolicy } = context;
-  const { clock, objectUrls } = session.environment;
+  const { clock } = session.environment;
   const store = createStore<TransfersState>(() => EMPTY);
   const returnedFiles = new Set<string>();
   let hasEnded = false;
@@ -72,9 +74,6 @@ export function createTransfers(
   const isDev = () => session.store.getState().user?.isDev ?? false;
   /** During an edit the draft is hidden: neither its text nor its reply goes with a file. */
   const readDraft = () => (isEditing() ? { text: '', replyTo: null } : draft.get());
-  const release = (entries: readonly StagedAttachment[]) => {
-    for (const { previewUrl } of entries) if (previewUrl) objectUrls.revoke(previewUrl);
-  };
   const accept = (file: File): StagedAttachment | null => {
     const { texts } = getPolicy();
     const refuse = (text: string) => {
@@ -84,8 +83,7 @@ export function createTransfers(
     if (file.size === 0) return refuse(texts.emptyFile(file.name || 'вложение'));
     if (file.size > MAX_NON_DEV_FILE_BYTES && !isDev()) return refuse(texts.largeFile(file.name || 'вложение'));
     const named = nameFile(file, clock.now());
-    const isImage = isPicture(named);
-    return { id: makeId(clock.now()), file: named, isImage, previewUrl: isImage ? objectUrls.create(named) : '' };
+    return { id: makeId(clock.now()), file: named, isImage: isPicture(named) };
   };
   const reportFailure = (error: unknown, fallback: string) => {
     if (hasEnded) return;
@@ -116,8 +114,8 @@ export function createTransfers(
     let sent = 0;
     try {
       await queue.add('own', subject, async (signal, report) => {
-        for (const entry of staged) {
-          const { file } = entry;
+        for (const { file, isImage } of staged) {
+          if (isImage) void sizes.expect(file);
           report({ fileName: file.name, place: sent + 1, progress: initialProgress(file.size) });
           await session.sendMedia(roomId, {
             file,
@@ -127,7 +125,6 @@ export function createTransfers(
             onProgress: (progress) => report({ progress }),
             ...(sent === 0 && { caption, replyTo: quote(replyTo) }),
           });
-          release([entry]);
           sent += 1;
         }
       });
@@ -136,8 +133,7 @@ export function createTransfers(
       if (isThrough) context.showNotice(getPolicy().texts.filesSent?.(staged.length, isDev()), 'success');
     } catch (error) {
       const unsent = staged.slice(sent);
-      if (hasEnded || isAbortError(error)) release(unsent);
-      else stageAgain(unsent);
+      if (!hasEnded && !isAbortError(error)) stageAgain(unsent);
       if (sent === 0 && !hasEnded) draft.giveBack(caption, replyTo, writtenAt);
       reportFailure(error, getPolicy().texts.filesNotSent);
     }
@@ -212,20 +208,12 @@ export function createTransfers(
     },
     removeStagedAttachment: (id) => {
       const { staged } = store.getState();
-      release(staged.filter((entry) => entry.id === id));
       store.setState({ staged: staged.filter((entry) => entry.id !== id) });
     },
-    clearStagedAttachments: () => {
-      release(store.getState().staged);
-      store.setState({ staged: [] });
-    },
+    clearStagedAttachments: () => store.setState({ staged: [] }),
     replaceStagedPhoto: (id, file, caption, before) => {
       store.setState(({ staged }) => ({
-        staged: staged.map((entry) => {
-          if (entry.id !== id) return entry;
-          release([entry]);
-          return { id, file, isImage: true, previewUrl: objectUrls.create(file) };
-        }),
+        staged: staged.map((entry) => (entry.id === id ? { id, file, isImage: true } : entry)),
       }));
       const text = caption.trim();
       if (!text || text === before.trim()) return;
@@ -249,7 +237,6 @@ export function createTransfers(
     end: () => {
       hasEnded = true;
       queue.end();
-      release(store.getState().staged);
       store.setState(EMPTY);
     },
   };

@@ -4,7 +4,7 @@ import { isAnimatedPicture } from '../photo/imageFormat';
 import { MovingPicture } from '../photo/MovingPicture';
 
 /** A photo of 50 megapixels just fits. */
-const MAX_PIXELS = 8192 * 6400;
+export const MAX_PIXELS = 8192 * 6400;
 /** Of an animation, full HD: each of its frames is decoded anew. */
 const MAX_MOVING_PIXELS = 1920 * 1080;
 /** As large as stickers, avatars and the tiles of a gallery: an `img` moves these without being felt. */

@@ -1,12 +1,13 @@
 import { Pencil, X } from 'lucide-react';
 import { useStore } from 'zustand';
 import { haptic } from '../../../core/native/haptic';
+import { OneLine } from '../../../widgets/format/OneLine';
 import { Button } from '../../../widgets/kit/Button';
 import { classes } from '../../../widgets/kit/classes';
 import { IconButton } from '../../../widgets/kit/IconButton';
 import type { Conversation } from '../../conversation';
-import type { PictureSize } from '../../files/pictureSizes';
 import { isEditablePhoto, type StagedAttachment } from '../../writing/staging';
+import { WhenSeen } from '../details/SharedItem';
 import { PhotoEditorDialog } from './dialogs';
 import css from './StagedFiles.module.css';
 import { StagedPreview } from './StagedPreview';
@@ -24,7 +25,7 @@ export interface StagedFilesLook {
 
 /** The tray of files that wait to be sent. The composer's own field and button caption and send them. */
 export function StagedFiles({ conversation, look }: { conversation: Conversation; look: StagedFilesLook }) {
-  const { composer, transfers, dialogs, attachments } = conversation;
+  const { composer, transfers, dialogs } = conversation;
   const staged = useStore(transfers.store, (state) => state.staged);
   if (staged.length === 0) return null;
 
@@ -48,7 +49,6 @@ export function StagedFiles({ conversation, look }: { conversation: Conversation
             key={entry.id}
             entry={entry}
             look={look}
-            onMeasured={(size) => attachments.sizes.expect(entry.file, size)}
             onEdit={() => editPhoto(entry.id)}
             onRemove={() => transfers.removeStagedAttachment(entry.id)}
           />
@@ -62,12 +62,11 @@ export function StagedFiles({ conversation, look }: { conversation: Conversation
 interface StagedFileProps {
   entry: StagedAttachment;
   look: StagedFilesLook;
-  onMeasured: (size: PictureSize) => void;
   onEdit: () => void;
   onRemove: () => void;
 }
 
-function StagedFile({ entry, look, onMeasured, onEdit, onRemove }: StagedFileProps) {
+function StagedFile({ entry, look, onEdit, onRemove }: StagedFileProps) {
   const { file, isImage } = entry;
   const editAttributes = { [look.editPhotoMarker]: 'true', title: EDIT_PHOTO, onClick: onEdit };
   const editButton =
@@ -80,18 +79,18 @@ function StagedFile({ entry, look, onMeasured, onEdit, onRemove }: StagedFilePro
     );
 
   return (
-    <li className={css.file}>
+    <WhenSeen className={css.file}>
       <span className={css.view}>
-        <StagedPreview entry={entry} onMeasured={onMeasured} />
+        <StagedPreview entry={entry} />
       </span>
-      <b dir="auto" title={file.name}>
-        {file.name}
+      <b title={file.name}>
+        <OneLine text={file.name} />
       </b>
       <small>{look.formatSize(file.size)}</small>
       <span className={css.end}>
         {isImage && isEditablePhoto(file) && editButton}
         <IconButton icon={X} size={look.buttonSize} label="Убрать вложение" onClick={onRemove} />
       </span>
-    </li>
+    </WhenSeen>
   );
 }

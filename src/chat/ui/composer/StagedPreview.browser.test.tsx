@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
 import { render } from 'vitest-browser-react';
+import { samplePhoto } from '../../../widgets/testing/samplePhoto';
+import { NearContext } from '../MessageRows';
 import { StagedPreview } from './StagedPreview';
 
 const SVG = 'image/svg+xml';
@@ -14,10 +16,25 @@ test.each<[name: string, shown: string, type: string, content: BlobPart]>([
   ['a picture that unpacks to hundreds of megabytes', 'svg', 'image/gif', HUGE],
 ])('%s, saved from a chat and chosen again, shows as %s', async (_, shown, type, content) => {
   const file = new File([content], 'photo', { type });
-  const entry = { id: 'a', file, isImage: true, previewUrl: URL.createObjectURL(file) };
+  const entry = { id: 'a', file, isImage: true };
   const { container } = await render(<StagedPreview entry={entry} />);
   // Whatever is to be seen in the end.
   await expect
     .poll(() => [...container.children].map((e) => [e.nodeName, getComputedStyle(e).opacity]))
     .toEqual([[shown, '1']]);
+});
+
+test('a photo shows as a small copy, made once it comes into sight', async () => {
+  const file = new File([await samplePhoto(3000, 2000)], 'озеро.jpg', { type: 'image/jpeg' });
+  const preview = (isNear: boolean) => (
+    <NearContext value={isNear}>
+      <StagedPreview entry={{ id: 'a', file, isImage: true }} />
+    </NearContext>
+  );
+  const { container, rerender } = await render(preview(false));
+  const copy = container.querySelector('canvas') as HTMLCanvasElement;
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  expect(copy.className).toBe('');
+  await rerender(preview(true));
+  await expect.poll(() => [copy.width, copy.height]).toEqual([216, 144]);
 });

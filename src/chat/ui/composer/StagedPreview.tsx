@@ -1,44 +1,84 @@
 import { FileText } from 'lucide-react';
-import { useEffect, useState } from 'react';
+import { type ReactNode, useContext, useEffect, useRef, useState } from 'react';
 import { createSvgAddress } from '../../../core/crypto/fileTypes';
+import { isAbortError } from '../../../core/failure';
 import { BoundedImage } from '../../../widgets/kit/BoundedImage';
 import { Icon } from '../../../widgets/kit/Icon';
 import { isSvgFile } from '../../../widgets/photo/fitForUpload';
-import type { PictureSize } from '../../files/pictureSizes';
+import { shrinkPicture } from '../../../widgets/photo/shrinkPicture';
 import type { StagedAttachment } from '../../writing/staging';
+import { NearContext } from '../MessageRows';
 
-interface StagedPreviewProps {
-  entry: StagedAttachment;
-  onMeasured?: (size: PictureSize) => void;
+/** In px of the copy: a tile has 48, and a phone draws each with three of its own. */
+const SIDE = 144;
+
+interface PreviewProps {
+  file: File;
+  fallback: ReactNode;
+}
+
+/** Somebody may have chosen 300 photos of a phone: what is out of sight costs nothing. */
+export function StagedPreview({ entry: { file, isImage } }: { entry: StagedAttachment }) {
+  const isNear = useContext(NearContext);
+  const sign = <Icon of={FileText} size={20} />;
+  if (!isImage) return sign;
+  // Neither a drawing nor an animation can be copied.
+  const isWhole = isSvgFile(file) || file.type === 'image/gif';
+  if (isWhole) return isNear && <WholePicture file={file} fallback={sign} />;
+  return <SmallCopy file={file} isNear={isNear} fallback={sign} />;
+}
+
+function SmallCopy({ file, isNear, fallback }: PreviewProps & { isNear: boolean }) {
+  const place = useRef<HTMLCanvasElement>(null);
+  const [done, setDone] = useState<{ file: File; isShown: boolean }>();
+  const isDone = done?.file === file;
+
+  useEffect(() => {
+    if (!isNear || isDone) return undefined;
+    const work = new AbortController();
+    const show = (picture: ImageBitmap | null) => {
+      const canvas = place.current;
+      if (picture && canvas) {
+        canvas.width = picture.width;
+        canvas.height = picture.height;
+        canvas.getContext('2d')?.drawImage(picture, 0, 0);
+      }
+      picture?.close();
+      setDone({ file, isShown: picture !== null });
+    };
+    shrinkPicture(file, SIDE, work.signal).then(show, (error) => isAbortError(error) || show(null));
+    return () => work.abort();
+  }, [file, isNear, isDone]);
+
+  if (isDone && !done.isShown) return fallback;
+  return <canvas ref={place} className={isDone ? 'qel-picture-ground' : undefined} />;
 }
 
 /** One's own file may be a stranger's picture, saved from a chat: it shows here if it would show there. */
-export function StagedPreview({ entry: { file, previewUrl }, onMeasured }: StagedPreviewProps) {
-  const isDrawing = isSvgFile(file);
-  const [plainDrawing, setPlainDrawing] = useState<string | null>(null);
-  const [brokenSrc, setBrokenSrc] = useState<string>();
+function WholePicture({ file, fallback }: PreviewProps) {
+  const [address, setAddress] = useState<string | null>(null);
+  const [brokenAddress, setBrokenAddress] = useState<string>();
 
   useEffect(() => {
-    if (!isDrawing) return undefined;
     let isOpen = true;
-    const show = (address: string | null) => isOpen && setPlainDrawing(address);
-    createSvgAddress(file, 'image/svg+xml').then(show, () => show(null));
+    const opening = isSvgFile(file)
+      ? createSvgAddress(file, 'image/svg+xml').catch(() => null)
+      : Promise.resolve(URL.createObjectURL(file));
+    void opening.then((opened) => isOpen && setAddress(opened));
     return () => {
       isOpen = false;
+      void opening.then((opened) => opened && URL.revokeObjectURL(opened));
     };
-  }, [file, isDrawing]);
+  }, [file]);
 
-  const src = isDrawing ? plainDrawing : previewUrl;
-  const sign = <Icon of={FileText} size={20} />;
-  if (!src || src === brokenSrc) return sign;
+  if (!address || address === brokenAddress) return fallback;
   return (
     <BoundedImage
-      src={src}
+      src={address}
       alt=""
       className="qel-picture-ground"
-      fallback={sign}
-      onLoad={({ naturalWidth: width, naturalHeight: height }) => onMeasured?.({ width, height })}
-      onError={() => setBrokenSrc(src)}
+      fallback={fallback}
+      onError={() => setBrokenAddress(address)}
     />
   );
 }
