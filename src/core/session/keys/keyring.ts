@@ -140,7 +140,8 @@ export function createKeyring({ server, storage, vault }: Environment, events: K
 
   async function resolveRoomSecret(room: KeyedRoom) {
     const { current } = await roomSecrets(room);
-    return isGroup(room) ? current : null;
+    // What the server offers as a group may have the secret of the notes.
+    return current && isGroup(room) && !known.isPersonal(current) ? current : null;
   }
 
   /** The own half comes from the private key: the server could name any public key as this person's. */

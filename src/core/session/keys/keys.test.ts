@@ -255,6 +255,40 @@ describe('a server that wants to read along', () => {
     await expectKept({ ...notes, type: 'text', encryptedCode }, { id: 'trap', encryptedCode });
   });
 
+  it('gets no secret of the saved notes through the record of a group in daily use', async () => {
+    const eve = await makePerson('eve');
+    const personal = 'the secret of the notes\n';
+    const encryptedCode = await encryptString(anna.masterKey, personal);
+    const notes = { id: 'notes', type: 'saved', encryptedCode };
+    const given = async (roomId: string) => {
+      const key = await sharedKey(eve, anna.user, `invite:${roomId}`);
+      const wraps = place.sentTo(`/api/rooms/${roomId}/rekey`).map((sent) => String(sent.encryptedCodeForTarget));
+      return new Set(await Promise.all(wraps.map((wrap) => openSealed(key, wrap))));
+    };
+
+    await place.knowSecrets({ 'group:1': SECRET });
+    await start({}, notes);
+    askForKeys([request('group', eve.user, eve.user)], [eve]);
+    await reload({ encryptedCode }, notes);
+    await expect.poll(() => given('group')).toEqual(new Set([SECRET]));
+    await expectSecret(SECRET);
+
+    // An earlier version has let it take the place of the group's own.
+    const kinds = JSON.stringify({ trap: 'group' });
+    await takeNewDevice();
+    place.storage.setItem('qel_room_kinds_anna', kinds);
+    await place.knowSecrets({ 'group:1': SECRET, 'trap:1': personal });
+    askForKeys(
+      ['trap', 'group'].map((roomId) => request(roomId, eve.user, eve.user)),
+      [eve],
+    );
+    await start({}, notes, { id: 'trap' });
+    await expect.poll(() => given('group')).toEqual(new Set([SECRET]));
+    expect(await given('trap')).toEqual(new Set());
+    await reload({}, notes, { id: 'trap', encryptedCode: await encryptString(anna.masterKey, 'its own secret') });
+    await expectSecret('its own secret', 'trap');
+  });
+
   it('cannot choose the key of the saved notes', async () => {
     const notes = { id: 'notes', type: 'saved' };
     await start({ ...notes, ...(await invitation('notes')) });

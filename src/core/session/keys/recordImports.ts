@@ -88,11 +88,12 @@ export function createRecordImports(parts: RecordImportParts) {
   }
 
   function chooseSecret(room: KeyedRoom, found: string | null): string | undefined {
-    const secrets = [found, known.get(room.id, epochOf(room)), plainCodeOf(room)]
-      .filter((secret) => secret != null)
-      .filter((secret) => room.type !== 'saved' || !isOfGroup(secret));
+    const secrets = [found, known.get(room.id, epochOf(room)), plainCodeOf(room)].filter((secret) => secret != null);
+    // The server can put the copy of the notes' secret into the record of a group.
+    if (kinds.isGroup(room.id)) return secrets.find((secret) => !known.isPersonal(secret));
+    const possible = secrets.filter((secret) => room.type !== 'saved' || !isOfGroup(secret));
     // Once this device knows the secret of the notes, the server can't offer the copy of another one in its place.
-    const secret = known.hasPersonal(room.id) ? secrets.find(known.isPersonal) : secrets[0];
+    const secret = known.hasPersonal(room.id) ? possible.find(known.isPersonal) : possible[0];
     // Earlier clients didn't mark it.
     return secret && (room.type === 'saved' || known.isPersonal(secret)) ? markPersonal(secret) : secret;
   }
