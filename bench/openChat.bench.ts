@@ -59,6 +59,14 @@ function openRoom(page: Page, name: string, text: string): Promise<number> {
   )`);
 }
 
+/** What the page holds, shown or not. */
+async function countNodes(page: Page): Promise<number> {
+  const inspector = await page.context().newCDPSession(page);
+  await page.waitForTimeout(1000);
+  await inspector.send('HeapProfiler.collectGarbage');
+  return (await inspector.send('Memory.getDOMCounters')).nodes;
+}
+
 /** How many times longer the direct chat takes to open than on a bare page. `leave` ends each round. */
 async function compare(
   roomId: string,
@@ -78,6 +86,8 @@ async function compare(
   await bare.goto('/bare');
 
   const times = { own: [] as number[], bare: [] as number[] };
+  await own.locator('[data-qel-room-row]').first().waitFor();
+  const nodesBefore = await countNodes(own);
   for (let round = 0; round < ROUNDS; round += 1) {
     await own.bringToFront();
     await own.locator('[data-qel-room-row]').first().waitFor();
@@ -106,22 +116,19 @@ async function compare(
       })()`),
     );
   }
+  const nodes = (await countNodes(own)) / nodesBefore;
   await context.close();
-  return best(times.own) / best(times.bare);
+  return { time: best(times.own) / best(times.bare), nodes };
 }
 
 try {
   const roomId = await prepareChats();
-  report(
-    'opening a chat, against a bare page that fetches, decrypts and shows its texts',
-    await compare(roomId, PHONE, 'mobile', (own) => own.getByRole('button', { name: 'Назад', exact: true }).click()),
-    { atMost: 2 },
-  );
-  report(
-    'switching to another chat on a desktop, against the same bare page',
-    await compare(roomId, DESKTOP, 'desktop', (own) => openRoom(own, 'Поход', GROUP_TEXT)),
-    { atMost: 2 },
-  );
+  const back = (own: Page) => own.getByRole('button', { name: 'Назад', exact: true }).click();
+  const phone = await compare(roomId, PHONE, 'mobile', back);
+  report('opening a chat, against a bare page that fetches, decrypts and shows its texts', phone.time, { atMost: 2 });
+  report('the nodes in memory after a chat was left, against those before', phone.nodes, { atMost: 1.2 });
+  const desktop = await compare(roomId, DESKTOP, 'desktop', (own) => openRoom(own, 'Поход', GROUP_TEXT));
+  report('switching to another chat on a desktop, against the same bare page', desktop.time, { atMost: 2 });
 } finally {
   await browser.close();
   await server.close();

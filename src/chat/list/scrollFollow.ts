@@ -52,6 +52,8 @@ const RING_MS = 1600;
 const KEYBOARD_PX = 120;
 /** No smooth scroll takes longer. The browser doesn't say when the reader has interrupted one. */
 const MAX_GLIDE_MS = 1000;
+/** Made here: a function made where the rows are known would keep them in memory. */
+const NOTHING_SKIPPED = () => {};
 const NOT_LOADED = 'Сообщение находится в более ранней истории чата';
 
 export function createFollow(
@@ -82,7 +84,7 @@ export function createFollow(
   /** The smooth scroll under way. */
   let glide: { top: number; endsBy: number } | null = null;
   /** Lays out the rows that the first frame skips. */
-  let completeLayout = () => {};
+  let completeLayout = NOTHING_SKIPPED;
 
   const glideTarget = () => (glide && performance.now() < glide.endsBy ? glide.top : null);
   const moveTo = (top: number) => {
@@ -274,7 +276,7 @@ export function createFollow(
         // The conversation outlives its screen, whose rows these would keep in memory.
         held = null;
         anchor = NATIVE_ANCHOR;
-        completeLayout = () => {};
+        completeLayout = NOTHING_SKIPPED;
       };
     },
 
