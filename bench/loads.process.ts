@@ -62,9 +62,10 @@ async function party(): Promise<void> {
 /** A hundred connections at once, each with an answer of megabytes. */
 async function lists(): Promise<void> {
   const reader = await register({ url }, 'lists');
-  for (let count = 0; count < 100; count += 1) {
+  for (let count = 0; count < 4; count += 1) {
     const { room } = await reader.post('/api/rooms/create', { name: 'x', type: 'text', encryptedCode: 'x' });
-    await reader.emit('message:send', { roomId: room.id, type: 'text', text: 'x'.repeat(60_000) });
+    const secrets = { encryptedCode: 'x', encryptedKeyHistory: 'x'.repeat(1_000_000) };
+    await reader.post(`/api/rooms/${room.id}/save-encrypted-code`, secrets);
   }
   const until = Date.now() + LOAD_MS;
   const askOn = async () => {

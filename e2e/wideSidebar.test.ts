@@ -113,6 +113,15 @@ test('unread messages count in the row and on the tab until the chat is opened',
   await button(boris, 'Назад').tap();
 });
 
+test('the start of a long message stands in the list after a reload too', async () => {
+  await phone.openChat(boris, 'Анна');
+  await phone.send(boris, `Маршрут: ${'через лес и поле, '.repeat(40)}`);
+  await message(anna, 'Маршрут').waitFor();
+  await Promise.all([anna.reload(), boris.reload()]);
+  await room(anna, 'Маршрут: через лес').waitFor();
+  await phone.room(boris, 'Вы: Маршрут: через лес').waitFor();
+});
+
 test('by keyboard alone: a friend is asked for, and invited into a new group', async () => {
   const username = anna.getByPlaceholder('username друга');
   await pressByKeys(section(anna, 'chats'), 'ArrowRight');

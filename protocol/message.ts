@@ -40,6 +40,7 @@ export function normalizeMessage(input: unknown): Message {
     forwardedFrom: readName(message.forwardedFrom) || null,
     pollData: normalizePoll(message.pollData),
     ...(keyEpoch ? { keyEpoch } : {}),
+    ...(message.lacksText === true ? { lacksText: true } : {}),
   };
 }
 

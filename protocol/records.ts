@@ -143,6 +143,8 @@ interface MessageFields {
   forwardedFrom: string | null;
   /** Absent in direct chats. */
   keyEpoch?: number;
+  /** The newest message of a listed room whose text is too long for a list: other words stand in its place. */
+  lacksText?: boolean;
 }
 
 export interface WireMessage extends MessageFields {

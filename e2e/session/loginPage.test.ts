@@ -263,6 +263,7 @@ type QuietSessionOperation =
   | 'reloadOpenRoom'
   | 'loadOlderMessages'
   | 'fetchSingleMessage'
+  | 'completePreview'
   | 'isMessageDeleted'
   | 'fetchUser'
   | 'sendText'

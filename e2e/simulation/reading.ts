@@ -73,12 +73,22 @@ async function readRoom(town: Town, ledger: Ledger, seat: Seat, room: Room): Pro
   }
 
   const seen = (list: (Message | undefined)[]) => list.map((message) => asSeenBy(town, seat, message));
-  requireSame('the preview', seen([room.lastMessage ?? undefined]), seen([messages.at(-1)]), room);
+  // As a row does that comes into sight.
+  await seat.session.completePreview(room.id);
+  const listed = seat.session.store.getState().rooms.find(({ id }) => id === room.id);
+  requireSame('the preview', seen([asListed(listed?.lastMessage)]), seen([asListed(messages.at(-1))]), room);
   const { open } = seat.session.store.getState();
   if (open?.roomId !== room.id) return;
   if (open.phase !== 'ready') throw new Problem(`does not open ${room.displayName}`);
   const loaded = open.hasMore ? messages.slice(-open.messages.length) : messages;
   requireSame('the open room', seen(open.messages), seen(loaded), room);
+}
+
+/** Lists need neither quotes nor the answers of a poll. */
+function asListed(message: Message | null | undefined): Message | undefined {
+  if (!message) return undefined;
+  const { pollData } = message;
+  return { ...message, replyTo: null, pollData: pollData && { ...pollData, options: [] }, lacksText: false };
 }
 
 /**

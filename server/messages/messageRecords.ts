@@ -1,8 +1,12 @@
-import type { MessageType, WireMessage } from '../../protocol/records';
+import type { MessageType, PollData, WireMessage } from '../../protocol/records';
 import type { Server } from '../base/context';
 import { notFound } from '../base/refusal';
 import { frameIdOf } from '../people/profileStyle';
 import { type Poll, pollFor } from './polls';
+
+/** Sealed, in characters: some 350 Cyrillic letters, where a row shows 60. */
+const MAX_LISTED_TEXT = 1024;
+const MAX_LISTED_MIME = 256;
 
 export interface MessageRow {
   id: string;
@@ -68,8 +72,33 @@ export function messagesBefore(
     .reverse();
 }
 
+/** As lists of rooms show it. */
 export function newestMessage(server: Server, roomId: string, viewerId: string): WireMessage | null {
-  return messagesBefore(server, roomId, { time: Number.MAX_SAFE_INTEGER, id: '' }, 1, viewerId)[0] ?? null;
+  const [newest] = messagesBefore(server, roomId, { time: Number.MAX_SAFE_INTEGER, id: '' }, 1, viewerId);
+  return newest ? toPreview(newest) : null;
+}
+
+/**
+ * Only what a list shows, since strangers can write it too. A sealed text can't be shortened here: a long one is left
+ * out, and the client loads the message when its row comes into sight.
+ */
+function toPreview(message: WireMessage): WireMessage {
+  const { type, text, fileName, fileMime } = message;
+  const poll = message.pollData as PollData | null;
+  const lacksText = text.length > MAX_LISTED_TEXT;
+  const listed = (sealed: string, longest = MAX_LISTED_TEXT) => (sealed.length > longest ? '' : sealed);
+  return {
+    ...message,
+    // Clients that don't load it show this as it is.
+    text: lacksText && type === 'text' ? 'Длинное сообщение' : listed(text),
+    fileName: listed(fileName),
+    fileMime: listed(fileMime, MAX_LISTED_MIME),
+    forwardedFrom: null,
+    replyTo: null,
+    reactions: [],
+    pollData: poll && { ...poll, question: listed(poll.question), options: [] },
+    ...(lacksText && { lacksText }),
+  };
 }
 
 /** The message as this person sees it: polls differ by their own vote. */

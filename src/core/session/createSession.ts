@@ -29,6 +29,7 @@ import { createSendText } from './messages/sending';
 import { createFileSending } from './messages/sendingFiles';
 import { createFriendActions } from './people/friends';
 import { createRetries } from './retries';
+import { createPreviews } from './rooms/previews';
 import { createRoomList } from './rooms/roomList';
 import { createRoomOperations } from './rooms/roomOperations';
 import { createServerChange } from './serverChange';
@@ -94,6 +95,7 @@ export function createSession(environment: Environment, firstPolicy: LayoutPolic
   const friends = createFriendActions(core, rooms.readRoom);
   const openRoom = createOpenRoomActions(core);
   const messageOperations = createMessageOperations(core, openRoom.fetchSingleMessage);
+  const previews = createPreviews(core, openRoom.fetchSingleMessage);
   const outbox = createOutbox(core, drafts);
   const fileSending = createFileSending(core, outbox);
   const reactions = createReactionActions(core);
@@ -204,6 +206,7 @@ export function createSession(environment: Environment, firstPolicy: LayoutPolic
     loadOlderMessages: openRoom.loadOlderMessages,
     loadMessages: openRoom.loadMessages,
     fetchSingleMessage: openRoom.fetchSingleMessage,
+    completePreview: previews.completePreview,
     isMessageDeleted: openRoom.isMessageDeleted,
     markAsRead: openRoom.markAsRead,
 

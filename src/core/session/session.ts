@@ -132,6 +132,8 @@ export interface Session {
     page?: { limit?: number; before?: number; beforeId?: string; signal?: AbortSignal },
   ): Promise<{ messages: Message[]; hasMore: boolean }>;
   fetchSingleMessage(roomId: string, messageId: string): Promise<Message | null>;
+  /** Loads the newest message of a room that was listed without its text. It never fails: the next list tries again. */
+  completePreview(roomId: string, signal?: AbortSignal): Promise<void>;
   /** For deletions that may have been missed. True only when the server says so: silence is no deletion. */
   isMessageDeleted(roomId: string, messageId: string): Promise<boolean>;
 

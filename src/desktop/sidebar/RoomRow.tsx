@@ -6,6 +6,7 @@ import { PREVIEW_ICONS } from '../../rooms/previewIcons';
 import { Ticks } from '../../rooms/Ticks';
 import { TypingLine } from '../../rooms/TypingLine';
 import { useTypingLabel } from '../../rooms/typing';
+import { useWholePreview } from '../../rooms/useWholePreview';
 import { FramedAvatar } from '../../widgets/avatar/FramedAvatar';
 import { avatarOfRoom } from '../../widgets/avatar/RoomAvatar';
 import { OneLine } from '../../widgets/format/OneLine';
@@ -34,6 +35,7 @@ interface RoomRowProps {
 /** Its buttons are siblings, not nested, so a click or a key on one never reaches another. */
 export const RoomRow = memo(function RoomRow({ room, meId, isOpen }: RoomRowProps) {
   const { go } = useFrame();
+  useWholePreview(room);
 
   return (
     <div className={classes(css.row, isOpen && css.open, room.unreadCount > 0 && css.unread)}>

@@ -6,6 +6,7 @@ import { PREVIEW_ICONS } from '../../rooms/previewIcons';
 import { Ticks } from '../../rooms/Ticks';
 import { TypingLine } from '../../rooms/TypingLine';
 import { useTypingLabel } from '../../rooms/typing';
+import { useWholePreview } from '../../rooms/useWholePreview';
 import { RoomAvatar } from '../../widgets/avatar/RoomAvatar';
 import { OneLine } from '../../widgets/format/OneLine';
 import { type NounForms, pluralForm } from '../../widgets/format/plural';
@@ -30,6 +31,7 @@ interface RoomRowProps {
 /** One chat in the list. It renders again only when its own room or typists change. */
 export const RoomRow = memo(function RoomRow({ room, meId, onClick, onContextMenu }: RoomRowProps) {
   const typingText = useTypingLabel(room, 'count');
+  useWholePreview(room);
   const openMenu = (event: MouseEvent, hapticMs?: number) => {
     event.preventDefault();
     haptic(hapticMs);

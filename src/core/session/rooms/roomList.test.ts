@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it } from 'vitest';
-import type { Room, WireMessage, WireRoom } from '../../../../protocol/records';
+import type { Message, Room, WireMessage, WireRoom } from '../../../../protocol/records';
 import { createSession } from '../createSession';
 import { compact } from '../layoutPolicy';
 import type { Session } from '../session';
@@ -154,4 +154,24 @@ it('does not count a member out twice', async () => {
   await place.settle();
   await answer(1, makeRoom('group', { memberCount: 2 }));
   expect(rooms()[0]?.memberCount).toBe(2);
+});
+
+it('completes a long message that the list came without, and keeps it until it is edited', async () => {
+  const listed = (fields: Partial<Message> = {}) =>
+    makeRoom('group', { lastMessage: makeMessage('m1', { text: 'Длинное сообщение', lacksText: true, ...fields }) });
+  const path = '/api/rooms/group/messages/m1';
+  place.answers.set(path, () => ({ message: toWire('m1') }));
+  await answer(0, listed());
+  expect(previews()).toEqual(['Длинное сообщение']);
+  await Promise.all([session.completePreview('group'), session.completePreview('group')]);
+  expect(previews()).toEqual(['Текст m1']);
+
+  session.refresh();
+  await answer(1, listed());
+  await session.completePreview('group');
+  expect([previews(), place.countRequests(path)]).toEqual([['Текст m1'], 1]);
+
+  session.refresh();
+  await answer(2, listed({ editedAt: 5 }));
+  expect(previews()).toEqual(['Длинное сообщение']);
 });

@@ -8,6 +8,7 @@ import { replayOnMessage, replayOnRooms } from '../events/replay';
 import { type MessagePlace, mayFollow } from '../messages/messageOrder';
 import type { SessionCore } from '../sessionContext';
 import { findRoom } from '../sessionState';
+import { isShownWhole } from './previews';
 
 /** Previews that become readable within this time reach the screen together. */
 const PREVIEWS_EVERY_MS = 50;
@@ -59,7 +60,8 @@ export function createRoomList(core: SessionCore, events: RoomListEvents): RoomL
     };
     await Promise.all(
       wires.map(async (wire) => {
-        if (!wire.lastMessage) return;
+        const shown = findRoom(store.getState(), wire.id)?.lastMessage ?? null;
+        if (!wire.lastMessage || isShownWhole(wire.lastMessage, shown)) return;
         const message = await keyring.decryptMessage(wire.lastMessage, wire);
         ready.push(message);
         cancelTimer ??= environment.clock.after(PREVIEWS_EVERY_MS, show);
@@ -121,6 +123,7 @@ function previewUntilRead({ lastMessage }: WireRoom, listed: Room | undefined): 
   if (!lastMessage) return null;
   const sealed = normalizeMessage(lastMessage);
   const known = listed?.lastMessage?.id === sealed.id ? listed.lastMessage : null;
+  const lacksText = sealed.lacksText && !isShownWhole(sealed, known);
   const {
     text = '',
     fileName = '',
@@ -129,5 +132,5 @@ function previewUntilRead({ lastMessage }: WireRoom, listed: Room | undefined): 
     replyTo = null,
     pollData = null,
   } = known ?? {};
-  return { ...sealed, text, fileName, fileMime, forwardedFrom, replyTo, pollData };
+  return { ...sealed, text, fileName, fileMime, forwardedFrom, replyTo, pollData, lacksText };
 }
