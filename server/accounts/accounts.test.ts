@@ -84,7 +84,7 @@ describe('signing up and in', () => {
 
   it.each([
     ['a large body', '/api/auth/login', { padding: 'x'.repeat(64 * 1024) }, 413],
-    ['a long key', '/api/auth/register', { username: 'long', authHash: 'x', publicKeyJwk: 'x'.repeat(4097) }, 400],
+    ['a long key', '/api/auth/register', { username: 'long', authHash: 'x', publicKeyJwk: 'x'.repeat(1025) }, 400],
     ['countless values where large bodies are due', '/api/auth/change-password', Array(200_000).fill([]), 413],
   ])('refuses %s', async (_case, path, body, status) => {
     const { token } = (await login('current', 'пароль')).body;

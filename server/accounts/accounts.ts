@@ -11,6 +11,7 @@ import {
   createUser,
   findUser,
   findUserByName,
+  MAX_PUBLIC_KEY_LENGTH,
   normalizeUsername,
   ownUser,
   readDisplayName,
@@ -63,7 +64,7 @@ export function accounts(server: Server): void {
       displayName: readDisplayName(body) || username,
       verifierForm: 'authHash',
       verifier,
-      publicKeyJwk: body.neededSealed('publicKeyJwk'),
+      publicKeyJwk: body.neededText('publicKeyJwk', MAX_PUBLIC_KEY_LENGTH),
       encryptedPrivateKey: body.neededSealed('encryptedPrivateKey'),
       kdfSalt: body.neededSealed('kdfSalt'),
       kdfVersion: body.wholeNumber('kdfVersion') || CURRENT_KDF,
@@ -108,7 +109,7 @@ export function accounts(server: Server): void {
     database.transaction(() => {
       database.run(
         'UPDATE users SET publicKeyJwk = ?, encryptedPrivateKey = ? WHERE id = ?',
-        keys.neededSealed('publicKeyJwk'),
+        keys.neededText('publicKeyJwk', MAX_PUBLIC_KEY_LENGTH),
         keys.neededSealed('encryptedPrivateKey'),
         caller.id,
       );
@@ -123,7 +124,7 @@ export function accounts(server: Server): void {
     const user = requireUser(server, caller.id);
     const encryptedPrivateKey = body.sealed('encryptedPrivateKey');
     if (user.encryptedPrivateKey && !encryptedPrivateKey) throw badRequest();
-    const publicKeyJwk = body.sealed('publicKeyJwk') || user.publicKeyJwk;
+    const publicKeyJwk = body.text('publicKeyJwk', MAX_PUBLIC_KEY_LENGTH) || user.publicKeyJwk;
     const newKeyPair = publicKeyJwk !== user.publicKeyJwk;
     database.run(
       `UPDATE users SET kdfSalt = ?, kdfVersion = ?, encryptedPrivateKey = ?, publicKeyJwk = ? WHERE id = ?`,

@@ -32,6 +32,8 @@ export type NewUser = Pick<
 >;
 
 const MAX_NAME_LENGTH = 100;
+/** It stands in every list that shows its owner. Clients make 150 characters. */
+export const MAX_PUBLIC_KEY_LENGTH = 1024;
 
 export function users({ database }: Server): void {
   database.migrate('users', [
@@ -119,6 +121,13 @@ export function publicUser({ events }: Server, row: UserRow): User {
     isBot: row.isBot === 1,
     publicKeyJwk: row.publicKeyJwk,
   };
+}
+
+/** For lists that strangers can fill. The rest is loaded when the profile is opened. */
+export function withoutProfile(user: User): User {
+  const { frameId } = user.profileStyle;
+  const profileStyle = frameId ? { frameId } : {};
+  return { ...user, avatarOriginalUrl: '', bannerUrl: '', bgUrl: '', statusText: '', profileStyle, profileMedia: [] };
 }
 
 /** Only for the person itself. */

@@ -136,12 +136,20 @@ it('lets nobody inflate the room list of another with wraps', async () => {
       ...rotation(epoch),
       memberInvites: [{ targetUserId: boris.id, encryptedCodeForTarget: 'x'.repeat(length) }],
     });
-  expect((await rotate(2, 4097)).status).toBe(400);
-  for (let epoch = 2; epoch <= 60; epoch++) expect((await rotate(epoch, 4096)).status).toBe(200);
+  expect((await rotate(2, 1025)).status).toBe(400);
+  for (let epoch = 2; epoch <= 160; epoch++) expect((await rotate(epoch, 1024)).status).toBe(200);
   const room = await boris.room(roomId);
   expect(JSON.stringify(room).length).toBeLessThan(150 * 1024);
   expect(room.earlierCodes?.[0]).toMatchObject({ keyEpoch: 1, invitedEncryptedCode: 'wrap for boris' });
-  expect(room.invitedEncryptedCode).toHaveLength(4096);
+  expect(room.invitedEncryptedCode).toHaveLength(1024);
+
+  // What strangers may add, they may add in all rooms together.
+  const other = await makeGroup(vera, boris);
+  for (let epoch = 2; epoch <= 160; epoch++) {
+    const memberInvites = [{ targetUserId: boris.id, encryptedCodeForTarget: 'x'.repeat(1024) }];
+    await vera.post(`/api/rooms/${other}/rotate-key`, { ...rotation(epoch), memberInvites });
+  }
+  expect(JSON.stringify(await boris.room(other)).length).toBeLessThan(5 * 1024);
 });
 
 it('lets nobody change secrets without end: all members load their rooms after each', async () => {

@@ -2,7 +2,7 @@ import type { KeyRequest } from '../../protocol/records';
 import { Allowance } from '../base/allowance';
 import type { Caller, Server } from '../base/context';
 import { Fields } from '../base/fields';
-import { clash, tooLarge } from '../base/refusal';
+import { badRequest, clash, tooLarge } from '../base/refusal';
 import {
   botMemberIds,
   findMembership,
@@ -17,7 +17,13 @@ import { sendRoomTo } from './roomRecords';
 /** For requests that carry a key history, and perhaps a wrap for every member. */
 const WITH_HISTORY = { bodyLimit: 4 * 1024 * 1024 };
 
-/** What the wraps of earlier secrets may add to one member's record of a room: some 350 rotations in their absence. */
+/** It stands in somebody else's list of rooms. Clients make 105 characters. */
+const MAX_WRAP_LENGTH = 1024;
+
+/**
+ * What the wraps of earlier secrets may add to one member's record of a room: some 350 rotations in their absence. Groups
+ * that strangers have invited them into share this place.
+ */
 const MAX_EARLIER_CODES_LENGTH = 128 * 1024;
 
 /**
@@ -131,6 +137,13 @@ export function secrets(server: Server): void {
 
 const STORE_HISTORY = 'UPDATE members SET encryptedKeyHistory = ? WHERE roomId = ? AND userId = ?';
 
+/** Without an inviter: whoever made the room, or joined it before inviters were noted. */
+const IS_FROM_FRIEND = `(members.invitedBy IS NULL OR EXISTS (
+  SELECT 1 FROM friendships WHERE status = 'accepted'
+    AND min(fromId, toId) = min(members.userId, members.invitedBy)
+    AND max(fromId, toId) = max(members.userId, members.invitedBy)
+))`;
+
 const HAS_SECRET = `(me.encryptedCode <> '' OR me.invitedEncryptedCode <> '')`;
 
 /** A late answer must not overwrite a newer secret: whoever names an epoch means the current one. */
@@ -172,6 +185,7 @@ function limitOwnSecrets(server: Server, userId: string, allowed: number): void 
 
 /** Without the wrapping member's public key nobody could open the wrap: then there is none. */
 export function storeWrap(server: Server, roomId: string, targetId: string, from: Caller, wrap: string): void {
+  if (wrap.length > MAX_WRAP_LENGTH) throw badRequest();
   const inviterPublicKeyJwk = findUser(server, from.id)?.publicKeyJwk ?? '';
   server.database.run(
     `UPDATE members SET invitedEncryptedCode = ?, inviterPublicKeyJwk = ? WHERE roomId = ? AND userId = ?`,
@@ -190,7 +204,8 @@ function putAsideSecrets({ database }: Server, room: MembershipRow): void {
        UNION ALL SELECT roomId, userId, ?1, '', invitedEncryptedCode, inviterPublicKeyJwk FROM members
          WHERE roomId = ?2 AND invitedEncryptedCode <> '' AND ?3 > (
            SELECT total(length(earlier.invitedEncryptedCode) + length(earlier.inviterPublicKeyJwk))
-             FROM earlierCodes earlier WHERE earlier.userId = members.userId AND earlier.roomId = ?2
+             FROM earlierCodes earlier
+             WHERE earlier.userId = members.userId AND (earlier.roomId = ?2 OR NOT ${IS_FROM_FRIEND})
          )`,
     room.keyEpoch,
     room.id,
