@@ -1,5 +1,5 @@
 import type { Server } from '../base/context';
-import { memberIds, requireMember } from '../people/members';
+import { memberIds, NEVER_OPENED, requireMember } from '../people/members';
 import { requireMessage } from './messages';
 
 /** Who has read and heard what. */
@@ -17,9 +17,10 @@ export function receipts(server: Server): void {
       room.readAt,
       caller.id,
     );
-    if (!unread) return undefined;
+    if (!unread && room.readAt !== NEVER_OPENED) return undefined;
     database.transaction(() => {
       database.run('UPDATE members SET readAt = ? WHERE roomId = ? AND userId = ?', readAt, room.id, caller.id);
+      if (!unread) return;
       // Older ones too: they count as read for whoever joins later, but perhaps nobody has seen them before.
       database.run(
         'UPDATE messages SET readAt = ? WHERE roomId = ? AND senderId <> ? AND readAt IS NULL',

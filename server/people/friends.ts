@@ -4,11 +4,14 @@ import { Allowance } from '../base/allowance';
 import type { Server } from '../base/context';
 import { Fields } from '../base/fields';
 import { badRequest, forbidden, notFound } from '../base/refusal';
-import { findUser, findUserByName, normalizeUsername, publicUser, type UserRow } from './users';
+import { findUser, findUserByName, normalizeUsername, publicUser, type UserRow, withoutProfile } from './users';
 
 /** Each is announced to a stranger, and may be withdrawn and sent again. */
 const REQUESTS_PER_SECOND = 0.2;
 const REQUESTS_IN_A_ROW = 100;
+
+/** The newest. Others wait behind them: from many accounts, anybody can send thousands. */
+const MAX_INCOMING = 100;
 
 interface FriendshipRow {
   id: string;
@@ -33,18 +36,23 @@ export function friends(server: Server): void {
   ]);
 
   http.get('/api/friends', async ({ caller }) => {
-    const list = (condition: string): Friendship[] =>
+    const list = (condition: string, longest = -1): Friendship[] =>
       database
         .all<UserRow & { friendshipId: string; status: FriendshipRow['status'] }>(
           `SELECT users.*, friendships.id AS friendshipId, status FROM friendships
              JOIN users ON users.id IN (fromId, toId) AND users.id <> ?1
-             WHERE ${condition} ORDER BY friendships.rowid DESC`,
+             WHERE ${condition} ORDER BY friendships.rowid DESC LIMIT ?2`,
           caller.id,
+          longest,
         )
-        .map((row) => ({ friendshipId: row.friendshipId, status: row.status, user: publicUser(server, row) }));
+        .map((row) => {
+          const user = publicUser(server, row);
+          const { friendshipId, status } = row;
+          return { friendshipId, status, user: status === 'accepted' ? user : withoutProfile(user) };
+        });
     return {
       friends: list(`?1 IN (fromId, toId) AND status = 'accepted'`),
-      incomingRequests: list(`toId = ?1 AND status = 'pending'`),
+      incomingRequests: list(`toId = ?1 AND status = 'pending'`, MAX_INCOMING),
       outgoingRequests: list(`fromId = ?1 AND status = 'pending'`),
     };
   });

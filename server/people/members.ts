@@ -3,6 +3,9 @@ import type { Caller, Server } from '../base/context';
 import { forbidden, notFound } from '../base/refusal';
 import { isDeveloper } from './users';
 
+/** The read mark of somebody who has got a direct chat, and hasn't looked into it yet. */
+export const NEVER_OPENED = 0;
+
 /** A room together with what it holds for one member. */
 export interface MembershipRow {
   id: string;

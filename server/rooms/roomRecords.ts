@@ -3,13 +3,20 @@ import type { Caller, Server } from '../base/context';
 import { notFound } from '../base/refusal';
 import { participantsOf } from '../calls/calls';
 import { newestMessage } from '../messages/messageRecords';
-import { type MembershipRow, otherMemberIds } from '../people/members';
-import { findUser, publicUser, type UserRow } from '../people/users';
+import { areFriends } from '../people/friends';
+import { type MembershipRow, NEVER_OPENED, otherMemberIds } from '../people/members';
+import { findUser, publicUser, type UserRow, withoutProfile } from '../people/users';
 
 interface ListedRow extends MembershipRow {
   memberCount: number;
   unreadCount: number;
 }
+
+/**
+ * Anybody may write to anybody, from as many accounts as they like. Beyond so many chats that this person has never
+ * opened, only the newest are listed: whoever is new and honest is there when they write.
+ */
+const MAX_UNOPENED_FROM_STRANGERS = 100;
 
 const LISTED = `
   SELECT *,
@@ -26,9 +33,15 @@ export function roomFor(server: Server, roomId: string, userId: string): WireRoo
 }
 
 export function roomsFor(server: Server, userId: string): WireRoom[] {
-  return server.database
-    .all<ListedRow>(`${LISTED} WHERE userId = ? ORDER BY activeAt DESC, id`, userId)
-    .map((row) => roomRecord(server, row));
+  const rows = server.database.all<ListedRow>(`${LISTED} WHERE userId = ? ORDER BY activeAt DESC, id`, userId);
+  const fromStrangers = rows.filter((row) => isUnopenedFromStranger(server, row));
+  const unlisted = new Set(fromStrangers.slice(MAX_UNOPENED_FROM_STRANGERS));
+  return rows.filter((row) => !unlisted.has(row)).map((row) => roomRecord(server, row));
+}
+
+function isUnopenedFromStranger(server: Server, row: MembershipRow): boolean {
+  if (row.type !== 'dm' || row.readAt !== NEVER_OPENED) return false;
+  return !areFriends(server, row.userId, otherMemberIds(server, row.id, row.userId)[0] ?? '');
 }
 
 /** Shows a person a room that is new to them, or new in its secrets. */
@@ -60,7 +73,8 @@ function roomRecord(server: Server, row: ListedRow): WireRoom {
 function peerFields(server: Server, row: ListedRow): Partial<WireRoom> {
   const peer = findUser(server, otherMemberIds(server, row.id, row.userId)[0] ?? '');
   if (!peer) return {};
-  const dmPeer = publicUser(server, peer);
+  const whole = publicUser(server, peer);
+  const dmPeer = isUnopenedFromStranger(server, row) ? withoutProfile(whole) : whole;
   const { displayName, avatarUrl, online, lastSeen } = dmPeer;
   return { name: displayName, displayName, displayAvatar: avatarUrl, dmPeer, online, lastSeen };
 }

@@ -5,7 +5,7 @@ import { Fields } from '../base/fields';
 import { badRequest, clash } from '../base/refusal';
 import { endCall } from '../calls/calls';
 import { dropAttachment, dropPicture } from '../files/files';
-import { botMemberIds, memberIds, requireManager, requireMember } from '../people/members';
+import { botMemberIds, memberIds, NEVER_OPENED, requireManager, requireMember } from '../people/members';
 import { deleteUser, requirePerson } from '../people/users';
 import { roomFor, roomsFor, sendRoomTo } from './roomRecords';
 import { readRoomName } from './roomSettings';
@@ -71,6 +71,7 @@ export function rooms(server: Server): void {
       if (existing) return existing;
       const room = { type: 'dm' as const, name: '', createdBy: caller.id, onlyOne };
       const created = createRoom(server, room, [caller.id, target.id]);
+      database.run('UPDATE members SET readAt = ? WHERE roomId = ? AND userId = ?', NEVER_OPENED, created, target.id);
       sendRoomTo(server, created, target.id, caller);
       events.sendExcept(caller, [caller.id], 'room:added', roomFor(server, created, caller.id));
       return created;
