@@ -36,6 +36,45 @@ describe('the bitrate', () => {
     ladder.adapt(slow);
     expect(ladder.current).toBe(64_000);
   });
+
+  /** What doesn't fit waits in the router, and whatever is said comes later. */
+  function talkOverLine(ladder: BitrateLadder) {
+    const headersKbps = 16;
+    let queuedKbit = 0;
+    /** Gives how many looks at the line found it crowded. */
+    return ({ kbps, seconds }: { kbps: number; seconds: number }): number => {
+      let crowded = 0;
+      for (let passed = 0; passed < seconds; passed += 2.5) {
+        const tooMuch = ladder.current / 1000 + headersKbps - kbps;
+        queuedKbit = Math.max(0, queuedKbit + tooMuch * 2.5);
+        const rttMs = 60 + (queuedKbit / kbps) * 1000;
+        if (rttMs > 380) crowded += 1;
+        ladder.adapt({ rttMs, packetLossPct: 0 });
+      }
+      return crowded;
+    };
+  }
+
+  it('stays below what a narrow line carries, and is soon back after a passing trouble', () => {
+    const ladder = new BitrateLadder(96_000);
+    const talk = talkOverLine(ladder);
+    const narrow = { kbps: 110, seconds: 600 };
+    const free = { kbps: 1000, seconds: 1200 };
+    expect(talk(narrow)).toBeLessThan(20);
+    expect(talk(narrow)).toBeLessThan(5);
+
+    const crowdAndFree = (): number => {
+      talk({ kbps: 50, seconds: 5 });
+      expect(ladder.current).toBe(64_000);
+      talk({ kbps: 1000, seconds: 7.5 });
+      return ladder.current;
+    };
+    talk(free);
+    expect(crowdAndFree()).toBe(96_000);
+    talk(narrow);
+    ladder.choose(96_000);
+    expect(crowdAndFree()).toBe(96_000);
+  });
 });
 
 it.each<[number | null, number, string]>([
