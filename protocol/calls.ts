@@ -26,6 +26,11 @@ export interface VoiceParticipant extends CallReport {
   botStatus: string;
 }
 
+/** Bots neither begin a call nor keep it going. */
+export function callersIn(participants: readonly VoiceParticipant[]): VoiceParticipant[] {
+  return participants.filter(({ isBot }) => !isBot);
+}
+
 /** All that others in a call learn of an account through the signalling. */
 export interface CallUser {
   id: string;

@@ -1,4 +1,5 @@
 import { CodeXml, LayoutGrid, type LucideIcon, MessageCircle, Phone, UserRound, Users } from 'lucide-react';
+import { callersIn } from '../../protocol/calls';
 import { haptic } from '../core/native/haptic';
 import { usePartyStatus } from '../media/party/usePartyStatus';
 import { useHasAppUpdate } from '../settings/updates/screens/useUpdater';
@@ -30,7 +31,9 @@ export function TabBar() {
   const activeTab = useActiveTab();
   const isDev = useSessionState(({ user }) => user?.isDev === true);
   const requests = useSessionState(({ incoming }) => incoming.length);
-  const calls = useSessionState(({ rooms }) => rooms.filter((room) => room.voiceParticipants.length > 0).length);
+  const calls = useSessionState(
+    ({ rooms }) => rooms.filter((room) => callersIn(room.voiceParticipants).length > 0).length,
+  );
   const invitations = usePartyStatus(({ invites }) => invites.length);
   const hasAppUpdate = useHasAppUpdate();
 

@@ -1,4 +1,5 @@
 import { MessageSquare, Phone } from 'lucide-react';
+import { callersIn } from '../../../protocol/calls';
 import type { Room } from '../../../protocol/records';
 import { isOnAir } from '../../calls/session/callState';
 import { useCallRoom, useVoice } from '../../calls/session/useVoice';
@@ -31,7 +32,7 @@ export function CallBanners({ room, isCallViewShown }: CallBannersProps) {
   return (
     <>
       {callRoom && <JoinedCall callRoom={callRoom} isHere={isHere} />}
-      {isChat && !isHere && room.voiceParticipants.length > 0 && <OngoingCall room={room} />}
+      {isChat && !isHere && callersIn(room.voiceParticipants).length > 0 && <OngoingCall room={room} />}
     </>
   );
 }
@@ -58,7 +59,7 @@ function JoinedCall({ callRoom, isHere }: { callRoom: Room; isHere: boolean }) {
 
 function OngoingCall({ room }: { room: Room }) {
   const { joinCall } = useFrame();
-  const count = room.voiceParticipants.length;
+  const count = callersIn(room.voiceParticipants).length;
   return (
     <div className={css.banner}>
       <Icon of={Phone} size={16} />

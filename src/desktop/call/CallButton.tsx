@@ -1,4 +1,5 @@
 import { Phone } from 'lucide-react';
+import { callersIn } from '../../../protocol/calls';
 import type { Room } from '../../../protocol/records';
 import { useVoice } from '../../calls/session/useVoice';
 import { Count } from '../../widgets/kit/Count';
@@ -12,7 +13,7 @@ export function CallButton({ room }: { room: Room }) {
   const { go, joinCall } = useFrame();
   const isInCall = useVoice(({ roomId }) => roomId === room.id);
   const isExpanded = useNavigation(({ expandedCallRoomId }) => expandedCallRoomId === room.id);
-  const count = room.voiceParticipants.length;
+  const count = callersIn(room.voiceParticipants).length;
 
   const press = () => {
     if (!isInCall) joinCall(room.id);

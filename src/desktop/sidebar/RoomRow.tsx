@@ -1,5 +1,6 @@
 import { LogOut, Phone, Trash2 } from 'lucide-react';
 import { memo } from 'react';
+import { callersIn } from '../../../protocol/calls';
 import type { Room } from '../../../protocol/records';
 import { isGroupRoom } from '../../rooms/findRooms';
 import { PREVIEW_ICONS } from '../../rooms/previewIcons';
@@ -53,7 +54,7 @@ export const RoomRow = memo(function RoomRow({ room, meId, isOpen }: RoomRowProp
         </span>
         <SecondLine room={room} isOpen={isOpen} />
         <span className={css.badges}>
-          <Count value={room.voiceParticipants.length} tone="call" icon={Phone} label="в звонке" />
+          <Count value={callersIn(room.voiceParticipants).length} tone="call" icon={Phone} label="в звонке" />
           <Count value={room.unreadCount} label={pluralForm(room.unreadCount, UNREAD)} />
         </span>
       </button>

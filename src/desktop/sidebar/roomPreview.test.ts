@@ -5,7 +5,7 @@ import { roomPreview } from './roomPreview';
 
 const last = (fields: Partial<Message>) => ({ lastMessage: makeMessage('m1', { text: '', ...fields }) });
 const file = (fields: Partial<Message>) => last({ type: 'file', fileMime: '', ...fields });
-const callers = [{}, {}] as Room['voiceParticipants'];
+const callers = [{}, {}, { isBot: true }] as Room['voiceParticipants'];
 
 it.each<[Partial<Room>, string]>([
   [{ type: 'voice', voiceParticipants: callers }, 'В голосовом канале: 2 чел.'],

@@ -1,3 +1,4 @@
+import { callersIn } from '../../../protocol/calls';
 import { isUnreadable } from '../../../protocol/crypto/texts';
 import type { Message, Room } from '../../../protocol/records';
 import { type MessageKind, messageKind } from '../../core/session/stickerMessage';
@@ -16,7 +17,7 @@ export function roomPreview(room: Room, isOpen: boolean): RoomPreview {
   const { type, lastMessage, voiceParticipants } = room;
   const isPeerOnline = type === 'dm' && room.online;
   if (type === 'voice') {
-    const callers = voiceParticipants.length;
+    const callers = callersIn(voiceParticipants).length;
     return callers > 0 ? { text: `В голосовом канале: ${callers} чел.`, tone: 'call' } : { text: 'Голосовой канал' };
   }
   if (!lastMessage) return { text: isPeerOnline ? 'В сети' : 'Нет сообщений' };

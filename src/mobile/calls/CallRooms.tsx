@@ -1,4 +1,5 @@
 import { Phone } from 'lucide-react';
+import { callersIn } from '../../../protocol/calls';
 import type { Room } from '../../../protocol/records';
 import { OnAirSign } from '../../calls/screens/OnAirSign';
 import { nameOf } from '../../calls/screens/participants';
@@ -21,7 +22,7 @@ interface CallRoomsProps {
 /** The running calls, then all voice channels. */
 export function CallRooms({ onOpen }: CallRoomsProps) {
   const rooms = useSessionState((state) => state.rooms);
-  const live = rooms.filter(({ voiceParticipants }) => voiceParticipants.length > 0);
+  const live = rooms.filter(({ voiceParticipants }) => callersIn(voiceParticipants).length > 0);
   const channels = rooms.filter(({ type }) => type === 'voice');
   const open = (room: Room) => {
     haptic();
@@ -46,7 +47,7 @@ export function CallRooms({ onOpen }: CallRoomsProps) {
           key={room.id}
           avatar={{ ...faceOf(room), size: 46 }}
           name={room.displayName}
-          about={room.voiceParticipants.length > 0 ? <OnAir room={room} /> : 'Голосовой канал'}
+          about={callersIn(room.voiceParticipants).length > 0 ? <OnAir room={room} /> : 'Голосовой канал'}
           onClick={() => open(room)}
           actions={
             <IconButton
@@ -94,5 +95,5 @@ function LiveCall({ room, onOpen }: { room: Room; onOpen: (room: Room) => void }
 }
 
 function OnAir({ room }: { room: Room }) {
-  return <span className={css.onAir}>В эфире: {room.voiceParticipants.length} чел.</span>;
+  return <span className={css.onAir}>В эфире: {callersIn(room.voiceParticipants).length} чел.</span>;
 }

@@ -1,4 +1,5 @@
 import { Phone } from 'lucide-react';
+import { callersIn } from '../../../protocol/calls';
 import type { Room } from '../../../protocol/records';
 import { useVoice } from '../../calls/session/useVoice';
 import { haptic } from '../../core/native/haptic';
@@ -10,7 +11,7 @@ import css from './RoomCallButton.module.css';
 /** Leads from a chat into its call, and counts the people in a call that one has not joined. */
 export function RoomCallButton({ room, onOpen }: { room: Room; onOpen: () => void }) {
   const isHere = useVoice(({ roomId }) => roomId === room.id);
-  const people = isHere ? 0 : room.voiceParticipants.length;
+  const people = isHere ? 0 : callersIn(room.voiceParticipants).length;
   const open = () => {
     haptic();
     onOpen();

@@ -1,6 +1,7 @@
 import { Bookmark, Plus, Search, X } from 'lucide-react';
 import { useCallback, useState } from 'react';
 import { useStore } from 'zustand';
+import { callersIn } from '../../../protocol/calls';
 import type { Room } from '../../../protocol/records';
 import { ReconnectingBanner } from '../../chat/ui/bars/ReconnectingBanner';
 import { haptic } from '../../core/native/haptic';
@@ -124,7 +125,7 @@ export function ChatsScreen() {
 }
 
 function FilterChips({ filter, onChange }: { filter: RoomFilter; onChange: (filter: RoomFilter) => void }) {
-  const isCallOn = useSessionState(({ rooms }) => rooms.some((room) => room.voiceParticipants.length > 0));
+  const isCallOn = useSessionState(({ rooms }) => rooms.some((room) => callersIn(room.voiceParticipants).length > 0));
   return (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset would want a form
     <div className={css.chips} role="group" aria-label="Фильтр чатов">

@@ -1,5 +1,6 @@
 import { EllipsisVertical, Phone } from 'lucide-react';
 import { type MouseEvent, memo } from 'react';
+import { callersIn } from '../../../protocol/calls';
 import type { Room } from '../../../protocol/records';
 import { haptic } from '../../core/native/haptic';
 import { PREVIEW_ICONS } from '../../rooms/previewIcons';
@@ -62,7 +63,7 @@ export const RoomRow = memo(function RoomRow({ room, meId, onClick, onContextMen
           ) : (
             <LastMessage room={room} meId={meId} />
           )}
-          <Count value={room.voiceParticipants.length} tone="call" icon={Phone} label="в звонке" />
+          <Count value={callersIn(room.voiceParticipants).length} tone="call" icon={Phone} label="в звонке" />
           <Count value={room.unreadCount} label={pluralForm(room.unreadCount, UNREAD)} />
         </span>
       </button>
@@ -85,7 +86,7 @@ export const RoomRow = memo(function RoomRow({ room, meId, onClick, onContextMen
 function LastMessage({ room, meId }: Pick<RoomRowProps, 'room' | 'meId'>) {
   const { lastMessage } = room;
   const { sender, sign, text } = roomSubtitle(room, meId);
-  const isInCall = room.voiceParticipants.length > 0;
+  const isInCall = callersIn(room.voiceParticipants).length > 0;
   // A text that is still empty is waiting for its key.
   const isLocked = lastMessage?.type === 'text' && !lastMessage.text;
 

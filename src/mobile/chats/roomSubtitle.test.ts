@@ -10,6 +10,7 @@ const callers = [{}, {}, {}] as Room['voiceParticipants'];
 
 it.each<[shown: string, room: Partial<Room>, message: Partial<Message> | null]>([
   ['📞 Идёт звонок • 3 чел.', { ...group, voiceParticipants: callers }, text],
+  ['Привет', { ...direct, voiceParticipants: [{ isBot: true }] as Room['voiceParticipants'] }, text],
   ['В сети', { ...direct, online: true }, null],
   ['Нет сообщений', direct, null],
   ['Личные заметки', { type: 'saved' }, null],

@@ -1,3 +1,4 @@
+import { callersIn } from '../../../protocol/calls';
 import { isUnreadable } from '../../../protocol/crypto/texts';
 import type { Message, Room } from '../../../protocol/records';
 import { type MessageKind, messageKind } from '../../core/session/stickerMessage';
@@ -13,7 +14,7 @@ export interface RoomSubtitle {
 /** The second line of a chat in the list. */
 export function roomSubtitle(room: Room, meId: string): RoomSubtitle {
   const { voiceParticipants, lastMessage } = room;
-  const callers = voiceParticipants.length;
+  const callers = callersIn(voiceParticipants).length;
   if (callers > 0) return { sender: '', sign: '📞', text: `Идёт звонок • ${callers} чел.` };
   if (!lastMessage) return { sender: '', text: describeEmptyRoom(room) };
   const kind = lastMessage.pollData ? 'poll' : messageKind(lastMessage);

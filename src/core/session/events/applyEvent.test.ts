@@ -37,6 +37,10 @@ const callOf = (...ids: string[]): SessionEvent => ({
   roomId: 'group',
   participants: ids.map((userId) => ({ ...caller, userId })),
 });
+const bot = { ...caller, userId: 'masha', displayName: 'Маша', isBot: true };
+/** The server names the bot last. */
+const withBot = (event: SessionEvent): SessionEvent =>
+  event.kind === 'voice:room-state' ? { ...event, participants: [...event.participants, bot] } : event;
 
 const order = ({ state }: Change) => state.rooms.map(({ id }) => id).join();
 const group = ({ state }: Change) => findRoom(state, 'group');
@@ -331,6 +335,21 @@ const callCases: Case[] = [
     wide: '',
   },
   { when: 'one joins on another device', event: callOf('boris', 'anna'), see: effects, compact: '' },
+  {
+    when: 'a bot comes into the call',
+    state: { rooms: [makeRoom('group', { voiceParticipants: [caller] })] },
+    event: withBot(callOf('boris')),
+    see: effects,
+    compact: '',
+  },
+  {
+    when: 'a bot is there first',
+    state: { rooms: [makeRoom('group', { voiceParticipants: [bot] })] },
+    event: withBot(callOf('boris')),
+    see: notification,
+    compact: '📞 group: Борис в голосовом звонке — нажмите, чтобы присоединиться',
+    wide: '📞 group: Борис начал(а) голосовой звонок',
+  },
   {
     when: 'somebody joins the call that one is in',
     moment: { ...looking, isInCall: true },

@@ -1,3 +1,4 @@
+import { callersIn } from '../../../../protocol/calls';
 import type { Room } from '../../../../protocol/records';
 import { isMessageUnreadable } from '../../crypto/records';
 import type { LayoutPolicy } from '../layoutPolicy';
@@ -139,10 +140,11 @@ export function updateCall(
   const user = state.user;
   if (!room || !user) return unchanged(state);
 
-  const before = room.voiceParticipants.length;
-  const hasGrown = policy.announcesEveryCaller ? participants.length > before : before === 0;
-  const caller = participants.at(-1);
-  const isElsewhere = !moment.isInCall && participants.every(({ userId }) => userId !== user.id);
+  const before = callersIn(room.voiceParticipants).length;
+  const callers = callersIn(participants);
+  const hasGrown = policy.announcesEveryCaller ? callers.length > before : before === 0;
+  const caller = callers.at(-1);
+  const isElsewhere = !moment.isInCall && callers.every(({ userId }) => userId !== user.id);
   return {
     state: patchRoom(state, roomId, { voiceParticipants: participants }),
     effects:
