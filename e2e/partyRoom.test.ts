@@ -53,7 +53,8 @@ afterAll(async () => {
   rmSync(folder, { recursive: true, force: true });
 });
 
-test('a friend is found, invited, and comes in', async () => {
+test('a friend is found, invited, and comes in from wherever he is', async () => {
+  await compact.openTab(boris, 'Друзья');
   await mark(anna, 'create-btn').click();
   // The pressed button has gone: the keyboard goes on in the room.
   await anna.locator(':focus [data-qel-watch-party-room]').waitFor();
@@ -64,8 +65,8 @@ test('a friend is found, invited, and comes in', async () => {
   await button(anna, 'Звать').click();
   await sees(anna, 'Приглашён');
 
-  await sees(mark(boris, 'invites'), 'Кинозал Анна');
-  await button(boris, 'Войти').tap();
+  await boris.getByText('Анна позвал(а) в «Кинозал Анна»').waitFor();
+  await button(boris, 'Войти в комнату').tap();
   await sees(anna, 'Внутри');
   await button(mark(anna, 'invite-panel'), 'Закрыть').click();
   await anna.getByText('Приглашение отправлено другу!').waitFor({ state: 'detached' });

@@ -11,7 +11,12 @@ const workshop = (people: string[], type = 'voice') =>
     id: 'workshop',
     displayName: 'Мастерская',
     type,
-    voiceParticipants: people.map((userId) => ({ userId, displayName: userId, socketId: userId })),
+    voiceParticipants: people.map((userId) => ({
+      userId,
+      displayName: userId,
+      socketId: userId,
+      isBot: userId === 'бот Маша',
+    })),
   }) as Room;
 
 const answer = vi.fn();
@@ -39,7 +44,7 @@ it.each([
   { type: 'voice', text: '📞 Мастерская: Борис в голосовом звонке', shownMs: 45_000 },
   { type: 'dm', text: '📞 Борис в голосовом звонке', shownMs: undefined },
 ])('without permission for notifications a $type call is answered from its notice', async ({ type, text, shownMs }) => {
-  session.store.setState({ rooms: [workshop(['Борис'], type)] });
+  session.store.setState({ rooms: [workshop(['Борис', 'бот Маша'], type)] });
   await call();
   expect(ringing()).toMatchObject({ text, shownMs });
   ringing()?.action?.run();
@@ -49,6 +54,7 @@ it.each([
 it('it rings, whatever else there is to say, until it is over, or answered here or on another device', async () => {
   const ends = [
     () => session.store.setState({ rooms: [workshop([])] }),
+    () => session.store.setState({ rooms: [workshop(['бот Маша'])] }),
     () => session.store.setState({ rooms: [workshop(['Борис', 'anna'])] }),
     () => callStore.setState({ roomId: 'workshop' }),
   ];

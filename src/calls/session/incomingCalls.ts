@@ -1,4 +1,5 @@
 import { Phone } from 'lucide-react';
+import { callersIn } from '../../../protocol/calls';
 import { onUnannouncedCall } from '../../core/native/notifications';
 import type { Session } from '../../core/session/session';
 import { findRoom, type SessionState } from '../../core/session/sessionState';
@@ -25,21 +26,23 @@ let onHold: StandingNotice[] = [];
  */
 export function announceCalls(session: Session, answer: (roomId: string) => void): () => void {
   const ring = (notice: StandingNotice) => {
-    const run = () => answer(notice.callRoomId);
+    const run = () => answer(notice.id);
     showStandingNotice({ ...notice, action: { icon: Phone, label: 'Ответить на звонок', run } });
   };
+
+  const ringing = () => standingNotices.getState().filter(({ kind }) => kind === 'call');
 
   /** Answered somewhere, or over. */
   const withdrawOutdated = () => {
     const { roomId: ownCall } = callStore.getState();
-    const isStillWaiting = ({ callRoomId }: StandingNotice) => isWaiting(session.store.getState(), callRoomId);
-    for (const notice of standingNotices.getState()) {
+    const isStillWaiting = ({ id }: StandingNotice) => isWaiting(session.store.getState(), id);
+    for (const notice of ringing()) {
       if (!ownCall && isStillWaiting(notice)) continue;
-      withdrawNotice(notice.callRoomId);
+      withdrawNotice(notice.id);
       if (ownCall) hold(notice);
     }
     // Whoever was answered after all must not ring when one hangs up.
-    onHold = onHold.filter(({ callRoomId }) => callRoomId !== ownCall);
+    onHold = onHold.filter(({ id }) => id !== ownCall);
     if (ownCall) return;
     const resumed = onHold.filter(isStillWaiting);
     onHold = [];
@@ -47,17 +50,17 @@ export function announceCalls(session: Session, answer: (roomId: string) => void
   };
   withdrawOutdated();
   // The layout may change while it rings, and the key must lead through the one on the screen.
-  for (const notice of standingNotices.getState()) ring(notice);
+  for (const notice of ringing()) ring(notice);
 
   const subscriptions = [
     onUnannouncedCall((roomId) => {
       const room = findRoom(session.store.getState(), roomId);
-      const caller = room?.voiceParticipants.at(-1);
-      if (!room || !caller) return;
+      const caller = room && callersIn(room.voiceParticipants).at(-1);
+      if (!caller) return;
       const place = room.type === 'dm' ? '' : `${room.displayName || 'Голосовой канал'}: `;
       const text = `📞 ${place}${nameOf(caller) || 'Собеседник'} в голосовом звонке`;
       const shownMs = room.type === 'dm' ? undefined : GROUP_RINGS_MS;
-      const notice: StandingNotice = { callRoomId: roomId, text, tone: 'info', shownMs };
+      const notice: StandingNotice = { kind: 'call', id: roomId, text, tone: 'info', shownMs };
       if (!callStore.getState().roomId) return ring(notice);
       showNotice(text);
       hold(notice);
@@ -76,6 +79,6 @@ function hold(notice: StandingNotice): void {
 }
 
 function isWaiting(state: SessionState, roomId: string): boolean {
-  const people = findRoom(state, roomId)?.voiceParticipants ?? [];
+  const people = callersIn(findRoom(state, roomId)?.voiceParticipants ?? []);
   return people.length > 0 && people.every(({ userId }) => userId !== state.user?.id);
 }

@@ -1,3 +1,4 @@
+import { LogIn } from 'lucide-react';
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import { normalizePartyInvite, normalizePartyLobby } from '../../../protocol/media/normalizeParty';
 import type { ControlMode, WatchPartyInvite, WatchPartyLobby } from '../../../protocol/media/party';
@@ -5,7 +6,8 @@ import type { Layout } from '../../core/layoutChoice';
 import { perSession } from '../../core/session/perSession';
 import type { Session } from '../../core/session/session';
 import { coalesced } from '../../core/tools/coalesced';
-import { showNotice } from '../../widgets/notices/notices';
+import { showNotice, showStandingNotice, withdrawNotice } from '../../widgets/notices/notices';
+import { partyScreen } from './stage/partyScreen';
 
 export interface ActivePartySummary {
   id: string;
@@ -45,6 +47,9 @@ export interface PartyStatus {
 
 export const PARTY_ROOMS_PATH = '/api/watch-party/rooms';
 
+/** Afterwards the invitation waits in the lobby. */
+const INVITATION_SHOWN_MS = 10_000;
+
 const NOTHING_LOADED = { rooms: [], invites: [], lobbyLoading: true };
 
 const INVITATION_POLICIES = {
@@ -70,6 +75,13 @@ function createPartyStatus(session: Session): PartyStatus {
     store.setState({ ...(answer && normalizePartyLobby(answer)), lobbyLoading: false });
   });
 
+  // Joined, declined, or the party is over.
+  store.subscribe(({ invites }, before) => {
+    if (invites === before.invites) return;
+    const left = new Set(invites.map(({ id }) => id));
+    for (const { id } of before.invites) if (!left.has(id)) withdrawNotice(id);
+  });
+
   session.registerAbility({
     onChannel(channel) {
       const reload = () => void loadPartyRooms();
@@ -87,11 +99,32 @@ function createPartyStatus(session: Session): PartyStatus {
   return { store, loadPartyRooms };
 }
 
-function announceInvite(session: Session, { inviterId, inviterName, hostName, partyName }: WatchPartyInvite): void {
+/** Also before the party's code is loaded. */
+export function joinParty(partyId: string): void {
+  import('./watchParty').then(
+    ({ watchParty }) => watchParty.joinParty(partyId),
+    () => showNotice('Не удалось открыть Кинозал. Проверьте соединение', 'error'),
+  );
+}
+
+function announceInvite(session: Session, invite: WatchPartyInvite): void {
+  const { partyId, inviterId, inviterName, hostName, partyName } = invite;
   const { visibility, notify } = session.environment;
   const policy = INVITATION_POLICIES[session.getPolicy().layout];
   const name = partyName || 'Кинозал';
-  showNotice(policy.toast(inviterName || 'Друг', name));
+  const run = () => {
+    partyScreen.getState().onRequestOpen();
+    // Some servers don't name the party: there it is in the lobby.
+    if (partyId) joinParty(partyId);
+  };
+  showStandingNotice({
+    kind: 'invitation',
+    id: partyId,
+    text: policy.toast(inviterName || 'Друг', name),
+    tone: 'info',
+    action: { icon: LogIn, label: 'Войти в комнату', run },
+    shownMs: INVITATION_SHOWN_MS,
+  });
   if (!policy.notifies || visibility.isFocused() || inviterId === session.store.getState().user?.id) return;
   const body = `${inviterName || hostName || 'Друг'} зовёт в «${name}»`;
   notify({ title: '🎬 Приглашение в Кинозал', body, type: 'message' });

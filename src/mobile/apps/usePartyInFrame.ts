@@ -1,7 +1,7 @@
 import { useEffect } from 'react';
+import { joinParty } from '../../media/party/partyStatus';
 import { usePartyScreen } from '../../media/party/stage/partyScreen';
 import { usePartyStatus } from '../../media/party/usePartyStatus';
-import { showNotice } from '../../widgets/notices/notices';
 import { useFrame, useNavigation } from '../frame';
 
 /** Connects the party with the compact layout, and joins the one that the Android shell has asked for. */
@@ -15,11 +15,7 @@ export function usePartyInFrame() {
   usePartyScreen(isShown, open);
 
   useEffect(() => {
-    if (!pendingId || !go({ kind: 'partyHandled' })) return;
-    import('../../media/party/watchParty').then(
-      ({ watchParty }) => watchParty.joinParty(pendingId),
-      () => showNotice('Не удалось открыть Кинозал. Проверьте соединение', 'error'),
-    );
+    if (pendingId && go({ kind: 'partyHandled' })) joinParty(pendingId);
   }, [pendingId, go]);
 
   return { open, fillsScreen: isOpen && isShown, isInBackground: isOpen && !isShown };

@@ -38,7 +38,7 @@ export function Toast({ policy }: { policy: ToastPolicy }) {
     // Always there, or screen readers miss the first text.
     <div role="status" className={css.place}>
       {standing.map((lasting) => (
-        <NoticeCard key={lasting.callRoomId} notice={lasting} policy={policy} timeMs={lasting.shownMs} />
+        <NoticeCard key={lasting.id} notice={lasting} policy={policy} timeMs={lasting.shownMs} />
       ))}
       {notice && <NoticeCard key={notice.text} notice={notice} policy={policy} timeMs={timeMs} />}
     </div>,

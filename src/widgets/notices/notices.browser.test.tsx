@@ -70,7 +70,7 @@ describe('the toast', () => {
     vi.useFakeTimers();
     const { getByText, rerender } = await render(<Toast policy={compactToast} />);
     const action = { icon: Phone, label: 'Ответить', run: vi.fn() };
-    showStandingNotice({ callRoomId: 'boris', text: 'Борис в голосовом звонке', tone: 'info', action });
+    showStandingNotice({ kind: 'call', id: 'boris', text: 'Борис в голосовом звонке', tone: 'info', action });
     showNotice('Скопировано');
     await rerender(<Toast policy={compactToast} />);
     expect(getByText('Скопировано').elements()).toHaveLength(1);
@@ -113,7 +113,7 @@ it('a notice outlives a change of the profile, but not of the person', () => {
   showNotice('@boris удалён из друзей');
   store.setState({ user: { ...anna, displayName: 'Анна' } });
   expect(shownText()).toBeDefined();
-  showStandingNotice({ callRoomId: 'boris', text: 'Борис в голосовом звонке', tone: 'info' });
+  showStandingNotice({ kind: 'call', id: 'boris', text: 'Борис в голосовом звонке', tone: 'info' });
   store.setState({ user: null });
   expect([shownText(), standingNotices.getState()]).toEqual([undefined, []]);
 });

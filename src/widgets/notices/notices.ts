@@ -24,25 +24,24 @@ export interface NoticeAction {
 /** One passing notice at a time. Each is a new object, so the same text twice counts as two. */
 export const noticeStore = createStore<Notice | null>(() => null);
 
-/** Ringing calls: they stay until they are over. Passing notices appear below and never replace them. */
+/** What waits for an answer. Passing notices appear below and never replace it. */
 export const standingNotices = createStore<readonly StandingNotice[]>(() => []);
 
 export interface StandingNotice extends Notice {
-  callRoomId: string;
+  kind: 'call' | 'invitation';
+  /** Of the room with the call, or of the party. */
+  id: string;
   /** For what ends without anybody saying so. */
   shownMs?: number;
 }
 
-/** Shown until `withdrawNotice`, or until the person closes it. One of the same call is replaced. */
+/** Shown until `withdrawNotice`, or until the person closes it. One about the same call or party is replaced. */
 export function showStandingNotice(notice: StandingNotice): void {
-  standingNotices.setState(
-    (notices) => [...notices.filter(({ callRoomId }) => callRoomId !== notice.callRoomId), notice],
-    true,
-  );
+  standingNotices.setState((notices) => [...notices.filter(({ id }) => id !== notice.id), notice], true);
 }
 
-export function withdrawNotice(roomId: string): void {
-  standingNotices.setState((notices) => notices.filter(({ callRoomId }) => callRoomId !== roomId), true);
+export function withdrawNotice(id: string): void {
+  standingNotices.setState((notices) => notices.filter((notice) => notice.id !== id), true);
 }
 
 /** Replaces the passing notice that is shown. An empty text does nothing. */
