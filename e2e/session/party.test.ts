@@ -6,7 +6,7 @@ import type { EventChannel } from '../../src/core/session/environment';
 import { wide } from '../../src/core/session/layoutPolicy';
 import { partyScreen } from '../../src/media/party/stage/partyScreen';
 import { PLAYER_STATE } from '../../src/media/youtube/driver';
-import { clearNotice, noticeStore } from '../../src/widgets/notices/notices';
+import { clearNotice, noticeStore, standingNotices } from '../../src/widgets/notices/notices';
 import { createViewer, type Viewer } from '../testing/session/partyViewer';
 import { befriend, type Person, prepare, register } from '../testing/session/person';
 
@@ -106,11 +106,12 @@ async function settle(...viewers: Viewer[]): Promise<void> {
 
 test('an invitation is counted and announced, until it is declined', async () => {
   const { guest, partyId } = await invite({ policy: wide });
-  expect(noticeStore.getState()?.text).toBe('🎬 Анна пригласил(а) в комнату «Кинозал Анна» (вкладка Приложения)');
+  const text = '🎬 Анна пригласил(а) в комнату «Кинозал Анна» (вкладка Приложения)';
+  expect(standingNotices.getState()).toMatchObject([{ text, shownMs: 10_000, action: { label: 'Войти в комнату' } }]);
   expect(guest.person.device.notifications.at(-1)).toMatchObject({ body: 'Анна зовёт в «Кинозал Анна»' });
 
   await guest.declineInvite(partyId);
-  expect(guest.status().invites).toEqual([]);
+  expect([guest.status().invites, standingNotices.getState()]).toEqual([[], []]);
   await guest.joinParty(partyId);
   expect(guest.state().notice).toEqual({ kind: 'err', text: 'В эту комнату можно войти только по приглашению' });
 });
@@ -307,12 +308,32 @@ test('a guest without control who paused for a call stays paused until the recor
   guest.call.setState({ roomId: 'kitchen' });
   guest.clock.skip(10_000);
   guest.clock.fire(DRIFT_CHECK_MS);
-  guest.togglePlayPause();
-  await soon(() => guest.status().summary?.pauseRequestedCount).toBe(1);
   expect([record(guest)?.playing, guest.player.state().playing]).toEqual([true, false]);
 
   host.skip(10);
   await soon(() => guest.player.state().playing).toBe(true);
+});
+
+test.each<[string, string, (guest: Viewer) => void]>([
+  ["the party's own key", FILM, (guest) => guest.togglePlayPause()],
+  ['a media key', FILM, (guest) => guest.player.pressMediaKey('play')],
+  ["YouTube's own key", 'https://youtu.be/iiiiiiiiiii', (guest) => guest.youTube.change(PLAYER_STATE.playing)],
+])("after a pause on this device alone, %s goes on without the host's leave", async (_key, film, press) => {
+  const { host, guest } = await gather();
+  host.toggleControlMode();
+  await addLink(host, film);
+  await settle(host, guest);
+  guest.youTube.becomeReady();
+  guest.pauseHere();
+  guest.clock.skip(10_000);
+  expect([guest.player.state().playing, guest.status().summary?.playing]).toEqual([false, false]);
+
+  press(guest);
+  await soon(() => guest.status().summary?.playing).toBe(true);
+  expect(guest.player.state().playing).toBe(true);
+  guest.togglePlayPause();
+  await soon(() => host.status().summary?.pauseRequestedCount).toBe(1);
+  expect(record(guest)?.playing).toBe(true);
 });
 
 test('what was missed in a gap arrives afterwards, and what was written in it is given back', async () => {

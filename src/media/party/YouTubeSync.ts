@@ -17,6 +17,8 @@ const SHOWN_DURATION_STEP_SEC = 0.5;
 export interface YouTubeSyncEvents {
   /** This device alone is paused. */
   isHeld(): boolean;
+  /** Somebody who was paused on this device alone has pressed the player's own key. */
+  onResumed(): void;
   onEnded(): void;
   onError(videoId: string, code: number): void;
 }
@@ -245,6 +247,7 @@ export class YouTubeSync {
     if (!party) return;
     const { playing } = party.playback;
     if (state === PLAYER_STATE.ended && playing) this.events.onEnded();
+    if (state === PLAYER_STATE.playing && this.events.isHeld() && !this.isEcho) this.events.onResumed();
     const contradictsRecord = state === (playing ? PLAYER_STATE.paused : PLAYER_STATE.playing);
     if (!contradictsRecord || this.isEcho || !canControl(party, userId) || !channel.isConnected()) return;
     const action = playing ? 'pause' : 'play';

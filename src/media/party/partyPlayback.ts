@@ -7,7 +7,7 @@ import { SERVER_FALLBACK_CODES } from '../youtube/driver';
 import { sendCommand } from './commands';
 import type { PartyPlayback } from './partyClient';
 import type { PartyContext } from './partyContext';
-import { selectCanControl, selectCanResume, selectIsHeld, selectReportsEnds } from './partyState';
+import { selectCanControl, selectIsHeld, selectReportsEnds } from './partyState';
 import { toMediaTrack } from './partyTracks';
 import { computePartyPosition, seenRecord, skipTarget } from './position';
 import { YouTubeSync } from './YouTubeSync';
@@ -35,7 +35,12 @@ export function createPlayback(context: PartyContext): PartyPlayback {
   const isHeld = () => selectIsHeld(store.getState());
   const hold = (heldSeq: number | null) => store.setState({ heldSeq });
   const expected = (cap = 0) => computePartyPosition(store.getState(), context.now(), cap);
-  const youTube = new YouTubeSync(context, { isHeld, onEnded: requestAutoNext, onError: handleYouTubeError });
+  const youTube = new YouTubeSync(context, {
+    isHeld,
+    onResumed: resumeHere,
+    onEnded: requestAutoNext,
+    onError: handleYouTubeError,
+  });
 
   store.subscribe(({ party }, before) => {
     if (party === before.party) return;
@@ -47,6 +52,7 @@ export function createPlayback(context: PartyContext): PartyPlayback {
     onAutoplayBlocked: () => store.setState({ autoplayBlocked: true }),
   });
   engine.setExternalTransportHandler((action) => {
+    if (action === 'play' && isHeld()) return resumeHere();
     if (!selectCanControl(store.getState())) return;
     sendPlaybackAction(
       action === 'play' || action === 'pause' ? { action, currentTime: getPartyCurrentTime() } : { action },
@@ -225,7 +231,7 @@ export function createPlayback(context: PartyContext): PartyPlayback {
       sendPlaybackAction({ action: 'seek', currentTime });
     },
     togglePlayPause() {
-      if (selectCanResume(store.getState())) resumeHere();
+      if (isHeld()) resumeHere();
       else if (!selectCanControl(store.getState())) sendCommand(context, 'wp:pause-request:toggle', {});
       else sendPlaybackAction({ action: getRecord()?.playing ? 'pause' : 'play', currentTime: getPartyCurrentTime() });
     },

@@ -135,16 +135,13 @@ export const INITIAL_PARTY_STATE: PartyState = {
 
 export const selectIsHost = ({ party, userId }: PartyState): boolean => party !== null && party.hostUserId === userId;
 
-/** Paused on this device alone, while the others go on. */
+/** Paused on this device alone, while the others go on. Nobody needs the host's leave to join them again. */
 export const selectIsHeld = ({ party, heldSeq }: PartyState): boolean =>
   party?.playback.playing === true && party.playback.seq === heldSeq;
 
-/** Paused here alone, by somebody whose play key goes on with the party. A guest's key still asks for a pause. */
-export const selectCanResume = (state: PartyState): boolean => selectIsHeld(state) && selectCanControl(state);
-
 /** What the play key shows. */
 export const selectShowsPlaying = (state: PartyState): boolean =>
-  Boolean(state.party?.playback.playing) && !selectCanResume(state);
+  state.party?.playback.playing === true && !selectIsHeld(state);
 
 export const selectCanControl = ({ party, userId }: PartyState): boolean => party !== null && canControl(party, userId);
 

@@ -9,7 +9,7 @@ import type { FloatingWindow } from './useFloatingWindow';
 import { usePartyPlayback } from './usePartyPlayback';
 
 export function FloatingBar({ floating, title }: { floating: FloatingWindow; title: string }) {
-  const { canControl, playing } = usePartyPlayback();
+  const { canToggle, playing } = usePartyPlayback();
   const partyName = useParty(({ party }) => party?.name);
   const playLabel = playing ? 'Пауза' : 'Воспроизвести';
 
@@ -31,7 +31,7 @@ export function FloatingBar({ floating, title }: { floating: FloatingWindow; tit
           className={css.play}
           icon={playing ? Pause : Play}
           label={playLabel}
-          title={canControl ? playLabel : 'Попросить паузу'}
+          title={canToggle ? playLabel : 'Попросить паузу'}
           data-qel-wp-pip-play="true"
           onClick={watchParty.togglePlayPause}
         />

@@ -14,7 +14,7 @@ import { holdSeekBar, seekParty, useOtherEmbedUrl, usePartyPlayback, useShownTim
 const UNKNOWN_DURATION_MAX = 100;
 
 export function FullscreenControls() {
-  const { canControl, playing, pauseRequested } = usePartyPlayback();
+  const { canControl, canToggle, playing, pauseRequested } = usePartyPlayback();
   const isMuted = useMediaPlayerEngine(partyEngine, (state) => state.muted);
   const isOtherEmbed = useOtherEmbedUrl() !== null;
 
@@ -31,7 +31,7 @@ export function FullscreenControls() {
           size="small"
           icon={playing ? Pause : Play}
           aria-label={playing ? 'Пауза' : 'Воспроизвести'}
-          disabled={!canControl}
+          disabled={!canToggle}
           onClick={watchParty.togglePlayPause}
         >
           {playing ? 'Пауза' : 'Пуск'}

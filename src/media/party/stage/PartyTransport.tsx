@@ -22,7 +22,7 @@ const send = (action: 'prev' | 'next' | 'repeat') => () => watchParty.sendPlayba
 const setRate = (playbackRate: number) => watchParty.sendPlaybackAction({ action: 'rate', playbackRate });
 
 export function PartyTransport({ compact }: { compact?: boolean }) {
-  const { canControl, playing } = usePartyPlayback();
+  const { canControl, canToggle, playing } = usePartyPlayback();
   const repeat = useParty(({ party }) => party?.playback.repeat ?? 'off');
   const rate = useParty(({ party }) => party?.playback.playbackRate || 1);
   const kind = useMediaPlayerEngine(partyEngine, (state) => state.currentTrack?.kind);
@@ -70,7 +70,7 @@ export function PartyTransport({ compact }: { compact?: boolean }) {
         <SkipButton seconds={-10} disabled={disabled} onClick={() => watchParty.skip(-10)} />
         <PlayButton
           playing={playing}
-          disabled={disabled}
+          disabled={!canToggle}
           data-qel-wp-play-btn="true"
           onClick={watchParty.togglePlayPause}
         />

@@ -1,13 +1,17 @@
 import { useMediaPlayerEngine } from '../../engine/useMediaPlayerEngine';
-import { selectCanControl, selectOwnMember, selectShowsPlaying } from '../partyState';
+import { selectCanControl, selectIsHeld, selectOwnMember, selectShowsPlaying } from '../partyState';
 import { youTubeVideoOf } from '../partyTracks';
 import { useParty } from '../useParty';
 import { partyEngine, watchParty } from '../watchParty';
 
 /** What the keys show. The party's record decides, not this device's player, except after a pause on this device alone. */
 export function usePartyPlayback() {
+  const canControl = useParty(selectCanControl);
+  const isHeld = useParty(selectIsHeld);
   return {
-    canControl: useParty(selectCanControl),
+    canControl,
+    /** Whether the play key does what it shows. Otherwise it only asks the host. */
+    canToggle: canControl || isHeld,
     playing: useParty(selectShowsPlaying),
     pauseRequested: useParty((state) => selectOwnMember(state)?.pauseRequested ?? false),
   };

@@ -1,4 +1,5 @@
 import { createStore } from 'zustand/vanilla';
+import type { TransportAction, TransportHandler } from '../../engine/mediaSession';
 import { EMPTY_QUEUE, INITIAL_STATE, playsInElement } from '../../engine/playerState';
 import { receiveRemoteState, toPendingSync } from '../../engine/remoteSync';
 import { createModelPlayer } from '../../engine/testing/modelPlayer';
@@ -12,6 +13,7 @@ export function createFakeEngine(now: () => number) {
   const store = createStore(() => INITIAL_STATE);
   const player = createModelPlayer(now, { seekMs: 0, speed: 2 }, DURATION);
   let onEnded: (() => void) | undefined;
+  let pressMediaKey: TransportHandler = () => {};
   const engine: PartyEngine = {
     getState: store.getState,
     subscribe: store.subscribe,
@@ -30,7 +32,9 @@ export function createFakeEngine(now: () => number) {
     setExternalSyncMode(_isOn, events) {
       onEnded = events?.onEnded;
     },
-    setExternalTransportHandler() {},
+    setExternalTransportHandler(handler) {
+      pressMediaKey = handler ?? pressMediaKey;
+    },
     async play() {
       player.setPaused(false);
       store.setState({ playing: true });
@@ -41,7 +45,14 @@ export function createFakeEngine(now: () => number) {
     },
     clearQueue: () => store.setState(EMPTY_QUEUE),
   };
-  return { engine, state: store.getState, seek: player.seek, jumps: player.jumps, end: () => onEnded?.() };
+  return {
+    engine,
+    state: store.getState,
+    seek: player.seek,
+    jumps: player.jumps,
+    end: () => onEnded?.(),
+    pressMediaKey: (action: TransportAction) => pressMediaKey(action),
+  };
 }
 
 /** YouTube's player. Its time stands still. It reports the changes that commands cause like any other. */
