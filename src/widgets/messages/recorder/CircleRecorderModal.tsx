@@ -44,6 +44,8 @@ const TITLES = {
   },
 } satisfies Record<NoteMode, object>;
 
+const FAILED_TITLE = 'Запись не началась';
+
 /** Records a voice note or a round video note. */
 export function CircleRecorderModal({ mode, kept, onClose, onSend }: CircleRecorderModalProps) {
   const [recorder] = useState(() => new NoteRecorder(mode, kept));
@@ -53,7 +55,7 @@ export function CircleRecorderModal({ mode, kept, onClose, onSend }: CircleRecor
   const elapsed = useElapsed(phase === 'recording');
   const areButtonsNew = useJustReplaced(phase);
   const body = useRef<HTMLDivElement>(null);
-  const title = TITLES[mode][phase];
+  const title = error ? FAILED_TITLE : TITLES[mode][phase];
   useUnsentWork(phase === 'recording' || note !== null);
 
   useEffect(() => {
@@ -63,10 +65,10 @@ export function CircleRecorderModal({ mode, kept, onClose, onSend }: CircleRecor
   }, [recorder]);
   useEffect(() => callAudioProvider()?.muteCalls(), []);
   // The pressed button has gone with its phase; the keyboard must not fall out of the window.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: after each phase
+  // biome-ignore lint/correctness/useExhaustiveDependencies: after each phase and failure
   useEffect(() => {
     if (document.activeElement === document.body) body.current?.focus({ preventScroll: true });
-  }, [phase]);
+  }, [phase, error]);
 
   const close = () => {
     recorder.close();
@@ -100,6 +102,11 @@ export function CircleRecorderModal({ mode, kept, onClose, onSend }: CircleRecor
           {note && (
             <Button look="primary" {...does(() => send(note))}>
               Отправить
+            </Button>
+          )}
+          {error && (
+            <Button look="primary" icon={RefreshCw} onClick={() => void recorder.open()}>
+              Повторить
             </Button>
           )}
           {!error && (phase === 'preparing' || phase === 'ready') && (

@@ -215,15 +215,21 @@ test('where there is only one camera, it says so and stays with it', async () =>
   noOthers.mockRestore();
 });
 
-test('without a microphone it says so, and there is nothing to press but closing', async () => {
+test('without a microphone it says so, and tries again once the person has allowed it', async () => {
   const refuse = vi.spyOn(navigator.mediaDevices, 'getUserMedia').mockRejectedValue(new Error('NotAllowedError'));
   await render(<CircleRecorderModal mode="voice" onSend={() => undefined} onClose={() => undefined} />);
   await see(page.getByRole('alert')).toHaveTextContent(
     'Не удалось получить доступ к микрофону. Проверьте разрешения браузера.',
   );
+  await see(page.getByRole('heading')).toHaveTextContent('Запись не началась');
   await see(button('Начать запись')).not.toBeInTheDocument();
-  await see(button('Отмена')).toBeEnabled();
+  await button('Повторить').click();
+  await soon(() => expect(refuse).toHaveBeenCalledTimes(4)); // each time with simpler wishes too
+  await see(page.getByRole('alert')).toBeVisible();
   refuse.mockRestore();
+  await button('Повторить').click();
+  await button('Начать запись').click();
+  await see(button('Стоп')).toBeEnabled();
 });
 
 test('a pipeline that is still being fetched holds nobody up, and is destroyed when it comes', async () => {

@@ -3,7 +3,7 @@ import type { RecordedNote } from './recordedNote';
 
 export interface RecorderState {
   phase: 'preparing' | 'ready' | 'recording' | 'preview';
-  /** Why nothing can be recorded: only closing helps. */
+  /** Why nothing can be recorded, until the next try. */
   error: string | null;
   facing: CameraFacing;
   isSwitching: boolean;
