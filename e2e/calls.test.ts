@@ -15,7 +15,7 @@ import {
   watchDevices,
   writeVoice,
 } from './testing/listening';
-import { button } from './testing/page';
+import { button, sees } from './testing/page';
 import { openTown, PASSWORD, signIn, type Town } from './testing/people';
 import { befriend, register } from './testing/session/person';
 
@@ -102,7 +102,7 @@ it('camera and screen show beside each other, outlive a network gap, and the voi
 
   const tileBefore = await film(boris, 'screen').elementHandle();
   await town.server.stop();
-  await call(boris).getByText('Подключение...').waitFor();
+  await sees(call(boris), 'Подключение...');
   expect(
     await call(boris)
       .getByText(/связь$/)

@@ -2,6 +2,7 @@ import { Headphones } from 'lucide-react';
 import { useRef, useState } from 'react';
 import type { Room } from '../../../protocol/records';
 import { useVoiceBotPanel } from '../../bots/voice/onDemand';
+import { CallNews } from '../../calls/screens/CallNews';
 import { hasVideo, VideoTiles } from '../../calls/screens/VideoTiles';
 import { problemInRoom } from '../../calls/session/callState';
 import { useVoice } from '../../calls/session/useVoice';
@@ -46,6 +47,7 @@ function View({ room }: { room: Room }) {
 
   return (
     <section className={css.view} aria-label="Звонок">
+      <CallNews callId={room.id} participants={room.voiceParticipants} />
       <CallHeader
         room={room}
         micTest={micTest}

@@ -3,6 +3,7 @@ import { useRef, useState } from 'react';
 import { useHasVoiceBot, useVoiceBotPanel } from '../../bots/voice/onDemand';
 import { PulsingDot } from '../../bots/voice/screens/PulsingDot';
 import type { VoiceLinkStats } from '../../calls/manager/link/statistics';
+import { CallNews } from '../../calls/screens/CallNews';
 import { LevelMeter } from '../../calls/screens/LevelMeter';
 import { LinkQuality } from '../../calls/screens/LinkQuality';
 import { OnAirSign } from '../../calls/screens/OnAirSign';
@@ -144,6 +145,7 @@ function People({ onOpenUser, onOpenBot }: Pick<VoiceCallScreenProps, 'onOpenUse
 
   return (
     <div className={classes(css.body, !isVideoShown && css.voicesOnly)}>
+      {room && <CallNews callId={room.id} participants={participants} />}
       {isVideoShown && (
         <div className={css.stage} data-qel-mobile-video-stage="true">
           <VideoTiles participants={participants} ownScreenBadge="Экран" mark="data-qel-mobile-video-tile" />

@@ -1,3 +1,5 @@
+import { PARTY_CALL_PREFIX } from '../../../../../protocol/media/party';
+import { CallNews } from '../../../../calls/screens/CallNews';
 import { Segments } from '../../../../widgets/fields/Segments';
 import { classes } from '../../../../widgets/kit/classes';
 import { ConfirmDialog } from '../../../../widgets/panels/ConfirmDialog';
@@ -63,8 +65,15 @@ export function PartyRoom({ onBackToChat }: { onBackToChat?: () => void }) {
         )}
       </div>
       <Confirmation />
+      <VoiceNews />
     </div>
   );
+}
+
+function VoiceNews() {
+  const partyId = useParty(({ party }) => party?.id ?? '');
+  const people = useParty(selectVoiceList);
+  return <CallNews callId={PARTY_CALL_PREFIX + partyId} participants={people} place="в голосе" />;
 }
 
 function Tabs() {
