@@ -1,5 +1,6 @@
 import '../../widgets/look/scale.css';
 import '../../widgets/look/ground.css';
+import type { ReactNode } from 'react';
 import { afterEach, describe, expect, it } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
@@ -10,6 +11,7 @@ import { callStore, outsideOfCall } from '../../calls/session/callState';
 import { SessionProvider } from '../../widgets/session/SessionProvider';
 import { standInSession } from '../../widgets/testing/standInSession';
 import { type Frame, FrameProvider } from '../frame';
+import { CallBanners } from './CallBanners';
 import { VoiceRoomView } from './VoiceRoomView';
 
 const BUTTONS = [
@@ -26,20 +28,36 @@ const room = { id: 'workshop', displayName: 'Мастерская', type: 'voice
 
 afterEach(() => callStore.setState(outsideOfCall));
 
-async function showCall(width: number) {
+async function show(width: number, view: ReactNode) {
   await page.viewport(width, 720);
-  showCallState();
   const session = standInSession({ user: { id: 'Анна', displayName: 'Анна' } as OwnUser, rooms: [room] });
   await render(
     <SessionProvider session={session}>
       <FrameProvider frame={{} as Frame}>
-        <div style={{ position: 'fixed', inset: 0, display: 'flex' }}>
-          <VoiceRoomView room={room} />
-        </div>
+        <div style={{ position: 'fixed', inset: 0, display: 'flex' }}>{view}</div>
       </FrameProvider>
     </SessionProvider>,
   );
 }
+
+async function showCall(width: number) {
+  showCallState();
+  await show(width, <VoiceRoomView room={room} />);
+}
+
+it.each([true, false])(
+  'in a narrow window the way between a chat and its call is whole (in the call: %s)',
+  async (isIn) => {
+    await show(
+      320,
+      <div style={{ width: 320 }}>
+        <CallBanners room={{ ...room, type: 'dm' }} isCallViewShown={isIn} />
+      </div>,
+    );
+    const button = page.getByRole('button', { name: isIn ? 'Вернуться к текстовому чату' : /Подключиться$/ });
+    await expect.element(button).toBeInViewport({ ratio: 1 });
+  },
+);
 
 it('who shares the screen sees the others, with their names below', async () => {
   await showCall(950);
