@@ -1,3 +1,4 @@
+import type { networkInterfaces } from 'node:os';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import { type Device, register } from '../../testing/testPerson';
 import { startTestServer, type TestServer } from '../../testing/testServer';
@@ -17,11 +18,31 @@ describe('the address rule', () => {
     ['IPv4 inside IPv6', '::ffff:127.0.0.1 ::ffff:a00:1 ::7f00:1 ::8.8.8.8 64:ff9b::7f00:1 2002:7f00:1:: 2001::1'],
     ['what is no address', 'localhost 1.2.3.4.5'],
   ])('refuses %s', (_kind, addresses) => {
-    expect(addresses.split(' ').filter(isPublicAddress)).toEqual([]);
+    expect(addresses.split(' ').filter((address) => isPublicAddress(address, {}))).toEqual([]);
   });
 
   test.each(['8.8.8.8', '172.32.0.1', '100.128.0.1', '::ffff:8.8.8.8', '2a00:1450::1'])('allows %s', (address) => {
-    expect(isPublicAddress(address)).toBe(true);
+    expect(isPublicAddress(address, {})).toBe(true);
+  });
+
+  test.each([
+    ['its own IPv6 address', '2a00:1450:1:2::5', false],
+    ['the router beside it', '2a00:1450:1:2::1', false],
+    ['another network of the same home', '2a00:1450:1:ff::1', false],
+    ['the home next door', '2a00:1450:1:100::1', true],
+    ['a neighbour in a wide network', '2a00:1451:0:ffff::1', false],
+    ['its own IPv4 address', '8.8.4.4', false],
+    ['its own IPv4 address inside IPv6', '::ffff:8.8.4.4', false],
+    ['a host beside it in the data centre', '8.8.4.5', true],
+  ])('knows where the machine is: %s', (_what, address, isPublic) => {
+    const describe = (cidr: string) => ({
+      address: cidr.split('/')[0] ?? '',
+      family: cidr.includes(':') ? 'IPv6' : 'IPv4',
+      cidr,
+    });
+    const cidrs = ['127.0.0.1/8', '8.8.4.4/20', 'fe80::5/64', '2a00:1450:1:2::5/128', '2a00:1451::5/48'];
+    const interfaces = { lo: undefined, eth0: cidrs.map(describe) } as unknown as ReturnType<typeof networkInterfaces>;
+    expect(isPublicAddress(address, interfaces)).toBe(isPublic);
   });
 });
 

@@ -105,7 +105,7 @@ function guardedConnector({ mediaHosts = [], resolveHost = resolveByDns }: Serve
 
   async function checkedAddresses(host: string) {
     const addresses = await resolveHost(host);
-    if (!isListed(host) && !addresses.every(isPublicAddress)) throw notPublic();
+    if (!isListed(host) && !addresses.every((address) => isPublicAddress(address))) throw notPublic();
     const [first, ...others] = addresses.map((address) => ({ address, family: isIP(address) }));
     if (!first) throw unreachable();
     return [first, ...others] as const;
