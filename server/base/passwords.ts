@@ -1,4 +1,5 @@
 import { createHash, randomBytes, scrypt, timingSafeEqual } from 'node:crypto';
+import { WorkPool } from './workPool';
 
 /** Together a quarter of a second and 32 MiB for each check on an ordinary machine. */
 const DEFAULT_COST = 2 ** 15;
@@ -6,9 +7,7 @@ const PARALLEL = 3;
 const BLOCK = 8;
 
 /** Hashes share the few threads of this process with everything that reads files: two stay free for that. */
-const AT_ONCE = 2;
-let running = 0;
-const waiting: (() => void)[] = [];
+const hashing = new WorkPool(2);
 
 /** Verifiers are fast hashes of the password, so what is kept is a slow, salted one of them. */
 export async function hashVerifier(verifier: string, cost = DEFAULT_COST): Promise<string> {
@@ -32,21 +31,12 @@ export function sameSecret(given: string, expected: string): boolean {
   return timingSafeEqual(digest(given), digest(expected));
 }
 
-async function derive(verifier: string, salt: string, cost: number): Promise<Buffer> {
-  if (running >= AT_ONCE) await new Promise<void>((resolve) => waiting.push(resolve));
-  else running += 1;
-  try {
-    return await scryptOf(verifier, salt, cost);
-  } finally {
-    const next = waiting.shift();
-    if (next) next();
-    else running -= 1;
-  }
-}
-
-function scryptOf(verifier: string, salt: string, cost: number): Promise<Buffer> {
+function derive(verifier: string, salt: string, cost: number): Promise<Buffer> {
   const options = { N: cost, r: BLOCK, p: PARALLEL, maxmem: 128 * BLOCK * (cost + PARALLEL + 2) };
-  return new Promise((resolve, reject) =>
-    scrypt(verifier, salt, 32, options, (error, key) => (error ? reject(error) : resolve(key))),
+  return hashing.run(
+    () =>
+      new Promise((resolve, reject) =>
+        scrypt(verifier, salt, 32, options, (error, key) => (error ? reject(error) : resolve(key))),
+      ),
   );
 }

@@ -7,6 +7,7 @@ import {
   titleEndpoint,
 } from '../../protocol/media/titles';
 import { Refusal } from '../base/refusal';
+import { TimeLimit } from '../base/timeLimit';
 import { type Outbound, readStart } from './outbound/outbound';
 
 const TIMEOUT_MS = 6000;
@@ -25,10 +26,9 @@ export async function findTitle(outbound: Outbound, userId: string, link: string
 
 /** The start of the text at this address; "" when it can't be had or is of another type. */
 async function fetchText(outbound: Outbound, userId: string, url: string, wantedType: RegExp): Promise<string> {
-  const cancellation = new AbortController();
-  const timer = setTimeout(() => cancellation.abort(), TIMEOUT_MS);
+  const limit = new TimeLimit(TIMEOUT_MS);
   try {
-    const { status, header, body } = await outbound.get({ userId, url, signal: cancellation.signal });
+    const { status, header, body } = await outbound.get({ userId, url, signal: limit.signal });
     const type = header('content-type');
     if (status !== 200 || !wantedType.test(type)) return '';
     const bytes = (await readStart(body, MAX_BYTES)).subarray(0, MAX_BYTES);
@@ -38,8 +38,7 @@ async function fetchText(outbound: Outbound, userId: string, url: string, wanted
     if (error instanceof Refusal) return '';
     throw error;
   } finally {
-    clearTimeout(timer);
-    cancellation.abort();
+    limit.end();
   }
 }
 

@@ -2,6 +2,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { readCount, readList, readRecord, readText, type UntrustedRecord } from '../../protocol/untrusted';
 import { readWithinLimit } from '../base/readWithinLimit';
 import { badRequest, Refusal } from '../base/refusal';
+import { TimeLimit } from '../base/timeLimit';
 
 export interface Bot {
   baseUrl: string;
@@ -102,19 +103,15 @@ export class BotApi {
 
   async #getOnce(path: string, maxBytes: number): Promise<Answer> {
     this.#signal.throwIfAborted();
-    const request = new AbortController();
-    const abort = () => request.abort();
-    const timer = setTimeout(abort, this.#patience.requestMs);
-    this.#signal.addEventListener('abort', abort);
+    const limit = new TimeLimit(this.#patience.requestMs, [this.#signal]);
     try {
-      const response = await fetch(this.#bot.baseUrl + path, { redirect: 'error', signal: request.signal });
+      const response = await fetch(this.#bot.baseUrl + path, { redirect: 'error', signal: limit.signal });
       return { status: response.status, body: await readWithinLimit(response.body, maxBytes) };
     } catch {
       this.#signal.throwIfAborted();
       throw new Outage();
     } finally {
-      clearTimeout(timer);
-      this.#signal.removeEventListener('abort', abort);
+      limit.end();
     }
   }
 }

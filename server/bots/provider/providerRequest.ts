@@ -1,6 +1,7 @@
 import { readRecord, readText } from '../../../protocol/untrusted';
 import { readWithinLimit } from '../../base/readWithinLimit';
 import { Refusal } from '../../base/refusal';
+import { TimeLimit } from '../../base/timeLimit';
 import type { Endpoint } from './providerSettings';
 
 /** Far more than a minute of speech takes. */
@@ -65,16 +66,9 @@ export async function post(request: ProviderRequest, cancelled: AbortSignal[]): 
 }
 
 /** Ends early when the work is cancelled. */
-function pause(ms: number, cancelled: AbortSignal[]): Promise<void> {
-  return new Promise((resolve) => {
-    const end = () => {
-      clearTimeout(timer);
-      for (const signal of cancelled) signal.removeEventListener('abort', end);
-      resolve();
-    };
-    const timer = setTimeout(end, ms);
-    for (const signal of cancelled) signal.addEventListener('abort', end);
-  });
+async function pause(ms: number, cancelled: AbortSignal[]): Promise<void> {
+  const { signal } = new TimeLimit(ms, cancelled);
+  if (!signal.aborted) await new Promise((resolve) => signal.addEventListener('abort', resolve));
 }
 
 /** Errors of `fetch` stay in here: they may quote the headers. */
@@ -82,13 +76,8 @@ async function postOnce(
   { endpoint, path, body, timeoutMs }: ProviderRequest,
   cancelled: AbortSignal[],
 ): Promise<Buffer> {
-  const request = new AbortController();
-  const abort = () => request.abort();
-  const timer = setTimeout(abort, timeoutMs);
-  // Not `AbortSignal.any`, which leaks on a signal that lives as long as the server.
-  for (const signal of cancelled) signal.addEventListener('abort', abort);
+  const limit = new TimeLimit(timeoutMs, cancelled);
   try {
-    for (const signal of cancelled) signal.throwIfAborted();
     const isForm = body instanceof FormData;
     const response = await fetch(endpoint.baseUrl + path, {
       method: 'POST',
@@ -99,7 +88,7 @@ async function postOnce(
       body: isForm ? body : JSON.stringify(body),
       // A dialogue goes to the address that a developer entered, and to no other.
       redirect: 'manual',
-      signal: request.signal,
+      signal: limit.signal,
     });
     const bytes = await readWithinLimit(response.body, MAX_ANSWER_BYTES);
     if (!bytes) throw unreadableAnswer();
@@ -107,12 +96,9 @@ async function postOnce(
     return bytes;
   } catch (error) {
     if (error instanceof ProviderFailure) throw error;
-    throw new ProviderFailure(
-      request.signal.aborted ? 'AI-провайдер не ответил вовремя' : 'Нет связи с AI-провайдером',
-    );
+    throw new ProviderFailure(limit.signal.aborted ? 'AI-провайдер не ответил вовремя' : 'Нет связи с AI-провайдером');
   } finally {
-    clearTimeout(timer);
-    for (const signal of cancelled) signal.removeEventListener('abort', abort);
+    limit.end();
   }
 }
 

@@ -3,6 +3,7 @@ import { pipeline } from 'node:stream/promises';
 import type { FastifyReply } from 'fastify';
 import { RecentValues } from '../../base/recentValues';
 import { Refusal } from '../../base/refusal';
+import { TimeLimit } from '../../base/timeLimit';
 import { FILE_HEADERS } from '../../files/downloads';
 import { mediaTypeOfStream, TYPE_SAMPLE_BYTES } from '../mediaType';
 import { type Outbound, type OutsideAnswer, type OutsideRequest, readStart, unreachable } from '../outbound/outbound';
@@ -45,11 +46,9 @@ export class Relay {
     if (range && !RANGE.test(range)) throw badRange();
     if (reply.raw.destroyed) throw unreachable();
 
-    const cancellation = new AbortController();
-    const cancel = () => cancellation.abort();
-    const request = { ...source, signal: cancellation.signal };
-    const timer = setTimeout(cancel, START_TIMEOUT_MS);
-    reply.raw.once('close', cancel);
+    const limit = new TimeLimit(START_TIMEOUT_MS);
+    const request = { ...source, signal: limit.signal };
+    reply.raw.once('close', limit.end);
     try {
       const answer = await this.#outbound.get({ ...request, headers: { ...source.headers, ...(range && { range }) } });
       if (answer.status === 416) {
@@ -60,11 +59,10 @@ export class Relay {
       const showsStart = answer.status === 200 || range === 'bytes=0-';
       const start = showsStart ? await readStart(answer.body, TYPE_SAMPLE_BYTES) : Buffer.alloc(0);
       const type = showsStart ? await this.#learnType(source.url, start, answer) : await this.#typeOf(request);
-      clearTimeout(timer);
+      limit.lift();
       await send(reply, answer, type, start);
     } finally {
-      clearTimeout(timer);
-      cancel();
+      limit.end();
     }
   }
 

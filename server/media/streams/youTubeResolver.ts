@@ -7,6 +7,7 @@ import type { Server } from '../../base/context';
 import { OpenCounts } from '../../base/openCounts';
 import { RecentValues } from '../../base/recentValues';
 import { Refusal } from '../../base/refusal';
+import { WorkPool } from '../../base/workPool';
 
 const ARGUMENTS = [
   ['--ignore-config', '--no-cache-dir', '--no-playlist', '--no-warnings'],
@@ -62,7 +63,7 @@ export class YouTubeResolver {
   readonly #program: string;
   readonly #videos: RecentValues<YouTubeVideo>;
   readonly #pending = new Map<string, Promise<YouTubeVideo>>();
-  readonly #waiting: (() => void)[] = [];
+  readonly #runs = new WorkPool(MAX_RUNNING);
   readonly #asked = new OpenCounts();
   readonly #shutdown = new AbortController();
 
@@ -85,17 +86,14 @@ export class YouTubeResolver {
   }
 
   #enqueue(videoId: string, userId: string): Promise<YouTubeVideo> {
-    const isBusy = this.#waiting.length >= MAX_WAITING || this.#asked.of(userId) >= MAX_PER_PERSON;
+    const isBusy = this.#runs.waitingCount >= MAX_WAITING || this.#asked.of(userId) >= MAX_PER_PERSON;
     if (isBusy) throw youTubeFailure('busy');
     const close = this.#asked.open(userId);
-    const isFree = this.#pending.size < MAX_RUNNING;
-    const turn = isFree ? Promise.resolve() : new Promise<void>((start) => this.#waiting.push(start));
-    const video = turn
-      .then(() => this.#run(videoId))
+    const video = this.#runs
+      .run(() => this.#run(videoId))
       .finally(() => {
         close();
         this.#pending.delete(videoId);
-        this.#waiting.shift()?.();
       });
     this.#pending.set(videoId, video);
     return video;
