@@ -102,9 +102,10 @@ export async function startServer(settings: ServerSettings): Promise<RunningServ
 async function serve(settings: ServerSettings): Promise<RunningServer> {
   const vault = new Vault(settings.dataFolder);
   const database = new Database(join(settings.dataFolder, 'qel.db'));
-  const http = createHttp(settings, database);
+  const sentBytes = new SentBytes();
+  const http = createHttp(settings, database, sentBytes);
   if (settings.tls) redirectPlainHttp(http);
-  const events = new Events(http.server, database, settings.maxUnsentBytes);
+  const events = new Events(http.server, database, sentBytes, settings.maxUnsentBytes);
   const server: Server = {
     settings,
     database,
@@ -113,7 +114,7 @@ async function serve(settings: ServerSettings): Promise<RunningServer> {
     vault,
     calls: new CallList(),
     hooks: new Hooks(),
-    sentBytes: new SentBytes(),
+    sentBytes,
     now: settings.now ?? Date.now,
   };
 

@@ -21,12 +21,15 @@ import {
   requireUser,
   type UserRow,
 } from '../people/users';
-import { announceKeyRequests, replaceCopies, roomsOfMember } from '../rooms/secrets';
+import { announceKeyRequests, MAX_OWN_SECRETS_LENGTH, replaceCopies, roomsOfMember } from '../rooms/secrets';
 
 const CURRENT_KDF = 4;
 
-/** The secrets of all of a person's rooms, with their histories, travel in one request. */
-const WITH_ALL_SECRETS = { bodyLimit: 16 * 1024 * 1024 };
+/**
+ * The secrets of all of a person's rooms, with their histories, travel in one request. Twice what they may add up to:
+ * others can give somebody more.
+ */
+const WITH_ALL_SECRETS = { bodyLimit: 2 * MAX_OWN_SECRETS_LENGTH };
 
 /** Sign-up, sign-in, and the keys that hang on the password. The password itself never arrives. */
 export function accounts(server: Server): void {
@@ -153,7 +156,8 @@ export function accounts(server: Server): void {
     return { user: ownUser(server, caller.id) };
   });
 
-  http.post('/api/auth/change-password', WITH_ALL_SECRETS, async (request) => {
+  // It also ends the sessions of a thief, whatever they are doing.
+  http.post('/api/auth/change-password', { ...WITH_ALL_SECRETS, config: { evenInFlood: true } }, async (request) => {
     const { caller } = request;
     const body = new Fields(request.body);
     const before = requireUser(server, caller.id);

@@ -4,7 +4,7 @@ import { Fields } from '../base/fields';
 import { badRequest, clash } from '../base/refusal';
 import { dropPicture } from '../files/files';
 import { receivePictures } from '../files/pictures';
-import { announceOwnProfile, ownUser, requireSelf, requireUser } from '../people/users';
+import { announceProfile, ownUser, requireSelf, requireUser } from '../people/users';
 
 const MAX_GALLERY_SLOTS = 27;
 /** A picture that a saved gallery leaves out keeps its file, since the next save may name it again. */
@@ -41,7 +41,7 @@ export function gallery(server: Server): void {
     storeSlots(server, userId, slots);
     const unlisted = picturesOf(server, userId).filter((picture) => !slots.includes(picture));
     for (const oldest of unlisted.slice(0, -MAX_UNLISTED_PICTURES)) deletePicture(server, oldest);
-    announceOwnProfile(server, caller);
+    announceProfile(server, caller.id);
   }
 
   http.delete('/api/users/:id/gallery', async ({ caller, params, query }: PersonRequest) => {
@@ -53,7 +53,7 @@ export function gallery(server: Server): void {
       const slots = slotsOf(server, caller.id).flatMap((picture) => (picture === url ? replacement : [picture]));
       storeSlots(server, caller.id, slots);
       if (picturesOf(server, caller.id).includes(url)) deletePicture(server, url);
-      announceOwnProfile(server, caller);
+      announceProfile(server, caller.id);
     });
     return { user: ownUser(server, caller.id) };
   });

@@ -6,7 +6,7 @@ import { dropPicture } from '../files/files';
 import { receivePictures } from '../files/pictures';
 import { readStyle } from '../people/profileStyle';
 import {
-  announceOwnProfile,
+  announceProfile,
   findUser,
   normalizeUsername,
   ownUser,
@@ -43,7 +43,7 @@ export function profiles(server: Server): void {
   function changeProfile(caller: Caller, change: () => void) {
     database.transaction(() => {
       change();
-      announceOwnProfile(server, caller);
+      announceProfile(server, caller.id);
     });
     return { user: ownUser(server, caller.id) };
   }

@@ -20,18 +20,30 @@ export class Allowance {
   }
 
   /** Throws a refusal when it is too often. */
-  use(userId: string, amount = 1): void {
-    if (!this.take(userId, amount)) {
-      throw new Refusal(429, 'Слишком много действий подряд. Подождите несколько секунд.');
-    }
+  use(userId: string): void {
+    if (!this.take(userId)) throw tooOften();
   }
 
   /** False when it is too often, for what can't be refused. */
   take(userId: string, amount = 1): boolean {
-    const now = this.#now();
-    const usedUntil = Math.max(now, this.#usedUntil.get(userId) ?? 0) + amount * this.#costMs;
-    if (usedUntil > now + this.#maxAheadMs) return false;
-    this.#usedUntil.set(userId, usedUntil);
+    if (this.#after(userId, amount) > this.#now() + this.#maxAheadMs) return false;
+    this.add(userId, amount);
     return true;
   }
+
+  /** For what is known only once it has happened: it may go beyond the allowance. */
+  add(userId: string, amount: number): void {
+    this.#usedUntil.set(userId, this.#after(userId, amount));
+  }
+
+  /** Throws a refusal when the allowance is used up. */
+  requireRest(userId: string): void {
+    if (this.#after(userId, 0) > this.#now() + this.#maxAheadMs) throw tooOften();
+  }
+
+  #after(userId: string, amount: number): number {
+    return Math.max(this.#now(), this.#usedUntil.get(userId) ?? 0) + amount * this.#costMs;
+  }
 }
+
+const tooOften = () => new Refusal(429, 'Слишком много действий подряд. Подождите несколько секунд.');

@@ -1,5 +1,5 @@
-import type { ServerResponse } from 'node:http';
-import type { Socket } from 'socket.io';
+import type { Server as HttpServer, IncomingMessage, ServerResponse } from 'node:http';
+import type { Server, Socket } from 'socket.io';
 import { WebSocket } from 'ws';
 import { isTooComplex } from './json';
 
@@ -19,6 +19,10 @@ const CONNECT_PACKET = /^0/;
 /** A polling device sends what it has saved up in one request, and nothing else runs until all of it is handled. */
 const MAX_PACKETS_AT_ONCE = 500;
 const PACKET_END = '\x1e';
+/** In bytes: a token, and whatever a proxy adds to it. */
+const MAX_GREETING = 64 * 1024;
+
+const idOf = (connection: Connection) => (connection as unknown as { id: string }).id;
 
 /** Cuts connections that cost more than they may. For most of it nobody has to sign in. */
 export function limitConnection(connection: Connection, maxUnsent = MAX_UNSENT): void {
@@ -88,6 +92,37 @@ function dropUnreadAnswers(connection: Connection): void {
     answer = polling.res;
   });
   connection.on('close', drop);
+}
+
+/**
+ * Whatever is sent stays in this process until the last of it is here, which may be never. So nothing long is taken
+ * from a device before it has signed in. `waiting` are those that haven't.
+ */
+export function limitGreetings(
+  http: HttpServer,
+  { engine }: Server,
+  waiting: Pick<Map<Connection, unknown>, 'keys'>,
+): void {
+  const isWaiting = (request: IncomingMessage) => {
+    const url = request.url ?? '';
+    const ids = URL.canParse(url, 'http://x') ? new URL(url, 'http://x').searchParams.getAll('sid') : [];
+    return [...waiting.keys()].some((one) => one.request === request || ids.includes(idOf(one)));
+  };
+  engine.use((request: IncomingMessage, _response: unknown, next: (error?: Error) => void) => {
+    const isShort = Number(request.headers['content-length']) <= MAX_GREETING;
+    next(request.method === 'POST' && !isShort && isWaiting(request) ? new Error('too long') : undefined);
+  });
+  http.on('upgrade', (request) => {
+    let received = 0;
+    const count = (piece: Buffer) => {
+      received += piece.length;
+      if (received <= MAX_GREETING) return;
+      request.socket.off('data', count);
+      if (isWaiting(request)) request.socket.destroy();
+    };
+    // Once the one that it is meant for listens too: nothing may arrive before.
+    setImmediate(() => request.socket.on('data', count));
+  });
 }
 
 /** What comes meanwhile stays with the sender. Not for so long that its answers to pings are missed. */

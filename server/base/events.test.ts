@@ -2,6 +2,7 @@ import { get, type IncomingMessage } from 'node:http';
 import type { Socket } from 'node:net';
 import { io } from 'socket.io-client';
 import { expect, it, onTestFinished, vi } from 'vitest';
+import { WebSocket } from 'ws';
 import { Device, makeGroup, register, signIn } from '../testing/testPerson';
 import { startTestServer, type TestServer } from '../testing/testServer';
 
@@ -90,6 +91,24 @@ it.each([
   expect(await polling.post('3', '3')).toBe(200);
   await polling.post(...packets);
   expect(await polling.post('3')).toBe(400);
+});
+
+it('keeps nothing long of a device that has not signed in', async () => {
+  const server = await startTestServer();
+  const anna = await register(server, 'anna');
+  onTestFinished(async () => {
+    anna.leave();
+    await server.close();
+  });
+  const long = `42["typing:start",{"roomId":"${'x'.repeat(100_000)}"}]`;
+  const polling = await openPolling(server);
+  expect(await polling.post(long)).toBe(400);
+  await polling.post(`40${JSON.stringify({ token: anna.token })}`);
+  expect(await polling.post(long)).toBe(200);
+
+  const socket = new WebSocket(`${server.url.replace('http', 'ws')}/socket.io/?EIO=4&transport=websocket`);
+  socket.once('open', () => socket.send(long, { fin: false }));
+  await new Promise((resolve) => socket.once('close', resolve));
 });
 
 it.each(['asks for the next one', 'leaves'])('keeps no unread answer for a polling device that %s', async (how) => {

@@ -3,7 +3,7 @@ import { type DefaultEventsMap, type Socket, Server as SocketServer } from 'sock
 import { type ServerOptions, WebSocketServer } from 'ws';
 import type { EventsFromClient, EventsToClient } from '../../protocol/events';
 import { MAX_MESSAGE_TEXT } from '../../protocol/limits';
-import { limitConnection, stopReading } from './connectionLimits';
+import { limitConnection, limitGreetings, stopReading } from './connectionLimits';
 import type { Caller } from './context';
 import type { Database } from './database';
 import { Fields } from './fields';
@@ -11,8 +11,18 @@ import { runGuarded } from './guarded';
 import { OpenCounts } from './openCounts';
 import { networkOf } from './rateLimiter';
 import { Refusal, refusalOf } from './refusal';
+import type { SentBytes } from './sentBytes';
 import { findCaller } from './sessions';
 import { Turns } from './turns';
+
+/** Far more than anybody's usual events take together. They run without a pause, so nobody else has a turn meanwhile. */
+const ALLOWANCE_MS = 500;
+/** In characters: hundreds of small events may wait, as those of a call do, but no mountain of long ones. */
+const MAX_WAITING_SIZE = 8 * 1024 * 1024;
+/** What even an empty event takes in memory. */
+const EVENT_SIZE = 1024;
+/** What only devices read, such as the hundreds of signals at the start of a large call. */
+const UNSEEN: (keyof EventsToClient)[] = ['voice:signal'];
 
 /** Of one person. Each may leave much unread. */
 const MAX_CONNECTIONS = 32;
@@ -23,7 +33,8 @@ interface SocketData {
   caller: Caller;
   ended?: boolean;
 }
-export type ClientSocket = Socket<EventsFromClient, EventsToClient, DefaultEventsMap, SocketData>;
+/** It can't send anything by itself: `sendTo` counts what others get. */
+export type ClientSocket = Socket<EventsFromClient, Record<never, never>, DefaultEventsMap, SocketData>;
 type Payload<Event extends keyof EventsToClient> = Parameters<EventsToClient[Event]>;
 type Answer = object | undefined;
 
@@ -38,12 +49,17 @@ class PatientWebSocketServer extends WebSocketServer {
 export class Events {
   readonly #sockets: SocketServer<EventsFromClient, EventsToClient, DefaultEventsMap, SocketData>;
   readonly #database: Database;
-  readonly #turns = new Turns();
+  readonly #sentBytes: SentBytes;
+  readonly #turns = new Turns(ALLOWANCE_MS, MAX_WAITING_SIZE);
+  /** The one that is being handled. Since its beginning all time has gone into it. */
+  #packet = { begunAt: 0, size: 0 };
   readonly #notSignedIn = new OpenCounts();
-  readonly #endOfWait = new WeakMap<ClientSocket['conn'], () => void>();
+  /** The connections that haven't signed in yet. */
+  readonly #waiting = new Map<ClientSocket['conn'], () => void>();
 
-  constructor(http: HttpServer, database: Database, maxUnsent?: number) {
+  constructor(http: HttpServer, database: Database, sentBytes: SentBytes, maxUnsent?: number) {
     this.#database = database;
+    this.#sentBytes = sentBytes;
     this.#sockets = new SocketServer(http, {
       serveClient: false,
       cors: { origin: '*' },
@@ -55,12 +71,13 @@ export class Events {
       wsEngine: PatientWebSocketServer,
       allowRequest: (request, decide) => decide(null, this.#notSignedIn.of(addressOf(request)) < MAX_NOT_SIGNED_IN),
     });
+    limitGreetings(http, this.#sockets, this.#waiting);
     this.#sockets.engine.on('connection', (connection: ClientSocket['conn']) => {
-      connection.on('packet', ({ data }: { data?: unknown }) =>
-        this.#turns.begin(typeof data === 'string' ? data.length : 0),
-      );
+      connection.on('packet', ({ data }: { data?: unknown }) => {
+        this.#packet = { begunAt: performance.now(), size: typeof data === 'string' ? data.length : 0 };
+      });
       limitConnection(connection, maxUnsent);
-      this.#endOfWait.set(connection, this.#notSignedIn.open(addressOf(connection.request)));
+      this.#waiting.set(connection, this.#notSignedIn.open(addressOf(connection.request)));
       connection.once('close', () => this.#stopWaiting(connection));
     });
     this.#sockets.use((socket, next) => {
@@ -85,8 +102,8 @@ export class Events {
   }
 
   #stopWaiting(connection: ClientSocket['conn']): void {
-    this.#endOfWait.get(connection)?.();
-    this.#endOfWait.delete(connection);
+    this.#waiting.get(connection)?.();
+    this.#waiting.delete(connection);
   }
 
   /** Is sent once the changes it reports are stored. */
@@ -102,14 +119,11 @@ export class Events {
     ...payload: Payload<Event>
   ): void {
     const rooms = people.filter((userId) => this.isOnline(userId)).map(personRoom);
-    if (rooms.length === 0) return;
     const except = caller ? [sessionRoom(caller.session)] : [];
-    this.#database.afterCommit(() =>
-      this.#sockets
-        .to(rooms)
-        .except(except)
-        .emit(event, ...payload),
-    );
+    this.#database.afterCommit(() => {
+      this.#count(people, event, payload);
+      this.#emit(rooms, event, payload, except);
+    });
   }
 
   /** For events that look different to each person. */
@@ -118,9 +132,45 @@ export class Events {
     event: Event,
     payloadFor: (userId: string) => Payload<Event>,
   ): void {
-    for (const userId of people) {
-      if (this.isOnline(userId)) this.send([userId], event, ...payloadFor(userId));
-    }
+    const online = people.filter((userId) => this.isOnline(userId));
+    const sent = online.map((userId) => ({ userId, payload: payloadFor(userId) }));
+    this.#database.afterCommit(() => {
+      // They differ little, and each line gets one of them.
+      this.#count(people, event, sent[0]?.payload);
+      for (const { userId, payload } of sent) this.#emit([personRoom(userId)], event, payload);
+    });
+  }
+
+  /** To these connections alone. */
+  sendTo<Event extends keyof EventsToClient>(sockets: ClientSocket[], event: Event, ...payload: Payload<Event>): void {
+    const people = sockets.map((socket) => socket.data.caller.id);
+    this.#database.afterCommit(() => {
+      this.#count(people, event, payload);
+      this.#emit(
+        sockets.map((socket) => socket.id),
+        event,
+        payload,
+      );
+    });
+  }
+
+  /** People who are away count too: they will load it. */
+  #count(people: string[], event: keyof EventsToClient, payload: unknown): void {
+    this.#sentBytes.count(people, !UNSEEN.includes(event), () => JSON.stringify(payload ?? '').length);
+  }
+
+  #emit<Event extends keyof EventsToClient>(
+    rooms: string[],
+    event: Event,
+    payload: Payload<Event>,
+    except: string[] = [],
+  ): void {
+    // Without a room it would go to everybody.
+    if (rooms.length === 0) return;
+    this.#sockets
+      .to(rooms)
+      .except(except)
+      .emit(event, ...payload);
   }
 
   isOnline(userId: string): boolean {
@@ -132,12 +182,16 @@ export class Events {
   }
 
   onConnection(listener: (socket: ClientSocket, caller: Caller) => void): void {
-    this.#sockets.on('connection', (socket) => runGuarded('connection', () => listener(socket, socket.data.caller)));
+    this.#sockets.on('connection', (socket) => {
+      const { caller } = socket.data;
+      runGuarded('connection', () => this.#sentBytes.actAs(caller.id, () => listener(socket, caller)));
+    });
   }
 
   onDisconnect(listener: (socket: ClientSocket, caller: Caller) => void): void {
     this.onConnection((socket, caller) => {
-      socket.on('disconnect', () => runGuarded('disconnect', () => listener(socket, caller)));
+      const leave = () => this.#sentBytes.actAs(caller.id, () => listener(socket, caller));
+      socket.on('disconnect', () => runGuarded('disconnect', leave));
     });
   }
 
@@ -150,16 +204,31 @@ export class Events {
           const answer = answerOf(event, work);
           if (typeof acknowledge === 'function') runGuarded(event, () => acknowledge(answer));
         };
-        const isTaken = this.#turns.take(caller.id, () => {
-          if (socket.connected && !socket.data.ended) {
-            answerWith(() => handler(caller, new Fields(received[0]), socket));
-          }
+        const act = () => {
+          this.#sentBytes.requireRest(caller.id);
+          return this.#sentBytes.actAs(caller.id, () => handler(caller, new Fields(received[0]), socket));
+        };
+        const isTaken = this.#takeTurn(caller.id, () => {
+          if (socket.connected && !socket.data.ended) answerWith(act);
         });
         if (!isTaken) answerWith(refuseFlood);
         stopReading(socket.conn, this.#turns.restOf(caller.id));
       };
       socket.on(event, listener as never);
     });
+  }
+
+  /** Now, or later if this person has taken much time already. False if too much waits for that. */
+  #takeTurn(userId: string, work: () => void): boolean {
+    const charge = () => {
+      this.#turns.charge(userId, this.#packet.begunAt);
+      this.#packet.begunAt = performance.now();
+    };
+    charge();
+    if (!this.#turns.isFree(userId)) return this.#turns.enqueue(userId, work, this.#packet.size + EVENT_SIZE);
+    work();
+    charge();
+    return true;
   }
 
   /**

@@ -2,12 +2,14 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import multipart from '@fastify/multipart';
 import files from '@fastify/static';
 import fastify, { type FastifyError, type FastifyInstance, type FastifyReply, type FastifyRequest } from 'fastify';
+import { limitArrivingBodies } from './arrivingBodies';
 import type { Caller, ServerSettings } from './context';
 import type { Database } from './database';
 import { isTooComplex } from './json';
 import { badRequest, bodyTooLarge, Refusal, refusalOf, unauthorized } from './refusal';
 import { limitRequests } from './requestLimits';
 import { keepReserve } from './reserve';
+import type { SentBytes } from './sentBytes';
 import { findCaller } from './sessions';
 
 declare module 'fastify' {
@@ -37,10 +39,11 @@ const PREFLIGHT = {
   'access-control-max-age': '86400',
 };
 
-export function createHttp(settings: ServerSettings, database: Database): FastifyInstance {
+export function createHttp(settings: ServerSettings, database: Database, sentBytes: SentBytes): FastifyInstance {
+  const maxSilenceMs = settings.maxSilenceMs ?? 60_000;
   const options = {
     bodyLimit: MAX_BODY_BYTES,
-    connectionTimeout: settings.maxSilenceMs ?? 60_000,
+    connectionTimeout: maxSilenceMs,
     forceCloseConnections: true,
     frameworkErrors: refuseAddress,
   };
@@ -52,7 +55,8 @@ export function createHttp(settings: ServerSettings, database: Database): Fastif
 
   http.server.on('request', dropHalfSent);
 
-  limitRequests(http, settings.maxUnsentBytes);
+  limitRequests(http, sentBytes, settings.maxUnsentBytes);
+  limitArrivingBodies(http, maxSilenceMs);
   keepReserve(http, database, settings.dataFolder);
   http.decorateRequest('caller');
   http.addHook('onRequest', async (request, reply) => {

@@ -1,4 +1,5 @@
-import { connect } from 'node:net';
+import { once } from 'node:events';
+import { connect, type Socket } from 'node:net';
 import { performance } from 'node:perf_hooks';
 import { expect, it, onTestFinished, vi } from 'vitest';
 import { makeGroup, register } from '../testing/testPerson';
@@ -77,6 +78,25 @@ it('ends a connection that sends many requests without waiting for an answer', a
   socket.on('error', () => {}).resume();
   socket.write('GET /api/version HTTP/1.1\r\nHost: localhost\r\n\r\n'.repeat(1000));
   await closed;
+});
+
+it('keeps only so many connections from one address', async () => {
+  const server = await startTestServer();
+  const connections: Socket[] = [];
+  onTestFinished(async () => {
+    for (const connection of connections) connection.destroy();
+    await server.close();
+  });
+  // The system itself drops what comes too fast.
+  for (let count = 0; count < 2100; count += 100) {
+    const some = Array.from({ length: 100 }, () => connect(server.port, '127.0.0.1').on('error', () => {}));
+    connections.push(...some);
+    await Promise.all(some.map((connection) => once(connection.resume(), 'connect')));
+  }
+  await expect.poll(() => connections.filter(({ destroyed }) => destroyed).length).toBe(100);
+  for (const connection of connections) connection.destroy();
+  const answer = () => fetch(`http://127.0.0.1:${server.port}/api/health`).catch(() => null);
+  await expect.poll(async () => (await answer())?.status).toBe(200);
 });
 
 it('makes no more answers for somebody who reads none', async () => {

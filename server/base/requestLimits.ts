@@ -1,11 +1,16 @@
 import type { RequestListener, ServerResponse } from 'node:http';
 import type { Socket } from 'node:net';
 import type { FastifyInstance } from 'fastify';
+import { OpenCounts } from './openCounts';
+import { networkOf } from './rateLimiter';
 import { Refusal } from './refusal';
-import { UsedTime } from './usedTime';
+import type { SentBytes } from './sentBytes';
+import { Turns } from './turns';
 
 /** Enough to open hundreds of sticker packs in many windows, again and again. Others have their turn in between. */
 const ALLOWANCE_MS = 5000;
+/** From one address: a whole household, or a proxy in front of many people. */
+const MAX_CONNECTIONS = 2000;
 /** Browsers send the next request once the answer is here. */
 const MAX_UNANSWERED_PER_CONNECTION = 16;
 /** Far more than the devices of one person send at once. */
@@ -14,30 +19,45 @@ const MAX_WAITING = 200;
 const MAX_UNREAD = 64 * 1024 * 1024;
 /** A page of long messages holds some megabytes until the last of them is read. */
 const STREAM_BYTES = 4 * 1024 * 1024;
+/** From one address, for pages and files that need no token. One whose reader has stopped keeps a megabyte. */
+const MAX_OPEN_REQUESTS = 256;
 
-interface Person {
-  time: UsedTime;
-  waiting: (() => void)[];
-  unread: number;
+declare module 'fastify' {
+  interface FastifyContextConfig {
+    /** Goes on for somebody who has sent others too much: it may be a thief with their token. */
+    evenInFlood?: boolean;
+  }
 }
 
 /** Nobody's requests, however many, hold up the others' or fill the memory. */
-export function limitRequests(http: FastifyInstance, maxUnread = MAX_UNREAD): void {
+export function limitRequests(http: FastifyInstance, sentBytes: SentBytes, maxUnread = MAX_UNREAD): void {
+  limitConnections(http);
   answerOneByOne(http);
-  const people = new Map<string, Person>();
-
-  function personOf(userId: string): Person {
-    const person = people.get(userId) ?? { time: new UsedTime(ALLOWANCE_MS), waiting: [], unread: 0 };
-    people.set(userId, person);
-    return person;
-  }
+  const turns = new Turns(ALLOWANCE_MS, MAX_WAITING);
+  const unread = new OpenCounts();
+  const openRequests = new OpenCounts();
 
   // Once the body is here: everything costly comes after that.
-  http.addHook('preHandler', (request, _reply, done) => {
-    if (!request.caller) return done();
-    const person = personOf(request.caller.id);
-    if (person.waiting.length >= MAX_WAITING) return done(tooManyRequests());
-    takeTurn(person, () => (person.unread > maxUnread ? done(tooManyRequests()) : done()));
+  http.addHook('preHandler', (request, reply, done) => {
+    const { caller, method, routeOptions } = request;
+    const onlyReads = method === 'GET' || method === 'HEAD';
+    if (!caller) {
+      if (!onlyReads) return done();
+      const address = networkOf(request.ip);
+      if (openRequests.of(address) >= MAX_OPEN_REQUESTS) return done(tooManyRequests());
+      if (!reply.raw.closed) reply.raw.once('close', openRequests.open(address));
+      return done();
+    }
+    const begin = () => {
+      if (unread.of(caller.id) > maxUnread) return done(tooManyRequests());
+      try {
+        if (!onlyReads && !routeOptions.config.evenInFlood) sentBytes.requireRest(caller.id);
+      } catch (error) {
+        return done(error as Refusal);
+      }
+      sentBytes.actAs(caller.id, done);
+    };
+    if (!turns.enqueue(caller.id, begin)) done(tooManyRequests());
   });
 
   http.addHook('onSend', (request, reply, payload, done) => {
@@ -45,41 +65,20 @@ export function limitRequests(http: FastifyInstance, maxUnread = MAX_UNREAD): vo
     const answer = typeof payload === 'string' ? Buffer.from(payload) : payload;
     // For a connection that is closed already nothing is kept.
     if (request.caller && !reply.raw.closed) {
-      const person = personOf(request.caller.id);
       const size = answer instanceof Uint8Array ? answer.length : STREAM_BYTES;
-      person.unread += size;
-      reply.raw.once('close', () => {
-        person.unread -= size;
-      });
+      reply.raw.once('close', unread.open(request.caller.id, size));
     }
     done(null, answer);
   });
 }
 
-/** One request of a person begins after the other, and whoever's take long waits between them. */
-function takeTurn(person: Person, begin: () => void): void {
-  person.waiting.push(begin);
-  if (person.waiting.length === 1) beginNext(person, 0);
-}
-
-/** Pauses for as long as the last request took: new connections are only accepted in between, one at a time. */
-function beginNext(person: Person, pauseMs: number): void {
-  const { time, waiting } = person;
-  const restMs = Math.max(time.restMs(), pauseMs);
-  if (restMs >= 1) {
-    setTimeout(beginNext, restMs, person, 0);
-    return;
-  }
-  let begunAt = 0;
-  setImmediate(() => {
-    begunAt = performance.now();
-    waiting[0]?.();
-  });
-  // Between the two only the promises of the first one run, and in them the answer is made.
-  setImmediate(() => {
-    time.add(begunAt);
-    waiting.shift();
-    if (waiting.length > 0) beginNext(person, performance.now() - begunAt);
+/** The system gives this process only so many, and each takes some memory before it has asked for anything. */
+function limitConnections({ server }: FastifyInstance): void {
+  const open = new OpenCounts();
+  server.on('connection', (socket) => {
+    const address = networkOf(socket.remoteAddress ?? '');
+    if (open.of(address) >= MAX_CONNECTIONS) socket.destroy();
+    else socket.once('close', open.open(address));
   });
 }
 

@@ -12,6 +12,9 @@ async function openDirectChat() {
   });
   const { id: roomId } = (await anna.post('/api/rooms/dm', { targetUserId: boris.id })).room;
   const { id: messageId } = await anna.send(roomId, 'x');
+  // On a slow machine much would be allowed again meanwhile.
+  const clock = vi.spyOn(performance, 'now').mockReturnValue(performance.now());
+  onTestFinished(() => clock.mockRestore());
   return { anna, boris, roomId, messageId };
 }
 
@@ -25,10 +28,6 @@ it('lets nobody keep the pages of others busy with trifles', async () => {
     'voice:update-state': { roomId, speaking: true },
     'voice:join': { roomId },
   } as const;
-  // On a slow machine much would be allowed again meanwhile.
-  const clock = vi.spyOn(performance, 'now').mockReturnValue(performance.now());
-  onTestFinished(() => clock.mockRestore());
-
   const flood = Array.from({ length: 2500 }, () => anna.emit('typing:start', { roomId }));
   const taken = (await Promise.all(flood)).filter(({ ok }) => ok).length;
   expect(taken).toBeGreaterThan(1000);
@@ -59,8 +58,21 @@ it('lets nobody fill the line of somebody else, in whatever way', async () => {
   expect(await countUntilRefused(() => anna.emit('message:send', { roomId, type: 'text', text }))).toBeLessThan(100);
   const changeProfile = () => anna.call('POST', `/api/users/${anna.id}/profile`, { profileStyle });
   expect(await countUntilRefused(changeProfile)).toBeLessThan(100);
+  const setUpBot = () => anna.call('PATCH', `/api/voice-bot/${roomId}/config`, { traits: 'x' });
+  expect(await countUntilRefused(setUpBot)).toBeLessThan(100);
   for (const device of [anna, boris]) await device.emit('voice:join', { roomId });
   const signal = { type: 'candidate', candidate: { candidate: text } };
   expect(await countUntilRefused(() => anna.emit('voice:signal', { to: boris.socket.id, signal }))).toBeLessThan(100);
   await boris.send(roomId, text);
+  // Or a thief with the token could keep its owner from ending that.
+  const passwords = { oldAuthHash: 'wrong', newAuthHash: 'x', kdfSalt: 'x' };
+  expect((await anna.call('POST', '/api/auth/change-password', passwords)).status).toBe(403);
+});
+
+it('counts nothing that only the own devices get', async () => {
+  const { anna, roomId } = await openDirectChat();
+  const { room } = await anna.post('/api/rooms/saved', { encryptedCode: 'x' });
+  const long = 'x'.repeat(64 * 1024);
+  for (let count = 0; count < 150; count += 1) await anna.send(room.id, long, { replyTo: long });
+  await anna.send(roomId, 'x');
 });

@@ -1,30 +1,44 @@
+import { AsyncLocalStorage } from 'node:async_hooks';
 import { Allowance } from './allowance';
 
-/** In bytes: far more than anybody writes, and a line of any kind still has room for the others. */
-const PER_SECOND = 128 * 1024;
-const IN_A_ROW = 16 * 1024 * 1024;
-/** What comes with even the shortest text. */
-const RECORD_BYTES = 1024;
+/** Far more than anybody writes, and a line of any kind still has room for the others. */
+export const BYTES_PER_SECOND = 128 * 1024;
+export const BYTES_IN_A_ROW = 16 * 1024 * 1024;
 /** For each of them the pages of others are drawn anew. Only a held key reports that often, as typing. */
 const RECORDS_PER_SECOND = 30;
 const RECORDS_IN_A_ROW = 2000;
 
-/** What each person makes this server send to others, who can't refuse it. */
+/**
+ * What each person makes this server send to others, who can't refuse it. The event channel counts it by itself.
+ * An action is never stopped halfway: whoever has sent too much can't begin the next one.
+ */
 export class SentBytes {
-  readonly #bytes = new Allowance(PER_SECOND, IN_A_ROW);
+  readonly #bytes = new Allowance(BYTES_PER_SECOND, BYTES_IN_A_ROW);
   readonly #records = new Allowance(RECORDS_PER_SECOND, RECORDS_IN_A_ROW);
+  /** Whose action is under way, also behind an `await` or a timer. */
+  readonly #sender = new AsyncLocalStorage<string | null>();
 
-  /** Something to be shown. Throws a refusal when it is too much. */
-  count(userId: string, ...texts: string[]): void {
-    this.#records.use(userId);
-    this.countUnseen(userId, ...texts);
+  /** Whatever follows from this work counts for this person. */
+  actAs<Result>(userId: string, work: () => Result): Result {
+    return this.#sender.run(userId, work);
   }
 
-  /** What only devices read, such as the hundreds of signals at the start of a large call. */
-  countUnseen(userId: string, ...texts: string[]): void {
-    this.#bytes.use(
-      userId,
-      texts.reduce((sum, text) => sum + text.length, RECORD_BYTES),
-    );
+  /** For what the others have asked for themselves. */
+  uncounted<Result>(work: () => Result): Result {
+    return this.#sender.run(null, work);
+  }
+
+  /** Throws a refusal for whoever has sent too much lately. */
+  requireRest(userId: string): void {
+    this.#bytes.requireRest(userId);
+    this.#records.requireRest(userId);
+  }
+
+  /** `measure` gives the size, and is asked only where it counts. */
+  count(recipients: string[], isShown: boolean, measure: () => number): void {
+    const sender = this.#sender.getStore();
+    if (!sender || recipients.every((userId) => userId === sender)) return;
+    this.#bytes.add(sender, measure());
+    if (isShown) this.#records.add(sender, 1);
   }
 }

@@ -3,41 +3,47 @@ import { Turns } from './turns';
 
 it('lets whoever takes long wait, in order, and nobody else', () => {
   let time = 0;
-  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  vi.useFakeTimers({ toFake: ['setTimeout', 'setImmediate'] });
   const clock = vi.spyOn(performance, 'now').mockImplementation(() => time);
   onTestFinished(() => {
     clock.mockRestore();
     vi.useRealTimers();
   });
-  const pass = (ms: number) => {
-    time += ms;
-    vi.advanceTimersByTime(ms);
-  };
-  const turns = new Turns();
-  const done: string[] = [];
-  const take = (who: string, number: number) => {
-    turns.begin(200_000);
-    return turns.take(who, () => {
-      done.push(`${who} ${number}`);
+  const pass = (seconds: number) => {
+    for (let step = 0; step < seconds * 10; step += 1) {
       time += 100;
-    });
+      vi.advanceTimersByTime(100);
+    }
   };
+  const turns = new Turns(500, 1000);
+  const done: string[] = [];
+  const enqueue = (who: string, number: number) =>
+    turns.enqueue(
+      who,
+      () => {
+        done.push(`${who} ${number}`);
+        time += 100;
+      },
+      20,
+    );
 
-  const taken = Array.from({ length: 100 }, (_, number) => take('anna', number)).filter(Boolean).length;
+  const taken = Array.from({ length: 100 }, (_, number) => enqueue('anna', number)).filter(Boolean).length;
+  expect(taken).toBe(50); // as much as may wait
+  pass(2);
   const atOnce = done.length;
+  expect(atOnce).toBeGreaterThanOrEqual(5);
   expect(atOnce).toBeLessThan(10);
-  expect(taken).toBe(atOnce + 41); // long ones: as much as 8 MiB hold
   expect(turns.restOf('anna')).toBeGreaterThan(0);
 
-  turns.begin(10);
-  expect(turns.take('anna', () => undefined)).toBe(true); // a short one still fits in
-  take('boris', 0);
+  expect(turns.isFree('boris')).toBe(true);
+  enqueue('boris', 0);
+  pass(0.1);
   expect(done.splice(atOnce)).toEqual(['boris 0']);
-  expect(turns.restOf('boris')).toBe(0);
 
-  for (let second = 0; second < 10; second += 1) pass(1000);
+  pass(10);
   expect(done.length - atOnce).toBeGreaterThan(5);
   expect(done.length - atOnce).toBeLessThan(20);
-  for (let second = 0; second < 100; second += 1) pass(1000);
+  pass(100);
   expect(done).toEqual(Array.from({ length: taken }, (_, number) => `anna ${number}`));
+  expect(turns.isFree('anna')).toBe(true);
 });

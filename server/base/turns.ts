@@ -1,48 +1,26 @@
 import { UsedTime } from './usedTime';
 
-/** Far more than anybody's usual events take together. They run without a pause, so nobody else has a turn meanwhile. */
-const ALLOWANCE_MS = 500;
-/** In characters: hundreds of small events may wait, as those of a call do, but no mountain of long ones. */
-const MAX_WAITING_SIZE = 8 * 1024 * 1024;
-/** What even an empty event takes in memory. */
-const EVENT_SIZE = 1024;
-
 interface Turn {
   time: UsedTime;
   waiting: { work: () => void; size: number }[];
   waitingSize: number;
 }
 
-/** One thread answers everybody: whoever's events take long waits between them, so that the others get their turn. */
+/** One thread answers everybody: whoever's work takes long waits between it, so that the others get their turn. */
 export class Turns {
+  readonly #allowanceMs: number;
+  readonly #maxWaitingSize: number;
   /** Kept after a disconnect too: a new connection must not bring a new allowance. */
   readonly #people = new Map<string, Turn>();
-  /** Since when all time has gone into the event at hand. */
-  #begunAt = 0;
-  #size = 0;
 
-  /** An event of this many characters has arrived, and is about to be parsed. */
-  begin(size: number): void {
-    this.#begunAt = performance.now();
-    this.#size = size;
+  constructor(allowanceMs: number, maxWaitingSize: number) {
+    this.#allowanceMs = allowanceMs;
+    this.#maxWaitingSize = maxWaitingSize;
   }
 
-  /** Does the work now, or later if this person has taken much time already. False if too much waits for that. */
-  take(userId: string, work: () => void): boolean {
-    const turn = this.#people.get(userId) ?? { time: new UsedTime(ALLOWANCE_MS), waiting: [], waitingSize: 0 };
-    this.#people.set(userId, turn);
-    this.#charge(turn);
-    if (turn.waiting.length === 0 && turn.time.restMs() === 0) {
-      work();
-      this.#charge(turn);
-      return true;
-    }
-    const size = this.#size + EVENT_SIZE;
-    if (turn.waitingSize + size > MAX_WAITING_SIZE) return false;
-    turn.waiting.push({ work, size });
-    turn.waitingSize += size;
-    if (turn.waiting.length === 1) this.#continueLater(turn);
-    return true;
+  /** Nothing of this person waits, and nothing has to. */
+  isFree(userId: string): boolean {
+    return !this.#people.get(userId)?.waiting.length && this.restOf(userId) === 0;
   }
 
   /** How long this person should send nothing. */
@@ -50,21 +28,45 @@ export class Turns {
     return this.#people.get(userId)?.time.restMs() ?? 0;
   }
 
-  #continueLater(turn: Turn): void {
-    const next = () => {
-      this.begin(0);
-      const [event] = turn.waiting;
-      event?.work();
-      turn.waiting.shift();
-      turn.waitingSize -= event?.size ?? 0;
-      this.#charge(turn);
-      if (turn.waiting.length > 0) this.#continueLater(turn);
-    };
-    setTimeout(next, turn.time.restMs()).unref();
+  /** For work outside of the queue: it has taken all the time since this moment. */
+  charge(userId: string, begunAt: number): void {
+    this.#turnOf(userId).time.add(begunAt);
   }
 
-  #charge(turn: Turn): void {
-    turn.time.add(this.#begunAt);
-    this.#begunAt = performance.now();
+  /** The work begins in its turn, one after the other for each person. False if too much waits already. */
+  enqueue(userId: string, work: () => void, size = 1): boolean {
+    const turn = this.#turnOf(userId);
+    if (turn.waitingSize + size > this.#maxWaitingSize) return false;
+    turn.waiting.push({ work, size });
+    turn.waitingSize += size;
+    if (turn.waiting.length === 1) beginNext(turn, 0);
+    return true;
   }
+
+  #turnOf(userId: string): Turn {
+    const turn = this.#people.get(userId) ?? { time: new UsedTime(this.#allowanceMs), waiting: [], waitingSize: 0 };
+    this.#people.set(userId, turn);
+    return turn;
+  }
+}
+
+/** Pauses for as long as the last work took: new connections are only accepted in between, one at a time. */
+function beginNext(turn: Turn, pauseMs: number): void {
+  const { time, waiting } = turn;
+  const restMs = Math.max(time.restMs(), pauseMs);
+  if (restMs >= 1) {
+    setTimeout(beginNext, restMs, turn, 0).unref();
+    return;
+  }
+  let begunAt = 0;
+  setImmediate(() => {
+    begunAt = performance.now();
+    waiting[0]?.work();
+  });
+  // Between the two only the promises of the work run, and in them its answer is made.
+  setImmediate(() => {
+    time.add(begunAt);
+    turn.waitingSize -= waiting.shift()?.size ?? 0;
+    if (waiting.length > 0) beginNext(turn, performance.now() - begunAt);
+  });
 }

@@ -38,7 +38,6 @@ export function calls(server: Server): void {
     const callId = payload.id('roomId');
     kindOf(server, callId).requireAccess(callId, caller);
     if (calls.in(callId).length === 0) begun.use(caller.id);
-    server.sentBytes.count(caller.id);
     const before = calls.find(socket.id);
     if (before && before.callId !== callId) leaveCall(server, before);
 
@@ -49,14 +48,13 @@ export function calls(server: Server): void {
     for (const seat of ownSeats.slice(0, -MAX_DEVICES_PER_PERSON)) leaveCall(server, seat);
     announce(server, callId);
     const others = participantsOf(server, callId).filter(({ socketId }) => socketId !== socket.id);
-    socket.emit('voice:existing-peers', { roomId: callId, peers: others });
+    events.sendTo([socket], 'voice:existing-peers', { roomId: callId, peers: others });
     return undefined;
   });
 
-  events.on('voice:update-state', (caller, payload, socket) => {
+  events.on('voice:update-state', (_caller, payload, socket) => {
     const seat = calls.find(socket.id);
     if (!seat || seat.callId !== payload.value('roomId')) return undefined;
-    server.sentBytes.count(caller.id);
     const { muted, deafened } = seat.report;
     Object.assign(seat.report, readReport(payload));
     announce(server, seat.callId, muted !== seat.report.muted || deafened !== seat.report.deafened);
@@ -68,7 +66,6 @@ export function calls(server: Server): void {
     // What comes late, for somebody who has gone, is normal.
     if (!to || to.callId !== calls.find(socket.id)?.callId) return undefined;
     const signal = payload.record('signal', MAX_SIGNAL_LENGTH) as unknown as CallSignal;
-    server.sentBytes.countUnseen(caller.id, JSON.stringify(signal));
 
     const user = signal.type === 'offer' || signal.type === 'answer' ? findUser(server, caller.id) : undefined;
     const fromUser = user && {
@@ -77,7 +74,7 @@ export function calls(server: Server): void {
       displayName: user.displayName,
       avatarUrl: user.avatarUrl,
     };
-    to.socket.emit('voice:signal', { from: socket.id, signal, ...(fromUser && { fromUser }) });
+    events.sendTo([to.socket], 'voice:signal', { from: socket.id, signal, ...(fromUser && { fromUser }) });
     return undefined;
   });
 
@@ -123,9 +120,8 @@ export function setCallBot(server: Server, roomId: string, bot: VoiceParticipant
 
 function leaveCall(server: Server, seat: Seat): void {
   server.calls.leave(seat);
-  for (const { socket } of server.calls.in(seat.callId)) {
-    socket.emit('voice:peer-left', { socketId: seat.socket.id });
-  }
+  const others = server.calls.in(seat.callId).map(({ socket }) => socket);
+  server.events.sendTo(others, 'voice:peer-left', { socketId: seat.socket.id });
   announce(server, seat.callId);
   if (server.calls.in(seat.callId).length === 0) server.hooks.emit('callEmptied', seat.callId, !seat.socket.connected);
 }

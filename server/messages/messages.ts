@@ -62,10 +62,7 @@ export function messages(server: Server): void {
   events.on('message:send', (caller, payload) => {
     const mark = markOf(caller, payload);
     if (mark && received.get(mark)) return {};
-    database.transaction(() => {
-      const { text, replyTo, pollData } = sendMessage(server, caller, payload);
-      server.sentBytes.count(caller.id, text, replyTo ?? '', JSON.stringify(pollData));
-    });
+    sendMessage(server, caller, payload);
     if (mark) received.set(mark, true);
     return {};
   });
@@ -103,7 +100,6 @@ export function messages(server: Server): void {
     if (!EDITABLE_TYPES.includes(message.type)) throw badRequest('Это сообщение нельзя изменить');
     const text = new Fields(body).text('text', MAX_MESSAGE_TEXT, TOO_LONG);
     if (!text && message.type === 'text') throw badRequest('Сообщение пустое');
-    server.sentBytes.count(caller.id, text, message.replyTo ?? '');
     database.run('UPDATE messages SET text = ?, editedAt = ? WHERE id = ?', text, now(), message.id);
     const updated = messageFor(server, message.id, caller.id);
     events.send(memberIds(server, message.roomId), 'message:updated', updated);
@@ -204,7 +200,6 @@ function deleteMessage(server: Server, message: MessageRow, room: MembershipRow)
   const { database, events } = server;
   const wasNewest = newestMessage(server, room.id, room.userId)?.id === message.id;
   database.run('DELETE FROM messages WHERE id = ?', message.id);
-  if (wasNewest) server.sentBytes.count(room.userId, newestMessage(server, room.id, room.userId)?.text ?? '');
   dropAttachment(server, message.fileUrl);
   if (room.pinnedMessageId === message.id) pinMessage(server, room.id, null);
   events.sendEach(memberIds(server, room.id), 'message:deleted', (userId) => [

@@ -31,7 +31,6 @@ export function polls(server: Server): void {
 
   function savePoll({ id: messageId, roomId }: MessageRow, poll: Poll, callerId: string) {
     const stored = JSON.stringify(poll);
-    server.sentBytes.count(callerId, stored);
     const view = (userId: string) => ({ pollId: poll.id, messageId, roomId, pollData: pollFor(poll, userId) });
     database.run('UPDATE messages SET poll = ? WHERE id = ?', stored, messageId);
     events.sendEach(memberIds(server, roomId), 'poll:updated', (userId) => [view(userId)]);

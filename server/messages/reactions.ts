@@ -22,7 +22,6 @@ export function reactions(server: Server): void {
     }
     const changed = toggleReaction(before, emoji, caller.id);
     const stored = JSON.stringify(changed);
-    server.sentBytes.count(caller.id, stored);
     database.run('UPDATE messages SET reactions = ? WHERE id = ?', stored, messageId);
     const payload = { messageId, roomId: message.roomId, reactions: changed };
     events.send(memberIds(server, message.roomId), 'message:reactions-updated', payload);

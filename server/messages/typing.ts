@@ -10,7 +10,6 @@ export function typing(server: Server): void {
 
   events.on('typing:start', (caller, payload, socket) => {
     const room = requireMember(server, payload.id('roomId'), caller);
-    server.sentBytes.count(caller.id);
     typingIn.set(socket, (typingIn.get(socket) ?? new Set()).add(room.id));
     announceTyping(server, room.id, caller.id, true);
     return undefined;
@@ -21,7 +20,6 @@ export function typing(server: Server): void {
     // Somebody just removed still has to stop.
     const wasTyping = typingIn.get(socket)?.delete(roomId);
     if (!wasTyping) requireMember(server, roomId, caller);
-    server.sentBytes.count(caller.id);
     announceTyping(server, roomId, caller.id, false);
     return undefined;
   });

@@ -142,13 +142,6 @@ export function announceProfile(server: Server, userId: string): void {
   server.events.send(profileAudience(server, userId), 'user:updated', publicUser(server, requireUser(server, userId)));
 }
 
-/** The same for what people change themselves, as often as they like. */
-export function announceOwnProfile(server: Server, { id }: Caller): void {
-  const { profileStyle, profileMedia, statusText } = requireUser(server, id);
-  server.sentBytes.count(id, profileStyle, profileMedia, statusText);
-  announceProfile(server, id);
-}
-
 export function createUser(server: Server, user: NewUser): string {
   const id = randomUUID();
   server.database.run(

@@ -56,7 +56,7 @@ export function membership(server: Server): void {
 
       if (!member) addInvited(room.id, target.id, caller.id);
       storeWrap(server, room.id, target.id, caller, wrap);
-      sendRoomTo(server, room.id, target.id, caller);
+      sendRoomTo(server, room.id, target.id);
       if (!member) {
         const memberCount = memberIds(server, room.id).length;
         const others = otherMemberIds(server, room.id, target.id);

@@ -1,5 +1,5 @@
 import type { EarlierCode, RoomMember, WireRoom } from '../../protocol/records';
-import type { Caller, Server } from '../base/context';
+import type { Server } from '../base/context';
 import { notFound } from '../base/refusal';
 import { participantsOf } from '../calls/calls';
 import { newestMessage } from '../messages/messageRecords';
@@ -45,10 +45,8 @@ function isUnopenedFromStranger(server: Server, row: MembershipRow): boolean {
 }
 
 /** Shows a person a room that is new to them, or new in its secrets. */
-export function sendRoomTo(server: Server, roomId: string, userId: string, sender: Caller): void {
-  const room = roomFor(server, roomId, userId);
-  server.sentBytes.count(sender.id, room.lastMessage?.text ?? '', JSON.stringify(room.dmPeer ?? ''));
-  server.events.send([userId], 'room:added', room);
+export function sendRoomTo(server: Server, roomId: string, userId: string): void {
+  server.events.send([userId], 'room:added', roomFor(server, roomId, userId));
 }
 
 function roomRecord(server: Server, row: ListedRow): WireRoom {

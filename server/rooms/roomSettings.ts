@@ -19,7 +19,6 @@ export function roomSettings(server: Server): void {
 
   http.post<{ Params: { id: string } }>('/api/rooms/:id/rename', async ({ caller, params, body }) => {
     const room = requireManager(server, params.id, caller);
-    server.sentBytes.count(caller.id);
     database.run('UPDATE rooms SET name = ? WHERE id = ?', readRoomName(new Fields(body)), room.id);
     announceRoom(server, room.id);
     return { room: roomFor(server, room.id, caller.id) };
@@ -43,7 +42,6 @@ export function roomSettings(server: Server): void {
     if (!database.get('SELECT 1 FROM messages WHERE id = ? AND roomId = ?', messageId, room.id)) {
       throw notFound('Сообщение не найдено');
     }
-    server.sentBytes.count(caller.id);
     return pinMessage(server, room.id, { messageId, by: caller.id, at: now() });
   });
 

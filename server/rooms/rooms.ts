@@ -72,7 +72,7 @@ export function rooms(server: Server): void {
       const room = { type: 'dm' as const, name: '', createdBy: caller.id, onlyOne };
       const created = createRoom(server, room, [caller.id, target.id]);
       database.run('UPDATE members SET readAt = ? WHERE roomId = ? AND userId = ?', NEVER_OPENED, created, target.id);
-      sendRoomTo(server, created, target.id, caller);
+      sendRoomTo(server, created, target.id);
       events.sendExcept(caller, [caller.id], 'room:added', roomFor(server, created, caller.id));
       return created;
     });

@@ -30,7 +30,7 @@ const MAX_EARLIER_CODES_LENGTH = 128 * 1024;
  * Of one person, in all rooms together: they travel in every list of rooms. It holds some fifty thousand secrets, where
  * one removal from a group adds one.
  */
-const MAX_OWN_SECRETS_LENGTH = 4 * 1024 * 1024;
+export const MAX_OWN_SECRETS_LENGTH = 4 * 1024 * 1024;
 /** A change of the secret may go so far beyond that: whoever was removed must not read on. */
 const ROTATION_LENGTH = 1024;
 
@@ -102,7 +102,8 @@ export function secrets(server: Server): void {
       if (!room.encryptedCode && !room.invitedEncryptedCode) throw clash('У вас нет ключа этой беседы');
       if (!isRequestOpen(server, room.id, targetId)) throw clash('Ключ уже передан');
       storeWrap(server, room.id, targetId, caller, answer.neededSealed('encryptedCodeForTarget'));
-      sendRoomTo(server, room.id, targetId, caller);
+      // Clients answer by themselves, and the asking member decides how long its record is.
+      server.sentBytes.uncounted(() => sendRoomTo(server, room.id, targetId));
     });
     return {};
   });

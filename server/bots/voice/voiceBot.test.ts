@@ -301,3 +301,17 @@ it('waits a while for a last person whose connection broke', async () => {
   losePatience();
   expect(await participants(boris, roomId)).toEqual([]);
 });
+
+it('sends a long dialogue no more often than a line takes it, and the newest state in the end', async () => {
+  const { anna, boris, path, say } = await startCall({ responseMode: 'mention' });
+  for (let line = 0; line < 24; line += 1) await say(`${line} `.padEnd(2000, 'x'));
+  boris.received.length = 0;
+  const changes = Array.from({ length: 200 }, (_, index) =>
+    anna.call('PATCH', `${path}/config`, { name: `Бот ${index}` }),
+  );
+  await Promise.all(changes);
+  const states = () => payloadsOf(boris, 'voice-bot:state');
+  await anna.call('PATCH', `${path}/config`, { name: 'Последний' });
+  await eventually(() => states().at(-1)?.config.name).toBe('Последний');
+  expect(states().length).toBeLessThan(100);
+});

@@ -9,6 +9,7 @@ import {
 import type { VoiceParticipant } from '../../../protocol/calls';
 import type { Server } from '../../base/context';
 import { runGuarded } from '../../base/guarded';
+import { PacedStates } from '../../base/pacedStates';
 import { RecentValues } from '../../base/recentValues';
 import { SILENT, setCallBot } from '../../calls/calls';
 import { memberIds } from '../../people/members';
@@ -59,6 +60,8 @@ export class VoiceBot {
   #turn: Turn | undefined;
   #leaveTimer: NodeJS.Timeout | undefined;
   readonly #clips = new RecentValues<Clip>(MAX_CLIPS);
+  /** Each holds the whole dialogue. */
+  readonly #states: PacedStates;
 
   constructor(
     private readonly server: Server,
@@ -66,6 +69,11 @@ export class VoiceBot {
     private readonly roomId: string,
   ) {
     this.#config = loadVoiceConfig(server, roomId);
+    this.#states = new PacedStates(server.sentBytes, () => {
+      const state = this.state();
+      server.events.send(memberIds(server, roomId), 'voice-bot:state', state);
+      return state;
+    });
   }
 
   get isActive(): boolean {
@@ -109,7 +117,7 @@ export class VoiceBot {
   }
 
   announceState(): void {
-    this.server.events.send(memberIds(this.server, this.roomId), 'voice-bot:state', this.state());
+    this.#states.announce(this.roomId);
   }
 
   clip(speechId: string): Clip | undefined {
@@ -185,6 +193,7 @@ export class VoiceBot {
   /** When the room or the server is gone. Sends nothing. */
   dispose(): void {
     clearTimeout(this.#leaveTimer);
+    this.#states.stop();
     this.#isActive = false;
     this.#dropTurn();
     this.server.calls.bots.delete(this.roomId);
@@ -235,7 +244,7 @@ export class VoiceBot {
     const voiceGender = genderOf(voiceId);
     const speech = { roomId, speechId, audioUrl, fallbackClientTts: !clip, text: said, voiceGender };
     // Before the state, which holds the whole dialogue.
-    for (const socket of sockets) socket.emit('voice-bot:speech', speech);
+    server.events.sendTo(sockets, 'voice-bot:speech', speech);
     this.#record({ senderName: name, text }, true);
     this.#announce();
   }
@@ -254,7 +263,8 @@ export class VoiceBot {
   #stop(): void {
     this.#dropTurn();
     this.#pending = [];
-    for (const { socket } of this.#seats()) socket.emit('voice-bot:stop', { roomId: this.roomId });
+    const sockets = this.#seats().map(({ socket }) => socket);
+    this.server.events.sendTo(sockets, 'voice-bot:stop', { roomId: this.roomId });
   }
 
   #dropTurn(): void {

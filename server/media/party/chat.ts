@@ -25,7 +25,7 @@ export function chatOf({ database }: Server, partyId: string): WatchPartyChatMes
 
 /** Without a sender it is a system line. */
 export function addChatLine(server: Server, partyId: string, text: string, sender?: UserRow): void {
-  const { database } = server;
+  const { database, events } = server;
   const message: WatchPartyChatMessage = {
     id: randomUUID(),
     kind: sender ? 'user' : 'system',
@@ -42,7 +42,5 @@ export function addChatLine(server: Server, partyId: string, text: string, sende
     partyId,
     MAX_PARTY_CHAT_LINES,
   );
-  database.afterCommit(() => {
-    for (const socket of viewersOf(server, partyId)) socket.emit('wp:chat:message', { partyId, message });
-  });
+  events.sendTo(viewersOf(server, partyId), 'wp:chat:message', { partyId, message });
 }

@@ -137,7 +137,7 @@ export function partyMembership(server: Server): void {
     joins.use(caller.id);
     const partyId = payload.id('partyId');
     // A client that missed the closing returns to its lobby.
-    if (!findParty(server, partyId)) socket.emit('wp:closed', { partyId });
+    if (!findParty(server, partyId)) events.sendTo([socket], 'wp:closed', { partyId });
     const party = partyOfMember(server, partyId, caller.id);
     openPartiesOf(socket).add(partyId);
     markVisited(server, partyId);

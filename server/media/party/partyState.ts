@@ -4,7 +4,7 @@ import { Allowance } from '../../base/allowance';
 import type { Server } from '../../base/context';
 import type { ClientSocket, Events } from '../../base/events';
 import type { Fields } from '../../base/fields';
-import { PacedWork } from '../../base/pacedWork';
+import { PacedStates } from '../../base/pacedStates';
 import { participantsOf } from '../../calls/calls';
 import { frameIdOf } from '../../people/profileStyle';
 import { findUser, requireUser, type UserRow } from '../../people/users';
@@ -12,24 +12,19 @@ import { findParty, type Party, partyOfMember, storeParty } from './partyStore';
 import type { Cause, Timeline } from './timeline';
 import { onlineUserIds } from './viewers';
 
-/** A state holds the whole queue. One this long leaves at once, whatever went before it. */
-const SHORT_STATE_LENGTH = 10_000;
-/** What a usual line takes. After a longer state the next one waits until that one has arrived. */
-const CHARACTERS_PER_MS = 1000;
-
-const announcements = new WeakMap<Events, PacedWork>();
+const announcements = new WeakMap<Events, PacedStates>();
 
 export function partyAnnouncements(server: Server): void {
-  const work = new PacedWork((partyId) => {
+  // Each holds the whole queue.
+  const states = new PacedStates(server.sentBytes, (partyId) => {
     const party = findParty(server, partyId);
-    if (!party) return 0;
+    if (!party) return undefined;
     const state = stateOf(server, party);
     server.events.send(party.memberIds, 'wp:state', state);
-    const { length } = JSON.stringify(state);
-    return length > SHORT_STATE_LENGTH ? length / CHARACTERS_PER_MS : 0;
+    return state;
   });
-  announcements.set(server.events, work);
-  server.http.addHook('onClose', async () => work.stop());
+  announcements.set(server.events, states);
+  server.http.addHook('onClose', async () => states.stop());
 }
 
 /** The party as clients see it, without its chat. */
@@ -85,7 +80,7 @@ export function saveTimeline(server: Server, party: Party, timeline: Timeline): 
 
 /** Also for what isn't stored: who is online, and who is in the voice channel. */
 export function announceParty({ events }: Server, partyId: string): void {
-  announcements.get(events)?.run(partyId);
+  announcements.get(events)?.announce(partyId);
 }
 
 export interface MemberEvent {

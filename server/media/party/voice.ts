@@ -10,7 +10,8 @@ export function partyVoice(server: Server): void {
   server.calls.registerKind(PARTY_CALL_PREFIX, {
     requireAccess: (callId, caller) => partyOfMember(server, partyIdOf(callId), caller.id),
     announce(state) {
-      for (const { socket } of server.calls.in(state.roomId)) socket.emit('voice:room-state', state);
+      const sockets = server.calls.in(state.roomId).map(({ socket }) => socket);
+      server.events.sendTo(sockets, 'voice:room-state', state);
     },
     onSeatsChanged: (callId) => announceParty(server, partyIdOf(callId)),
   });

@@ -1,0 +1,57 @@
+import { connect, type Socket } from 'node:net';
+import { expect, it, onTestFinished } from 'vitest';
+import { register } from '../testing/testPerson';
+import { startTestServer, type TestServerOptions } from '../testing/testServer';
+
+const MIB = 1024 * 1024;
+
+async function startWithAnna(options?: TestServerOptions) {
+  const server = await startTestServer(options);
+  const anna = await register(server, 'anna');
+  const connections: Socket[] = [];
+  onTestFinished(async () => {
+    for (const connection of connections) connection.destroy();
+    anna.leave();
+    await server.close();
+  });
+
+  /** Begins a request that never ends. Gives the status that it is refused with, or nothing. */
+  function begin(path: string, token: string, ...headers: string[]) {
+    const head = [`POST ${path} HTTP/1.1`, 'Host: x', `Authorization: Bearer ${token}`, ...headers];
+    const connection = connect(server.port, 'localhost').on('error', () => {});
+    connection.write(`${[...head, 'Content-Type: application/json'].join('\r\n')}\r\n\r\n`);
+    connections.push(connection);
+    let answer = '';
+    connection.on('data', (piece) => {
+      answer += piece;
+    });
+    return { connection, status: () => answer.split(' ')[1] };
+  }
+  return { server, anna, begin };
+}
+
+it.each([
+  ['of a known length', ['/api/auth/change-password', `Content-Length: ${8 * MIB}`], 12],
+  ['of an unknown length', ['/api/auth/change-password', 'Transfer-Encoding: chunked'], 12],
+  ['small, but many', ['/api/rooms/create', 'Content-Length: 60000'], 400],
+])('counts what one person has announced before it is here: %s', async (_, [path = '', length = ''], count) => {
+  const { server, anna, begin } = await startWithAnna();
+  const boris = await register(server, 'boris');
+  onTestFinished(() => boris.leave());
+  const requests = Array.from({ length: count }, () => begin(path, anna.token, length));
+  const countRefused = () => requests.filter(({ status }) => status() === '429').length;
+  await expect.poll(countRefused).toBeGreaterThanOrEqual(10);
+  const rename = { displayName: 'x' };
+  expect((await boris.call('POST', `/api/users/${boris.id}/profile`, rename)).status).toBe(200);
+  expect(countRefused()).toBeLessThanOrEqual(count - 2);
+  for (const { connection } of requests) connection.destroy();
+  await expect.poll(async () => (await anna.call('POST', `/api/users/${anna.id}/profile`, rename)).status).toBe(200);
+});
+
+it('drops a body that never stops coming, and never ends', async () => {
+  const { anna, begin } = await startWithAnna({ maxSilenceMs: 500 });
+  const { connection } = begin('/api/rooms/create', anna.token, 'Content-Length: 1000');
+  const drip = setInterval(() => connection.write(' '), 50);
+  onTestFinished(() => clearInterval(drip));
+  await new Promise((resolve) => connection.once('close', resolve));
+});
