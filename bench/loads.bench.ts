@@ -1,17 +1,20 @@
-import { fork } from 'node:child_process';
+import { execFile, fork } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
+import { promisify } from 'node:util';
 import { startServerProcess } from '../e2e/testing/session/serverProcess';
 import { fileForm } from '../server/testing/stickerFiles';
 import { register } from '../server/testing/testPerson';
-import type { Load } from './loads.process';
+import type { Announced, Load } from './loads.process';
 import { report } from './page';
 
 const LOADS: Record<Load, string> = {
+  // First, while the server has no other garbage in its memory.
+  bodies: 'somebody begins large requests and ends none',
   signals: 'somebody sends much to a device that reads nothing',
   party: 'somebody floods a large watch party',
   lists: 'somebody asks for a long list of rooms, again and again',
@@ -39,6 +42,23 @@ async function timeRequests(token: string, fileUrl: string, end: Promise<unknown
   return { median: times[Math.floor(times.length / 2)] ?? 0, longest: times.at(-1) ?? 0 };
 }
 
+/** In bytes. */
+async function memory(): Promise<number> {
+  const { stdout } = await promisify(execFile)('ps', ['-o', 'rss=', '-p', `${server.pid}`]);
+  return 1024 * Number(stdout);
+}
+
+/** The most until then. */
+async function watchMemory(end: Promise<unknown>): Promise<number> {
+  let most = 0;
+  const timer = setInterval(async () => {
+    most = Math.max(most, await memory());
+  }, 500);
+  await end;
+  clearInterval(timer);
+  return most;
+}
+
 try {
   const anna = await register(server, 'anna');
   const { fileUrl } = await anna.post('/api/upload', fileForm('file', 'a small file'));
@@ -47,12 +67,18 @@ try {
     const quiet = await timeRequests(anna.token, fileUrl, sleep(QUIET_MS));
     const other = fork(fileURLToPath(new URL('./loads.process.ts', import.meta.url)), [server.url, load]);
     const over = once(other, 'exit');
-    await Promise.race([once(other, 'message'), over]);
-    const loaded = await timeRequests(anna.token, fileUrl, over);
+    const before = await memory();
+    const [announced]: (Announced | null)[] = await Promise.race([once(other, 'message'), over.then(() => [null])]);
+    const [loaded, most] = await Promise.all([timeRequests(anna.token, fileUrl, over), watchMemory(over)]);
     if (other.exitCode !== 0) throw new Error(`The load "${load}" has failed.`);
     console.log(`  ${quiet.median.toFixed(1)} ms on the quiet server, ${loaded.median.toFixed(1)} ms under the load`);
     report(`a small request while ${words}, against the quiet server`, loaded.median / quiet.median, { atMost: 10 });
     report('the longest of them, in seconds', loaded.longest / 1000, { atMost: 1 });
+    if (!announced) continue;
+    const { requests, bytesEach } = announced;
+    report('memory for each connection, against the length of its request', (most - before) / requests / bytesEach, {
+      atMost: 0.1,
+    });
   }
   anna.leave();
 } finally {

@@ -1,15 +1,22 @@
 import { request } from 'node:http';
+import { connect } from 'node:net';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { MAX_MEDIA_LINK_LENGTH } from '../protocol/media/party';
 import { Device, register, signIn, verifiers } from '../server/testing/testPerson';
 
 /** Loads one server in every way that one person can. Each says when it has begun, and ends by itself. */
-const loads = { signals, party, lists, passwords };
+const loads = { signals, party, lists, passwords, bodies };
 export type Load = keyof typeof loads;
+
+/** How many requests say how much is to come. */
+export interface Announced {
+  requests: number;
+  bytesEach: number;
+}
 
 const LOAD_MS = 8000;
 const url = process.argv[2] ?? '';
-const begin = () => process.send?.('begun');
+const begin = (announced: Announced | null = null) => process.send?.(announced);
 
 /** Large signals to an own device that answers pings, and reads nothing. */
 async function signals(): Promise<void> {
@@ -97,6 +104,23 @@ async function passwords(): Promise<void> {
     while (Date.now() < until) await Promise.all([1, 2, 3].map(() => tryOnce(`127.0.1.${index + 1}`)));
   });
   await Promise.race([Promise.all(senders), sleep(LOAD_MS)]);
+}
+
+/** Large requests, of which the end never comes. */
+async function bodies(): Promise<void> {
+  const { token } = await register({ url }, 'bodies');
+  const head = ['POST /api/auth/change-password HTTP/1.1', 'Host: x', `Authorization: Bearer ${token}`];
+  const announced = { requests: 100, bytesEach: 8 * 1024 * 1024 };
+  const length = `Content-Length: ${announced.bytesEach}`;
+  const start = [...head, 'Content-Type: application/json', length, '', ' '.repeat(announced.bytesEach - 1000)];
+  begin(announced);
+  for (let count = 0; count < announced.requests; count += 1) {
+    connect(Number(new URL(url).port), 'localhost')
+      .on('error', () => {})
+      .resume()
+      .write(start.join('\r\n'));
+  }
+  await sleep(LOAD_MS);
 }
 
 await loads[process.argv[3] as Load]();

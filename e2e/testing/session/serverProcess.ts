@@ -4,6 +4,7 @@ import { createInterface } from 'node:readline';
 import { findOwnPort } from '../../../server/testing/ownPort';
 
 export interface ServerProcess {
+  pid: number;
   url: string;
   port: number;
   /** At any moment, as a power cut would. */
@@ -18,6 +19,7 @@ export async function startServerProcess(dataFolder: string, port?: number): Pro
   const [line] = await once(createInterface(server.stdout as NodeJS.ReadableStream), 'line');
   const url = String(line).match(/http:\/\/localhost:\d+$/)?.[0] ?? '';
   return {
+    pid: Number(server.pid),
     url,
     port: Number(new URL(url).port),
     async kill() {
