@@ -80,6 +80,20 @@ it('whoever falls silent in the middle of a word stops typing after six seconds'
   expect(state().typing).toEqual({});
 });
 
+it('announces each friend request once, also where the server cuts a long list', async () => {
+  const load = async (...names: string[]) => {
+    const incomingRequests = names.map((id) => ({ friendshipId: id, user: { id, username: id } }));
+    place.answers.set('/api/friends', () => ({ incomingRequests }));
+    place.receive('friends:updated');
+    await place.settle();
+    return place.notifications.splice(0).map(({ body }) => body.split(' ')[0]);
+  };
+  expect(await load('boris')).toEqual(['@boris']);
+  expect(await load('vera')).toEqual(['@vera']);
+  expect(await load('vera')).toEqual([]);
+  expect(await load()).toEqual([]);
+});
+
 it('a room that was left takes no more of a slow line', async () => {
   const requests = vi.spyOn(place.environment.server, 'apiFetch');
   session.setOpenRoom('group');

@@ -48,9 +48,11 @@ export function createFriendActions(core: SessionCore, readRoom: (wire: WireRoom
       const incoming = normalizeFriendships(lists.incomingRequests, known);
       const outgoing = normalizeFriendships(lists.outgoingRequests, known);
       const newest = incoming[0];
-      const hasGrown = knownRequests !== null && incoming.length > knownRequests;
+      // The server cuts a long list: then it has no more entries than before.
+      const isKnown = state.incoming.some(({ friendshipId }) => friendshipId === newest?.friendshipId);
+      const hasNew = knownRequests !== null && (incoming.length > knownRequests || !isKnown);
       const isShellAsleep = environment.shell.isNative && !environment.visibility.isForeground();
-      if (isOutdated && newest && hasGrown && !isShellAsleep) environment.notify(announceFriendRequest(newest.user));
+      if (isOutdated && newest && hasNew && !isShellAsleep) environment.notify(announceFriendRequest(newest.user));
       if (knowsChange) isOutdated = false;
       knownRequests = incoming.length;
       store.setState({ friends, incoming, outgoing, friendsPhase: 'ready' });
