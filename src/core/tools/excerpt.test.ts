@@ -17,6 +17,7 @@ test.each([
     `${'а'.repeat(20)}.${'b'.repeat(9)}…${'b'.repeat(11)}c`,
   ],
   ['a sentence and a number have none', `${'а'.repeat(31)}. Да, 3.50`, `${'а'.repeat(30)}…`],
+  ['an address has none either', `${'а'.repeat(31)} https://qel.example/watch?v=abc`, `${'а'.repeat(30)}…`],
   ['an emoji is not cut in two', `а${'😀'.repeat(20)}`, `а${'😀'.repeat(14)}…`],
   ['a run of marks is capped', `а${'\u0301'.repeat(20)}б`, `а${'\u0301'.repeat(8)}б`],
   ['joiners do not hide a run', `а${'\u0301\u200d'.repeat(10)}`, `а${'\u0301\u200d'.repeat(4)}`],

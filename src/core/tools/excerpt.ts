@@ -29,7 +29,8 @@ const MAX_ENDING = 12;
  */
 export function fileEnding(text: string): string {
   const dot = text.lastIndexOf('.');
-  if (dot < 0 || !/^\S*\p{L}\S*$/u.test(text.slice(dot))) return '';
+  // No file's name has a slash, but many messages end with the address of a page.
+  if (dot < 0 || !/^[^\s/]*\p{L}[^\s/]*$/u.test(text.slice(dot))) return '';
   return text.slice(characterBoundary(text, Math.max(dot, text.length - MAX_ENDING)));
 }
 
