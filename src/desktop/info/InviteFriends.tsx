@@ -3,7 +3,7 @@ import { useStore } from 'zustand';
 import type { Room, User } from '../../../protocol/records';
 import type { RoomActions } from '../../chat/actions/roomActions';
 import { excerpt } from '../../core/tools/excerpt';
-import { findInvitable, findPeople, NO_FRIENDS_YET } from '../../people/findPeople';
+import { findInvitable, findPeople } from '../../people/findPeople';
 import { avatarOfUser, PersonRow } from '../../people/PersonRow';
 import { FilterField } from '../../widgets/fields/FilterField';
 import { Button } from '../../widgets/kit/Button';
@@ -33,9 +33,7 @@ export function InviteFriends(props: InviteFriendsProps) {
     <section className={css.section}>
       <h3>Пригласить друга в беседу</h3>
       {candidates.length === 0 ? (
-        <p className={css.nothing}>
-          {friends.length === 0 ? NO_FRIENDS_YET : 'Все ваши друзья уже состоят в этой беседе (или список друзей пуст)'}
-        </p>
+        <p className={css.nothing}>Все ваши друзья уже состоят в этой беседе (или список друзей пуст)</p>
       ) : (
         <>
           <FilterField
