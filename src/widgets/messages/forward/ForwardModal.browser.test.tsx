@@ -3,6 +3,7 @@ import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { normalizeMessage } from '../../../../protocol/message';
 import type { Room } from '../../../../protocol/records';
+import { isRunning } from '../../../core/runningWork';
 import { noticeStore } from '../../notices/notices';
 import { SessionProvider } from '../../session/SessionProvider';
 import { standInSession } from '../../testing/standInSession';
@@ -39,6 +40,8 @@ test('chats get their copy in the order of the list, and those without one can b
   await chat('Вера').click();
   await page.getByLabelText('Поиск чата').fill('анн');
   await expect.element(chat('Вера')).not.toBeInTheDocument();
+  // A search is nothing that a closed page would lose.
+  expect(isRunning('unsent')).toBe(false);
   await chat('Анна').click();
   await submit.click();
   expect(onForwardMany).toHaveBeenLastCalledWith([rooms[0], rooms[2]]);

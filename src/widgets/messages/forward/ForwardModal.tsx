@@ -88,6 +88,7 @@ export function ForwardModal({ message, rooms, currentRoomId, onClose, onForward
         <Preview message={message} />
         <TextField
           value={query}
+          data-qel-stored={query}
           onChange={setQuery}
           placeholder="Поиск чата..."
           aria-label="Поиск чата"
