@@ -39,7 +39,8 @@ export function createChatContext(parts: Pick<ChatContext, 'session' | 'device' 
       const state = parts.session.store.getState();
       const room = roomId && roomId !== state.open?.roomId ? findRoom(state, roomId) : undefined;
       const reason = describeError(error, fallback);
-      showNotice(describeUnsent(room?.displayName, reason), 'error');
+      if (room) parts.session.environment.showError(describeUnsent(room.displayName, reason));
+      else showNotice(reason, 'error');
     },
   };
 }

@@ -33,6 +33,7 @@ export function openConversation(operations: Partial<Session> = {}, { policy = c
   });
   drafts.loadDrafts(user.id);
   const notices: string[] = [];
+  const lateFailures: string[] = [];
   let endSession = () => {};
 
   const session = {
@@ -42,6 +43,7 @@ export function openConversation(operations: Partial<Session> = {}, { policy = c
       clock,
       storage,
       server: { resolveUrl: (path) => path },
+      showError: (text) => void lateFailures.push(text),
     },
     getPolicy: () => policy,
     onMessageChange: () => () => undefined,
@@ -73,6 +75,7 @@ export function openConversation(operations: Partial<Session> = {}, { policy = c
     chat,
     conversation,
     notices,
+    lateFailures,
     savedFiles,
     leave,
     endSession: () => endSession(),

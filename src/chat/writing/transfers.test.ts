@@ -87,6 +87,16 @@ describe('staged files', () => {
     expect(notices).toEqual(['Отправлено файлов: 2', 'Файл отправлен']);
   });
 
+  test('whose sender has left the chat name it, and give time to look up', async () => {
+    const { conversation, leave, end, notices, lateFailures, settle } = startUploads();
+    conversation.transfers.stageAttachments([photo('1.jpg')]);
+    conversation.transfers.sendStagedAttachments();
+    await settle();
+    leave();
+    await end(new Failure('Файл не принят'));
+    expect([notices, lateFailures]).toEqual([[], ['Не отправлено в «Поход». Файл не принят']]);
+  });
+
   test('that could not be sent come back before those staged since', async () => {
     const { conversation, end, asked, notices, settle } = startUploads();
     const { transfers, composer } = conversation;
