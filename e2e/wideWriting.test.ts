@@ -5,7 +5,17 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import * as phone from './testing/compact';
 import { button, sees, seesToast } from './testing/page';
 import { openTown, register, type Town } from './testing/people';
-import { createRoom, message, messageField, messages, openChat, send, writeTo } from './testing/wide';
+import {
+  chooseForMessage,
+  createRoom,
+  message,
+  messageField,
+  messages,
+  openChat,
+  section,
+  send,
+  writeTo,
+} from './testing/wide';
 
 let town: Town;
 let anna: Page;
@@ -30,11 +40,6 @@ const typed = () => messageField(anna).inputValue();
 const isTyping = () => messageField(anna).evaluate((field) => field === document.activeElement);
 const tray = () => anna.getByText(/^Вложения к отправке/);
 
-async function chooseForMessage(text: string, action: RegExp): Promise<void> {
-  await message(anna, text).hover();
-  await button(message(anna, text), action).click();
-}
-
 async function drop(files: { name: string; type: string; bytes: Buffer }[]): Promise<void> {
   const dataTransfer = await anna.evaluateHandle(
     (dropped) => {
@@ -50,14 +55,14 @@ async function drop(files: { name: string; type: string; bytes: Buffer }[]): Pro
 }
 
 test('a half-written reply survives a reload and an edit in between', async () => {
-  await chooseForMessage('Когда выезжаем?', /^Ответить/);
+  await chooseForMessage(anna, 'Когда выезжаем?', /^Ответить/);
   await anna.keyboard.type('В субботу');
   await anna.reload();
   await openChat(anna, 'Борис');
   await sees(anna, 'Ответ для Борис');
   expect(await typed()).toBe('В субботу');
 
-  await chooseForMessage('Привет', /^(Редактировать|Изменить)/);
+  await chooseForMessage(anna, 'Привет', /^(Редактировать|Изменить)/);
   await anna.getByPlaceholder('Редактировать...').fill('');
   await button(anna, 'Сохранить изменения').click();
   await seesToast(anna, 'Текст сообщения не может быть пустым');
@@ -124,7 +129,7 @@ test('dropped files go out with one caption and arrive unchanged', async () => {
 
 test('a voice note takes the reply along and leaves the text', async () => {
   await messageField(anna).fill('Ещё пишу');
-  await chooseForMessage('Привет', /^Ответить/);
+  await chooseForMessage(anna, 'Привет', /^Ответить/);
   await button(anna, 'Записать голосовое сообщение').click();
   const recorder = anna.getByRole('dialog');
   await recorder.locator('[data-qel-start-record]').click();
@@ -172,9 +177,15 @@ test('a text sent offline waits for the connection', async () => {
   await messageField(anna).fill('Ты ещё здесь?');
   await anna.keyboard.press('Enter');
   expect(await typed()).toBe('');
+  const notice = anna.getByText('Переподключение… 1 сообщение отправится само');
+  await notice.waitFor();
+  await section(anna, 'apps').click();
+  await notice.waitFor();
   await town.server.start();
+  await notice.waitFor({ state: 'detached' });
+  await section(anna, 'chats').click();
+  await openChat(anna, 'Борис');
   await message(anna, 'Ты ещё здесь?').waitFor();
-  await anna.getByText('Переподключение к серверу…').waitFor({ state: 'detached' });
 });
 
 test('a refused text comes back, with the reason', async () => {

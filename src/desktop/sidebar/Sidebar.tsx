@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { UnsentBanner } from '../../chat/ui/bars/ReconnectingBanner';
 import { CreateRoomSheet } from '../../rooms/CreateRoomSheet';
 import { useRoomCreation } from '../../rooms/useRoomCreation';
 import { AppsSection } from '../apps/AppsSection';
@@ -15,6 +16,7 @@ import { SidebarNotice } from './SidebarNotice';
 export function Sidebar() {
   const section = useNavigation((state) => state.section);
   const filter = useNavigation((state) => state.filter);
+  const isChatInSight = useNavigation(({ openRoomId, paneOpen }) => openRoomId !== null && paneOpen);
   const { go, markVisit, showSidebarNotice } = useFrame();
   const creation = useRoomCreation({
     markVisit,
@@ -28,6 +30,7 @@ export function Sidebar() {
     <aside className={css.sidebar} aria-label="Чаты и друзья" tabIndex={-1}>
       <SidebarHeader onCreate={() => creation.open(filter === 'voice' ? 'voice' : 'text')} />
       <SidebarNotice />
+      {!isChatInSight && <UnsentBanner />}
       <SearchResults />
       {/* The key makes each list start at its top. */}
       <div key={`${section} ${filter}`} className={css.content}>

@@ -3,7 +3,7 @@ import { useCallback, useState } from 'react';
 import { useStore } from 'zustand';
 import { callersIn } from '../../../protocol/calls';
 import type { Room } from '../../../protocol/records';
-import { ReconnectingBanner } from '../../chat/ui/bars/ReconnectingBanner';
+import { UnsentBanner } from '../../chat/ui/bars/ReconnectingBanner';
 import { haptic } from '../../core/native/haptic';
 import { CreateRoomSheet } from '../../rooms/CreateRoomSheet';
 import type { RoomFilter } from '../../rooms/findRooms';
@@ -34,7 +34,6 @@ export function ChatsScreen() {
   const session = useSession();
   const { openRoomById, openSavedRoom } = useFrame();
   const isConnected = useSessionState(({ connected }) => connected);
-  const hasUnsent = useSessionState(({ unsentCount }) => unsentCount > 0);
   const isLoading = useSessionState(({ roomsPhase }) => roomsPhase === 'loading');
   const [filter, setFilter] = useState<RoomFilter>('all');
   const [search] = useState(() => createRoomSearch(session, SEARCH_DEBOUNCE_MS));
@@ -94,7 +93,7 @@ export function ChatsScreen() {
       top={
         !searchOpen && (
           <>
-            {hasUnsent && <ReconnectingBanner />}
+            <UnsentBanner />
             <FilterChips filter={filter} onChange={setFilter} />
           </>
         )

@@ -17,8 +17,14 @@ export function ReconnectingBanner() {
   );
 }
 
+/** For where no chat is in sight. */
+export function UnsentBanner() {
+  const hasUnsent = useSessionState(({ unsentCount }) => unsentCount > 0);
+  return hasUnsent && <ReconnectingBanner />;
+}
+
 function describe(isConnected: boolean, unsentCount: number): string {
   if (isConnected) return `Отправка… Осталось сообщений: ${unsentCount}`;
   if (unsentCount === 0) return 'Переподключение к серверу…';
-  return `Переподключение… ${unsentCount} ${pluralForm(unsentCount, UNSENT)}`;
+  return `Переподключение… ${unsentCount}\u00a0${pluralForm(unsentCount, UNSENT)}`;
 }
