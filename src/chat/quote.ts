@@ -1,6 +1,7 @@
 import type { Message, ReplyRef } from '../../protocol/records';
 import type { DraftReply } from '../core/session/drafts';
-import { isStickerMessage, KIND_NAMES, type MessageKind, messageKind } from '../core/session/stickerMessage';
+import { KIND_NAMES, type MessageKind, messageKind } from '../core/session/messageKind';
+import { isStickerMessage } from '../core/session/stickerMessage';
 import { nameSender } from '../widgets/messages/forward/describe';
 import type { ChatPolicy } from './chatPolicy';
 

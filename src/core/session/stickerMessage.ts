@@ -1,4 +1,4 @@
-import type { Message, MessageType } from '../../../protocol/records';
+import type { Message } from '../../../protocol/records';
 
 /**
  * A sticker travels as an ordinary file; only its name tells that it is one:
@@ -13,24 +13,6 @@ export type StickerKind = 'tgs' | 'webm' | 'image';
 export function isStickerMessage(message: Partial<Pick<Message, 'type' | 'fileName'>> | null | undefined): boolean {
   return message?.type === 'file' && (message.fileName ?? '').toLowerCase().startsWith(PREFIX);
 }
-
-/** Wherever messages are named, a sticker is a kind of its own. */
-export type MessageKind = MessageType | 'sticker';
-
-export function messageKind(message: Pick<Message, 'type' | 'fileName'>): MessageKind {
-  return isStickerMessage(message) ? 'sticker' : message.type;
-}
-
-/** Stands for the message in quotes and notifications. Empty where its own text or file name does. */
-export const KIND_NAMES = {
-  text: '',
-  system: '',
-  file: '',
-  sticker: '✨ Стикер',
-  voice: '🎤 Голосовое сообщение',
-  video_note: '📹 Видеосообщение',
-  poll: '📊 Опрос',
-} satisfies Record<MessageKind, string>;
 
 export function buildStickerFileName(
   sticker: { id: string; packId?: string | null },

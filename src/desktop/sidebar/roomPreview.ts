@@ -1,7 +1,7 @@
 import { callersIn } from '../../../protocol/calls';
 import { isUnreadable } from '../../../protocol/crypto/texts';
 import type { Message, Room } from '../../../protocol/records';
-import { type MessageKind, messageKind } from '../../core/session/stickerMessage';
+import { type MessageKind, messageKind } from '../../core/session/messageKind';
 import { PICTURE_NAME } from '../../core/transfer/mediaTypes';
 import type { PreviewEmoji } from '../../rooms/previewIcons';
 

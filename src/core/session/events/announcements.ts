@@ -2,7 +2,7 @@ import type { Message, Room, User, VoiceParticipant } from '../../../../protocol
 import type { NotificationRequest } from '../../native/notifications';
 import { excerpt } from '../../tools/excerpt';
 import type { LayoutPolicy } from '../layoutPolicy';
-import { KIND_NAMES, messageKind } from '../stickerMessage';
+import { KIND_NAMES, messageKind } from '../messageKind';
 
 /** More than an expanded notification shows. */
 const MAX_BODY_LENGTH = 500;
