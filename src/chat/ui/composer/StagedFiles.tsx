@@ -7,7 +7,7 @@ import { classes } from '../../../widgets/kit/classes';
 import { IconButton } from '../../../widgets/kit/IconButton';
 import type { Conversation } from '../../conversation';
 import { isEditablePhoto, type StagedAttachment } from '../../writing/staging';
-import { WhenSeen } from '../details/SharedItem';
+import { WhenSeen } from '../WhenSeen';
 import { PhotoEditorDialog } from './dialogs';
 import css from './StagedFiles.module.css';
 import { StagedPreview } from './StagedPreview';

@@ -1,12 +1,10 @@
-import { type ReactNode, useEffect, useRef, useState } from 'react';
+import type { ReactNode } from 'react';
 import type { Message } from '../../../../protocol/records';
 import { OneLine } from '../../../widgets/format/OneLine';
 import { Button } from '../../../widgets/kit/Button';
 import { Card } from '../../../widgets/kit/Card';
 import type { MediaLists } from '../../actions/mediaHistory';
 import type { Conversation } from '../../conversation';
-import { hasActivePlayer } from '../../list/nearness';
-import { NearContext } from '../MessageRows';
 import type { AttachmentView } from '../useAttachment';
 import css from './SharedItem.module.css';
 
@@ -29,25 +27,6 @@ export interface SharedItemProps {
   message: Message;
   conversation: Conversation;
   wording: MediaWording;
-}
-
-/** Loads the files inside only when they are near the viewport: there may be hundreds. */
-export function WhenSeen({ className, children }: { className?: string; children: ReactNode }) {
-  const place = useRef<HTMLLIElement>(null);
-  const [isNear, setNear] = useState(false);
-  useEffect(() => {
-    const follow: IntersectionObserverCallback = (entries) => {
-      for (const { target, isIntersecting } of entries) setNear(isIntersecting || hasActivePlayer(target));
-    };
-    const watcher = new IntersectionObserver(follow, { scrollMargin: '50%' } as IntersectionObserverInit);
-    if (place.current) watcher.observe(place.current);
-    return () => watcher.disconnect();
-  }, []);
-  return (
-    <li ref={place} className={className}>
-      <NearContext value={isNear}>{children}</NearContext>
-    </li>
-  );
 }
 
 /** A player under a title and a time. */

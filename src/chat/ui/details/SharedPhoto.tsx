@@ -5,7 +5,8 @@ import { excerpt } from '../../../core/tools/excerpt';
 import { BoundedImage } from '../../../widgets/kit/BoundedImage';
 import { Icon } from '../../../widgets/kit/Icon';
 import { useAttachment } from '../useAttachment';
-import { isForTap, loadAction, percentOf, type SharedItemProps, WhenSeen } from './SharedItem';
+import { WhenSeen } from '../WhenSeen';
+import { isForTap, loadAction, percentOf, type SharedItemProps } from './SharedItem';
 import itemCss from './SharedItem.module.css';
 import css from './SharedPhoto.module.css';
 

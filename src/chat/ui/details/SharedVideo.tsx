@@ -1,6 +1,7 @@
 import { ChatVideo } from '../message/ChatVideo';
 import { useAttachment } from '../useAttachment';
-import { LoadButton, SharedCard, type SharedItemProps, WhenSeen } from './SharedItem';
+import { WhenSeen } from '../WhenSeen';
+import { LoadButton, SharedCard, type SharedItemProps } from './SharedItem';
 import css from './SharedItem.module.css';
 
 export function SharedVideo(props: SharedItemProps) {
