@@ -74,7 +74,8 @@ test.each(['phone', 'desktop'] as const)(
     await page.getByRole('textbox', { name: 'Текст статуса' }).fill('В походе');
     await expectQuestion();
     await button(page, 'Сохранить оформление').click();
-    await button(page, 'Сохранить оформление').waitFor({ state: 'detached' });
+    // It is called otherwise while it saves.
+    await button(page, /^Сохран/).waitFor({ state: 'detached' });
     await page.keyboard.press('Escape');
 
     if (device === 'phone') await compact.openChat(page, 'Избранное');
