@@ -2,7 +2,7 @@ import type { Page } from 'playwright';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { room } from './testing/compact';
 import { openTown, signIn, type Town } from './testing/people';
-import { befriend, register } from './testing/session/person';
+import { registerWriter } from './testing/session/person';
 
 const LONG = `Начало. ${'Увидимся в семь у метро. '.repeat(900)}Конец.`;
 let town: Town;
@@ -12,10 +12,8 @@ const row = () => room(anna, 'Начало.');
 
 beforeAll(async () => {
   town = await openTown();
-  const [reader, writer] = await Promise.all([register(town.server, 'anna'), register(town.server, 'boris')]);
-  await befriend(writer, reader);
-  await writer.session.sendText((await writer.session.openDM(reader.id)).id, LONG);
-  reader.close();
+  const { writer, roomId } = await registerWriter(town.server);
+  await writer.session.sendText(roomId, LONG);
   writer.close();
   anna = await town.phone();
   await signIn(anna, 'anna', 'correct horse');

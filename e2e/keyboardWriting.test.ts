@@ -4,7 +4,7 @@ import * as compact from './testing/compact';
 import { hasFocus, pressByKeys } from './testing/keyboard';
 import { button } from './testing/page';
 import { openTown, signIn, type Town } from './testing/people';
-import { befriend, type Person, register } from './testing/session/person';
+import { type Person, registerWriter } from './testing/session/person';
 import * as wide from './testing/wide';
 
 const QUESTION = 'Когда выезжаем?';
@@ -21,12 +21,8 @@ let roomId: string;
 
 beforeAll(async () => {
   town = await openTown();
-  const [reader, writer] = await Promise.all([register(town.server, 'anna'), register(town.server, 'boris')]);
-  await befriend(writer, reader);
-  boris = writer;
-  roomId = (await boris.session.openDM(reader.id)).id;
+  ({ writer: boris, roomId } = await registerWriter(town.server));
   await boris.session.sendText(roomId, QUESTION);
-  reader.close();
   pages = { compact: await town.phone(), wide: await town.desktop() };
   for (const { layout, driver } of layouts) {
     await signIn(pages[layout], 'anna', 'correct horse');

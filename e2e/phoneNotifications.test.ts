@@ -3,7 +3,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { message, openSettings } from './testing/compact';
 import { button, seesToast } from './testing/page';
 import { openTown, signIn, type Town } from './testing/people';
-import { befriend, type Person, register } from './testing/session/person';
+import { type Person, registerWriter } from './testing/session/person';
 
 let town: Town;
 let anna: Page;
@@ -12,11 +12,7 @@ let roomId: string;
 
 beforeAll(async () => {
   town = await openTown();
-  const [reader, writer] = await Promise.all([register(town.server, 'anna'), register(town.server, 'boris')]);
-  await befriend(writer, reader);
-  boris = writer;
-  roomId = (await boris.session.openDM(reader.id)).id;
-  reader.close();
+  ({ writer: boris, roomId } = await registerWriter(town.server));
   anna = await town.phone();
   await anna.context().grantPermissions(['notifications']);
   await signIn(anna, 'anna', 'correct horse');

@@ -174,3 +174,12 @@ export async function befriend(one: Person, other: Person): Promise<void> {
   const isFriend = (person: Person) => (state: SessionState) => state.friends.some(({ user }) => user.id === person.id);
   await Promise.all([one.until(other.username, isFriend(other)), other.until(one.username, isFriend(one))]);
 }
+
+/** Boris, with a chat to his friend Anna. She is away: a test lets her sign in on its pages. */
+export async function registerWriter(server: { url: string }): Promise<{ writer: Person; roomId: string }> {
+  const [reader, writer] = await Promise.all([register(server, 'anna'), register(server, 'boris')]);
+  await befriend(writer, reader);
+  const { id: roomId } = await writer.session.openDM(reader.id);
+  reader.close();
+  return { writer, roomId };
+}
