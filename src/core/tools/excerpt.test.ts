@@ -23,3 +23,9 @@ test.each([
   ['joiners do not hide a run', `а${'\u0301\u200d'.repeat(10)}`, `а${'\u0301\u200d'.repeat(4)}`],
   ['a text that runs backwards does so for nobody else', 'а\u202eб\u2067в', 'абв'],
 ])('%s', (_, text, shown) => expect(excerpt(text, 30)).toBe(shown));
+
+test('a stranger can freeze no list with an endless word', () => {
+  const start = performance.now();
+  expect(excerpt(`.${'a'.repeat(200_000)} b`, 3)).toBe('.aa…');
+  expect(performance.now() - start).toBeLessThan(1000);
+});

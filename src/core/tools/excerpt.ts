@@ -29,8 +29,10 @@ const MAX_ENDING = 12;
  */
 export function fileEnding(text: string): string {
   const dot = text.lastIndexOf('.');
-  // No file's name has a slash, but many messages end with the address of a page.
-  if (dot < 0 || !/^[^\s/]*\p{L}[^\s/]*$/u.test(text.slice(dot))) return '';
+  const ending = dot < 0 ? '' : text.slice(dot);
+  // No file's name has a slash, but many messages end with the address of a page. One expression for both questions
+  // would take seconds for a stranger's endless word.
+  if (/[\s/]/.test(ending) || !/\p{L}/u.test(ending)) return '';
   return text.slice(characterBoundary(text, Math.max(dot, text.length - MAX_ENDING)));
 }
 
