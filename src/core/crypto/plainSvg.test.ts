@@ -72,3 +72,9 @@ test.each([
   ['no drawing', 'text'],
   ['nothing', ''],
 ])('%s makes it a file to tap', (_, text) => expect(isPlainSvg(text)).toBe(false));
+
+test.each(['', '{}'])('an endless list of classes does not hold up the chat, with "%s" behind it', (end) => {
+  const start = performance.now();
+  isPlainSvg(svg(`<style>${'.a,'.repeat(80_000)}.a${end}</style>`));
+  expect(performance.now() - start).toBeLessThan(1000);
+});

@@ -121,10 +121,18 @@ function isPlainStyle(style: string): boolean {
   });
 }
 
+/** Such as ".st1, .st2". Anchored: to look for them all over a long sheet could take minutes. */
+const CLASSES = /^\s*\.[\w-]+(?:\s*,\s*\.[\w-]+)*\s*$/;
+
 /** Classes with colours and the like, as drawing programs write them. */
 function isPlainSheet(sheet: string): boolean {
-  const rest = sheet.replace(/\.[\w-]+(?:\s*,\s*\.[\w-]+)*\s*\{([^{}]*)\}/g, (rule, style: string) =>
-    !style.includes('url') && isPlainStyle(style) ? '' : rule,
-  );
-  return rest.trim() === '';
+  const rules = sheet.split('}');
+  const rest = rules.pop() ?? '';
+  return rest.trim() === '' && rules.every(isPlainRule);
+}
+
+function isPlainRule(rule: string): boolean {
+  const [classes = '', style, ...more] = rule.split('{');
+  if (style === undefined || more.length > 0 || !CLASSES.test(classes)) return false;
+  return !style.includes('url') && isPlainStyle(style);
 }
