@@ -16,7 +16,8 @@ export function createPreviews(core: SessionCore, fetchMessage: Session['fetchSi
       const last = findRoom(store.getState(), roomId)?.lastMessage;
       const loaded = last?.lacksText ? await fetchMessage(roomId, last.id) : null;
       const message = loaded && replayOnMessage(loaded, since, store.getState().user?.id ?? '');
-      if (message) await core.apply({ kind: 'rooms:previews', messages: [message] });
+      // There is no more to load, whatever the server says: the row would ask for it without end.
+      if (message) await core.apply({ kind: 'rooms:previews', messages: [{ ...message, lacksText: false }] });
     });
 
   const completePreview: Session['completePreview'] = (roomId, signal) =>

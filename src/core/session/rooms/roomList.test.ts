@@ -160,7 +160,8 @@ it('completes a long message that the list came without, and keeps it until it i
   const listed = (fields: Partial<Message> = {}) =>
     makeRoom('group', { lastMessage: makeMessage('m1', { text: 'Длинное сообщение', lacksText: true, ...fields }) });
   const path = '/api/rooms/group/messages/m1';
-  place.answers.set(path, () => ({ message: toWire('m1') }));
+  // An ill-meaning server says even of the whole message that there is more.
+  place.answers.set(path, () => ({ message: { ...toWire('m1'), lacksText: true } }));
   await answer(0, listed());
   expect(previews()).toEqual(['Длинное сообщение']);
   await Promise.all([session.completePreview('group'), session.completePreview('group')]);
