@@ -33,8 +33,8 @@ export function announceCall(room: Room, caller: VoiceParticipant, policy: Layou
   return {
     type: 'call',
     roomId: room.id,
-    title: `📞 ${room.displayName || 'Голосовой канал'}`,
-    body: (caller.displayName || caller.username || 'Собеседник') + policy.texts.joinedCall,
+    title: `📞 ${excerpt(room.displayName) || 'Голосовой канал'}`,
+    body: (excerpt(caller.displayName || caller.username) || 'Собеседник') + policy.texts.joinedCall,
   };
 }
 
@@ -42,6 +42,6 @@ export function announceFriendRequest(user: Pick<User, 'username'>): Notificatio
   return {
     type: 'friend',
     title: '🤝 Новая заявка в друзья',
-    body: `@${user.username} хочет добавить вас в друзья`,
+    body: `@${excerpt(user.username)} хочет добавить вас в друзья`,
   };
 }

@@ -327,6 +327,13 @@ const callCases: Case[] = [
     wide: '📞 group: Борис начал(а) голосовой звонок',
   },
   {
+    when: 'a call begins in a room with an endless name',
+    state: { rooms: [makeRoom('group', { displayName: 'я'.repeat(1_000_000) })] },
+    event: callOf('boris'),
+    see: (change) => notification(change)?.split(':')[0],
+    compact: `📞 ${'я'.repeat(200)}…`,
+  },
+  {
     when: 'a second person joins',
     state: { rooms: [makeRoom('group', { voiceParticipants: [caller] })] },
     event: callOf('boris', 'vera'),
