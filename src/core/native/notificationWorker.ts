@@ -1,8 +1,17 @@
+import { plainText, storedValue } from '../tools/storedValue';
+import { browserStorage } from './storage';
+
 /** What a notification is about, for the page that its tap brings up. */
 interface Subject {
   roomId: string;
   type: string;
 }
+
+/**
+ * Known to this browser alone, and part of each notification's address. Otherwise a link on any page could open a chat,
+ * and the others in it would see that their messages are read.
+ */
+const ownMark = storedValue({ storage: browserStorage, key: 'qel_notification_mark', form: plainText, otherwise: '' });
 
 /** For browsers that refuse a page's own notifications, as most do on phones. Whether it is shown. */
 export async function showThroughWorker(
@@ -13,7 +22,9 @@ export async function showThroughWorker(
   try {
     await navigator.serviceWorker.register('/notifications.js');
     const worker = await navigator.serviceWorker.ready;
-    await worker.showNotification(title, { ...options, data: subject });
+    const mark = ownMark.load() || crypto.randomUUID();
+    ownMark.save(mark);
+    await worker.showNotification(title, { ...options, data: { ...subject, mark } });
     return true;
   } catch {
     // Without a trusted certificate, for example, browsers run no service worker.
@@ -29,5 +40,6 @@ export function listenForWorkerClicks(onClick: (roomId: unknown, type: unknown) 
   const subject = new URLSearchParams(location.hash.slice(1));
   if (!subject.has('roomId')) return;
   history.replaceState(history.state, '', location.pathname + location.search);
-  onClick(subject.get('roomId'), subject.get('type'));
+  const mark = ownMark.load();
+  if (mark && subject.get('mark') === mark) onClick(subject.get('roomId'), subject.get('type'));
 }

@@ -64,6 +64,14 @@ it('opens the room of a page notification that is clicked', async () => {
   ]);
 });
 
+it.each(['#roomId=r&type=message', '#roomId=r&mark='])('a link from elsewhere opens no room: %s', async (link) => {
+  const { initNotifications } = await load();
+  const open = vi.fn();
+  location.hash = link;
+  await initNotifications(open);
+  expect([open.mock.calls, location.hash]).toEqual([[], '']);
+});
+
 it('shows an avatar as the icon only when it has few enough pixels, and keeps the order', async () => {
   const pictureOf = async (side: number) => {
     const canvas = new OffscreenCanvas(side, side);
