@@ -57,6 +57,8 @@ test('a phone shows notifications through a worker, and their tap opens the chat
   await expect
     .poll(shown)
     .toEqual(['QEL Private Messenger: 🔔 Тестовое пуш-уведомление успешно работает!', 'boris: Ты тут?']);
+  const picture = await anna.context().newPage();
+  await picture.goto(new URL('/qel-icon.png', anna.url()).href);
   await tap();
   await message(anna, 'Ты тут?').waitFor();
   await expect.poll(shown).toHaveLength(1);

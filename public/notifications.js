@@ -9,7 +9,8 @@ self.addEventListener('notificationclick', (event) => {
 /** The page that is there opens what the notification is about. Without one, a new page finds it in its address. */
 async function open(subject) {
   const windows = await self.clients.matchAll({ type: 'window', includeUncontrolled: true });
-  const page = windows.find(({ frameType }) => frameType === 'top-level');
+  // A picture may have a tab of its own. Only the messenger's page has no ending in its path.
+  const page = windows.find(({ frameType, url }) => frameType === 'top-level' && !new URL(url).pathname.includes('.'));
   if (!page) return self.clients.openWindow(`/#${new URLSearchParams(subject)}`);
   page.postMessage(subject);
   return page.focus();
