@@ -48,3 +48,9 @@ test('what is missing or too large fails with a sentence', async () => {
   await expect(fetchFile(missing, ADDRESS, { failure: 'Нет стикера' })).rejects.toThrow('Нет стикера');
   await expect(fetchFile(respond('12345'), ADDRESS, { maxBytes: 4 })).rejects.toThrow('Не удалось загрузить файл');
 });
+
+test('a file without an end is given up, also when somebody has asked for it', async () => {
+  const piece = new Uint8Array(4 * 1024 * 1024);
+  const endless = async () => new Response(new ReadableStream({ pull: (stream) => stream.enqueue(piece) }));
+  await expect(fetchFile(endless, ADDRESS)).rejects.toThrow('Не удалось загрузить файл');
+});

@@ -4,8 +4,11 @@ import { TIME_LIMITS_MS } from '../server/requests';
 import { readWithinLimit } from './readWithinLimit';
 import { MAX_SILENCE_MS } from './watchedConnection';
 
+/** What is larger than any picture or sound only serves to fill the page's memory. */
+const MAX_BYTES = 256 * 1024 * 1024;
+
 export interface FileRequest extends TimedRequest {
-  /** Whatever loads without a tap needs it. */
+  /** Whatever loads without a tap needs a lower one. */
   maxBytes?: number;
   /** A web page counts as the file only if its name says so. */
   fileName?: string;
@@ -22,7 +25,8 @@ export function fetchFile(send: typeof fetch, address: string, request: FileRequ
   return fetchAndRead(send, address, { timeLimitMs, ...sent }, async (received, onBytes) => {
     const response = mayBePage ? received : await refuseWebPage(received);
     if (!response.ok) throw new Failure(failure ?? `Не удалось загрузить файл (HTTP ${response.status})`);
-    const file = isHere && maxBytes === undefined ? await response.blob() : await readFile(response, onBytes, maxBytes);
+    const isOwn = isHere && maxBytes === undefined;
+    const file = isOwn ? await response.blob() : await readFile(response, onBytes, maxBytes ?? MAX_BYTES);
     if (!file) throw new Failure(failure ?? 'Не удалось загрузить файл');
     return file;
   });
@@ -57,8 +61,8 @@ async function readFirstCharacter(copy: ReadableStream<Uint8Array>): Promise<str
   }
 }
 
-function readFile(response: Response, onBytes: (count: number) => void, maxBytes?: number): Promise<Blob | null> {
+function readFile(response: Response, onBytes: (count: number) => void, maxBytes: number): Promise<Blob | null> {
   const { body, headers } = response;
   if (!body) return response.blob();
-  return readWithinLimit(body, maxBytes ?? Number.POSITIVE_INFINITY, headers.get('Content-Type') ?? '', onBytes);
+  return readWithinLimit(body, maxBytes, headers.get('Content-Type') ?? '', onBytes);
 }
