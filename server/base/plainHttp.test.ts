@@ -56,8 +56,9 @@ it('drops connections that say nothing or never finish', async () => {
 
 it('closes at once, whatever such connections are open', async () => {
   const patient = await startTestServer({ tls: { cert, key } });
-  const open = [send(patient), send(patient, 'GET / HT')];
+  const halfHandshake = '\x16\x03\x01\x02';
+  const open = [send(patient), send(patient, 'GET / HT'), send(patient, halfHandshake)];
   expect(await send(patient, 'GET / HTTP/1.1\r\n\r\n')).toContain('400'); // and so the others have been accepted
   await patient.close();
-  expect(await Promise.all(open)).toEqual(['', '']);
+  expect(await Promise.all(open)).toEqual(['', '', '']);
 }, 20_000);

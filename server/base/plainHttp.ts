@@ -13,31 +13,37 @@ export function redirectPlainHttp(http: FastifyInstance): void {
   const { server } = http;
   const [startTls] = server.listeners('connection') as [(socket: Socket) => void];
   const plainServer = createServer(redirectToHttps);
-  const withoutTls = new Set<Socket>();
+  /** By where they come from: a TLS socket doesn't tell which of them it has taken over. */
+  const withoutTls = new Map<string, Socket>();
 
   server.off('connection', startTls);
   server.on('connection', (socket: Socket) => {
+    const origin = originOf(socket);
     // From the start, not from the last byte: a redirect takes no time.
     const timeLimit = setTimeout(() => socket.destroy(), server.timeout);
-    const forget = () => {
+    withoutTls.set(origin, socket);
+    socket.once('close', () => {
       clearTimeout(timeLimit);
-      withoutTls.delete(socket);
-    };
-    withoutTls.add(socket);
-    socket.once('close', forget);
+      if (withoutTls.get(origin) === socket) withoutTls.delete(origin);
+    });
     socket.on('error', () => {});
     socket.once('readable', () => {
       const start: Buffer | null = socket.read();
       if (!start) return void socket.destroy();
       socket.unshift(start);
       if (start[0] !== TLS_HANDSHAKE) return void plainServer.emit('connection', socket);
-      forget();
+      clearTimeout(timeLimit);
       startTls.call(server, socket);
     });
   });
+  server.on('secureConnection', (socket: Socket) => withoutTls.delete(originOf(socket)));
   http.addHook('preClose', async () => {
-    for (const socket of withoutTls) socket.destroy();
+    for (const socket of withoutTls.values()) socket.destroy();
   });
+}
+
+function originOf({ remoteAddress, remotePort }: Socket): string {
+  return `${remoteAddress} ${remotePort}`;
 }
 
 /** Not for good: browsers would remember it when the server goes back to http. */
