@@ -100,8 +100,10 @@ export function createFollow(
     // Set before the animation, or a picture that loads meanwhile would pull the list back to the end.
     setAtEnd(scrollHeight - top - clientHeight < getPolicy().nearBottomPx);
     const distance = top - scroller.scrollTop;
-    // Where it starts: the browser may have moved the list since the last scroll event.
-    moveTo(Math.abs(distance) > 2 * clientHeight ? top - Math.sign(distance) * clientHeight : scroller.scrollTop);
+    if (Math.abs(distance) > 2 * clientHeight) moveTo(top - Math.sign(distance) * clientHeight);
+    // The browser may have moved the list since the last scroll event. Writing the position back would stop a smooth
+    // scroll under way, and Chromium then sometimes loses the new one too.
+    else scrollTop = scroller.scrollTop;
     const reducesMotion = matchMedia('(prefers-reduced-motion: reduce)').matches;
     scroller.scrollTo({ top, behavior: reducesMotion ? 'instant' : 'smooth' });
     glide = Math.abs(top - scroller.scrollTop) < 1 ? null : { top, endsBy: performance.now() + MAX_GLIDE_MS };
