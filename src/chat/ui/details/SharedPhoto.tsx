@@ -2,6 +2,7 @@ import { Download, Image, ImageOff } from 'lucide-react';
 import { useState } from 'react';
 import { haptic } from '../../../core/native/haptic';
 import { excerpt } from '../../../core/tools/excerpt';
+import { inferMediaMime } from '../../../core/transfer/mediaTypes';
 import { BoundedImage } from '../../../widgets/kit/BoundedImage';
 import { Icon } from '../../../widgets/kit/Icon';
 import { useAttachment } from '../useAttachment';
@@ -38,12 +39,14 @@ function Photo({ message, conversation, wording }: SharedItemProps) {
       haptic();
       conversation.media.photos.show(message);
     };
+    // Until the browser has decoded the pictures, a screenful of light grounds would flash. Photos need none.
+    const isOpaque = inferMediaMime(message.fileName, message.fileMime) === 'image/jpeg';
     return (
       <button type="button" aria-label={excerpt(wording.photoLabel(message))} onClick={open}>
         <BoundedImage
           src={file.url}
           alt={fileName || 'Фото'}
-          className="qel-picture-ground"
+          className={isOpaque ? undefined : 'qel-picture-ground'}
           decoding="async"
           draggable={false}
           onError={() => setBrokenUrl(file.url)}
