@@ -367,9 +367,9 @@ test('an unsent text survives leaving and a reload, and once sent it goes out by
   await town.server.stop();
   await anna.getByText('Переподключение к серверу…').waitFor();
   await button(anna, 'Отправить сообщение').tap();
-  await anna.getByText('Переподключение… 1 сообщение отправится само').waitFor();
+  await anna.getByText('Нет связи. 1 сообщение отправится само').waitFor();
   await anna.goBack();
-  await anna.getByText('Переподключение… 1 сообщение отправится само').waitFor();
+  await anna.getByText('Нет связи. 1 сообщение отправится само').waitFor();
   await town.server.start();
   await room(anna, 'Борис').tap();
   await message(anna, 'Ещё не всё').waitFor();

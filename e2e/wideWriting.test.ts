@@ -177,7 +177,7 @@ test('a text sent offline waits for the connection', async () => {
   await messageField(anna).fill('Ты ещё здесь?');
   await anna.keyboard.press('Enter');
   expect(await typed()).toBe('');
-  const notice = anna.getByText('Переподключение… 1 сообщение отправится само');
+  const notice = anna.getByText('Нет связи. 1 сообщение отправится само');
   await notice.waitFor();
   await section(anna, 'apps').click();
   await notice.waitFor();

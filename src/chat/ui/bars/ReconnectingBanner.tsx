@@ -26,5 +26,5 @@ export function UnsentBanner() {
 function describe(isConnected: boolean, unsentCount: number): string {
   if (isConnected) return `Отправка… Осталось сообщений: ${unsentCount}`;
   if (unsentCount === 0) return 'Переподключение к серверу…';
-  return `Переподключение… ${unsentCount}\u00a0${pluralForm(unsentCount, UNSENT)}`;
+  return `Нет связи. ${unsentCount}\u00a0${pluralForm(unsentCount, UNSENT)}`;
 }
