@@ -48,6 +48,27 @@ it.each([
   await expect.poll(async () => (await anna.call('POST', `/api/users/${anna.id}/profile`, rename)).status).toBe(200);
 });
 
+it('refuses nobody whose neighbours behind the same address have announced all that it may', async () => {
+  const { server, anna, begin } = await startWithAnna();
+  const others = await Promise.all(['boris', 'vera', 'gleb', 'dasha'].map((name) => register(server, name)));
+  onTestFinished(() => {
+    for (const device of others) device.leave();
+  });
+  const beginEach = (length: number, count: number) =>
+    others.flatMap(({ token }) =>
+      Array.from({ length: count }, () => begin('/api/auth/change-password', token, `Content-Length: ${length}`)),
+    );
+  for (const requests of [beginEach(7 * MIB, 3), beginEach(60_000, 30)]) {
+    await expect.poll(() => requests.some(({ status }) => status() === '429')).toBe(true);
+  }
+  const photos = Array.from({ length: 6 }, () => {
+    const form = new FormData();
+    form.set('file', new File([new Uint8Array(MIB)], 'photo'));
+    return anna.call('POST', '/api/upload', form);
+  });
+  expect((await Promise.all(photos)).map(({ status }) => status)).toEqual(photos.map(() => 200));
+});
+
 it('drops a body that never stops coming, and never ends', async () => {
   const { anna, begin } = await startWithAnna({ maxSilenceMs: 500 });
   const { connection } = begin('/api/rooms/create', anna.token, 'Content-Length: 1000');

@@ -7,6 +7,8 @@ import { Refusal } from './refusal';
 const MAX_OF_PERSON = 24 * 1024 * 1024;
 /** Whoever has many accounts is many people. */
 const MAX_OF_ADDRESS = 64 * 1024 * 1024;
+/** So much everybody may send, whatever others behind the same address do: several photos at once, or a long letter. */
+const ALWAYS_FREE = 1024 * 1024;
 /** What a request takes in memory whatever its body. */
 const REQUEST_BYTES = 16 * 1024;
 /** Files go straight to disk, through a buffer. */
@@ -28,7 +30,8 @@ export function limitArrivingBodies(http: FastifyInstance, patienceMs: number): 
     const size = REQUEST_BYTES + (isStreamed ? STREAM_BYTES : length);
     const address = networkOf(request.ip);
     const person = request.caller?.id ?? `without account ${address}`;
-    if (announced.of(person) + size > MAX_OF_PERSON || announced.of(address) + size > MAX_OF_ADDRESS) {
+    const own = announced.of(person) + size;
+    if (own > MAX_OF_PERSON || (own > ALWAYS_FREE && announced.of(address) + size > MAX_OF_ADDRESS)) {
       return done(new Refusal(429, 'Слишком много запросов сразу. Подождите немного.'));
     }
     // Until it is answered: a whole body may wait for its turn.
