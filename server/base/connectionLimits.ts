@@ -1,4 +1,5 @@
 import type { Server as HttpServer, IncomingMessage, ServerResponse } from 'node:http';
+import type { Socket as TcpSocket } from 'node:net';
 import type { Server, Socket } from 'socket.io';
 import { WebSocket } from 'ws';
 import { isTooComplex } from './json';
@@ -24,12 +25,13 @@ const MAX_GREETING = 64 * 1024;
 
 const idOf = (connection: Connection) => (connection as unknown as { id: string }).id;
 
-/** Cuts connections that cost more than they may. For most of it nobody has to sign in. */
+/** Cuts connections that cost more than they may, and no others. For most of it nobody has to sign in. */
 export function limitConnection(connection: Connection, maxUnsent = MAX_UNSENT): void {
   cutOnCostlyPacket(connection);
   refuseManyPackets(connection);
   dropUnreadAnswers(connection);
   cutWhenNobodyReads(connection, maxUnsent);
+  keepWhileSending(connection);
 }
 
 function cutOnCostlyPacket(connection: Connection): void {
@@ -131,6 +133,34 @@ export function stopReading(connection: Connection, ms: number): void {
   if (ms <= 0 || !socket) return;
   socket.pause();
   setTimeout(() => socket.resume(), Math.min(ms, MAX_PAUSE_MS)).unref();
+}
+
+/**
+ * On a slow line the answer to a ping waits behind a long letter, and photos take their part of the line too. Whatever
+ * arrives counts as that answer.
+ */
+function keepWhileSending(connection: Connection): void {
+  const listen = () => {
+    const { _socket: line } = socketOf(connection) as unknown as { _socket: TcpSocket };
+    line.on('data', () => answerPing(connection));
+  };
+  if (socketOf(connection)) listen();
+  else connection.once('upgrade', listen);
+}
+
+/** The same for a polling device. All that it has saved up comes in one request, and would be sent again and again. */
+export function keepWhilePosting({ engine }: Server): void {
+  const { clients } = engine as unknown as { clients: Record<string, Connection> };
+  engine.use((request: IncomingMessage & { _query: { sid?: string } }, _response: unknown, next: () => void) => {
+    const connection = request.method === 'POST' && clients[request._query.sid ?? ''];
+    if (connection) request.on('data', () => answerPing(connection));
+    next();
+  });
+}
+
+function answerPing(connection: Connection): void {
+  const heartbeat = connection as unknown as { pingTimeoutTimer: unknown; onPacket(packet: { type: 'pong' }): void };
+  if (heartbeat.pingTimeoutTimer) heartbeat.onPacket({ type: 'pong' });
 }
 
 /** Without a closing handshake, which would wait behind everything that the device doesn't read. */

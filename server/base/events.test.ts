@@ -1,5 +1,6 @@
-import { get, type IncomingMessage } from 'node:http';
-import type { Socket } from 'node:net';
+import { once } from 'node:events';
+import { get, type IncomingMessage, request } from 'node:http';
+import { connect, type Socket } from 'node:net';
 import { io } from 'socket.io-client';
 import { expect, it, onTestFinished, vi } from 'vitest';
 import { WebSocket } from 'ws';
@@ -178,21 +179,90 @@ it('lets a person have many devices, but no crowd that leaves everything unread'
   await expect.poll(connected).toBe(32);
 });
 
-it('keeps only so many connections from one address that never sign in', async () => {
+it('keeps only the newest connections that have not signed in, so that nobody takes the place of those who will', async () => {
   const server = await startTestServer();
   const anna = await register(server, 'anna');
+  const devices = [anna];
   onTestFinished(async () => {
-    anna.leave();
+    for (const device of devices) device.leave();
     await server.close();
   });
-  const address = `${server.url}/socket.io/?EIO=4&transport=polling`;
-  const answers = await Promise.all(Array.from({ length: 250 }, () => fetch(address)));
-  expect(answers.filter(({ ok }) => ok)).toHaveLength(200);
-
-  const greet = async (answer: Response | undefined) => {
-    const { sid } = JSON.parse(((await answer?.text()) ?? '').slice(1));
-    await fetch(`${address}&sid=${sid}`, { method: 'POST', body: `40${JSON.stringify({ token: anna.token })}` });
-  };
-  await greet(answers.find(({ ok }) => ok));
-  expect((await fetch(address)).status).toBe(200);
+  const oldest = await openPolling(server);
+  const crowd = await Promise.all(Array.from({ length: 200 }, () => openPolling(server)));
+  expect(await oldest.post('3')).toBe(400);
+  expect(await crowd.at(-1)?.post('3')).toBe(200);
+  devices.push(await signIn(server, 'anna'));
+  expect(devices.map(({ socket }) => socket.connected)).toEqual([true, true]);
 });
+
+/** A connection that answers nothing by itself. */
+async function openWebSocket(server: TestServer, token: string) {
+  const socket = connect(server.port, 'localhost').on('error', () => {});
+  let received = '';
+  socket.on('data', (piece) => {
+    received += piece.toString('latin1');
+  });
+  const head = ['GET /socket.io/?EIO=4&transport=websocket HTTP/1.1', 'Host: x', 'Connection: Upgrade'];
+  const upgrade = ['Upgrade: websocket', 'Sec-WebSocket-Version: 13', `Sec-WebSocket-Key: ${'x'.repeat(22)}==`];
+  socket.write([...head, ...upgrade, '', ''].join('\r\n'));
+  /** `length` says how long the packet is, where the rest of it comes later. */
+  const write = (text: string, length = text.length) => {
+    const frame = Buffer.from([0x81, 0xfe, length >> 8, length & 0xff, 0, 0, 0, 0]);
+    socket.write(Buffer.concat([frame, Buffer.from(text)]));
+  };
+  await expect.poll(() => received).toContain('"sid"');
+  write(`40${JSON.stringify({ token })}`);
+  await expect.poll(() => received).toContain('40{');
+  received = '';
+  return { socket, write, received: () => received };
+}
+
+it.each([
+  ['that says goodbye', '41'],
+  ['whose packets make no sense', 'x'],
+])(
+  'closes the connection of a device %s, though it takes no notice',
+  async (_, packet) => {
+    const server = await startTestServer();
+    const anna = await register(server, 'anna');
+    const { socket, write } = await openWebSocket(server, anna.token);
+    onTestFinished(async () => {
+      anna.leave();
+      socket.destroy();
+      await server.close();
+    });
+    write(packet);
+    await once(socket, 'close');
+  },
+  20_000,
+);
+
+it('keeps the connections of devices whose answers to pings wait behind long letters', async () => {
+  const server = await startTestServer();
+  const anna = await register(server, 'anna');
+  const { socket, write, received } = await openWebSocket(server, anna.token);
+  const isClosed = vi.fn();
+  socket.once('close', isClosed);
+  write('42["message:send"', 60_000);
+  const letter = request((await openPolling(server)).url, { method: 'POST', headers: { 'content-length': 1000 } });
+  const status = once(letter, 'response').then(([answer]) => answer.statusCode);
+  let left = 1000;
+  const drip = setInterval(() => {
+    socket.write(' ');
+    letter.write(left === 1000 ? '3' : ' ');
+    left -= 1;
+  }, 500);
+  onTestFinished(async () => {
+    clearInterval(drip);
+    anna.leave();
+    socket.destroy();
+    await server.close();
+  });
+  // A device takes the server for gone unless further pings come.
+  const pings = () => received().split('\x81\x012').length - 1;
+  await expect.poll(pings, { timeout: 30_000 }).toBe(3);
+  expect(isClosed).not.toHaveBeenCalled();
+  clearInterval(drip);
+  letter.end(' '.repeat(left));
+  expect(await status).toBe(200);
+}, 40_000);

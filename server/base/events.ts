@@ -3,7 +3,7 @@ import { type DefaultEventsMap, type Socket, Server as SocketServer } from 'sock
 import { type ServerOptions, WebSocketServer } from 'ws';
 import type { EventsFromClient, EventsToClient } from '../../protocol/events';
 import { MAX_MESSAGE_TEXT } from '../../protocol/limits';
-import { limitConnection, limitGreetings, stopReading } from './connectionLimits';
+import { keepWhilePosting, limitConnection, limitGreetings, stopReading } from './connectionLimits';
 import type { Caller } from './context';
 import type { Database } from './database';
 import { Fields } from './fields';
@@ -26,7 +26,7 @@ const UNSEEN: (keyof EventsToClient)[] = ['voice:signal'];
 
 /** Of one person. Each may leave much unread. */
 const MAX_CONNECTIONS = 32;
-/** From one address. A device signs in at once. */
+/** From one address. A device signs in at once: whoever has waited longest gives way. */
 const MAX_NOT_SIGNED_IN = 200;
 
 interface SocketData {
@@ -38,10 +38,17 @@ export type ClientSocket = Socket<EventsFromClient, Record<never, never>, Defaul
 type Payload<Event extends keyof EventsToClient> = Parameters<EventsToClient[Event]>;
 type Answer = object | undefined;
 
-/** Reads one message of each connection at a time, although many may have arrived together. */
+/** How connections are read and closed. */
+const READING = {
+  // One message of each connection at a time, although many may have arrived together.
+  allowSynchronousEvents: false,
+  // One that was closed here still takes in what its device sends, and counts nowhere any more.
+  closeTimeout: 2000,
+};
+
 class PatientWebSocketServer extends WebSocketServer {
   constructor(options: ServerOptions) {
-    super({ ...options, allowSynchronousEvents: false });
+    super({ ...options, ...READING });
   }
 }
 
@@ -69,15 +76,20 @@ export class Events {
       pingInterval: 5000,
       pingTimeout: 8000,
       wsEngine: PatientWebSocketServer,
-      allowRequest: (request, decide) => decide(null, this.#notSignedIn.of(addressOf(request)) < MAX_NOT_SIGNED_IN),
     });
     limitGreetings(http, this.#sockets, this.#waiting);
+    keepWhilePosting(this.#sockets);
     this.#sockets.engine.on('connection', (connection: ClientSocket['conn']) => {
       connection.on('packet', ({ data }: { data?: unknown }) => {
         this.#packet = { begunAt: performance.now(), size: typeof data === 'string' ? data.length : 0 };
       });
       limitConnection(connection, maxUnsent);
-      this.#waiting.set(connection, this.#notSignedIn.open(addressOf(connection.request)));
+      const address = addressOf(connection.request);
+      if (this.#notSignedIn.of(address) >= MAX_NOT_SIGNED_IN) {
+        const oldest = [...this.#waiting.keys()].find(({ request }) => addressOf(request) === address);
+        oldest?.close(true);
+      }
+      this.#waiting.set(connection, this.#notSignedIn.open(address));
       connection.once('close', () => this.#stopWaiting(connection));
     });
     this.#sockets.use((socket, next) => {
@@ -98,6 +110,8 @@ export class Events {
     this.#sockets.of('/').setMaxListeners(0);
     this.onConnection((socket, caller) => {
       socket.join([personRoom(caller.id), sessionRoom(caller.session)]);
+      // A device may say goodbye and stay: a connection that nobody counts.
+      socket.once('disconnect', () => socket.conn.close(true));
     });
   }
 
