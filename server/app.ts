@@ -14,6 +14,7 @@ import { lockFolder } from './base/folderLock';
 import { Hooks } from './base/hooks';
 import { createHttp } from './base/http';
 import { redirectPlainHttp } from './base/plainHttp';
+import { answerOneByOne } from './base/requestLimits';
 import { SentBytes } from './base/sentBytes';
 import { serviceSettings } from './base/serviceSettings';
 import { sessions } from './base/sessions';
@@ -106,6 +107,8 @@ async function serve(settings: ServerSettings): Promise<RunningServer> {
   const http = createHttp(settings, database, sentBytes);
   if (settings.tls) redirectPlainHttp(http);
   const events = new Events(http.server, database, sentBytes, settings.maxUnsentBytes);
+  // The event channel takes its requests before the routes see them.
+  answerOneByOne(http);
   const server: Server = {
     settings,
     database,

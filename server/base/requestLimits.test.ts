@@ -70,15 +70,22 @@ it('makes nobody wait who asks for much, but only for a while', async () => {
   expect(performance.eventLoopUtilization(before).utilization).toBeGreaterThan(0.5);
 });
 
-it('ends a connection that sends many requests without waiting for an answer', async () => {
-  const server = await startTestServer();
-  onTestFinished(server.close);
-  const socket = connect(server.port, 'localhost');
-  const closed = new Promise((resolve) => socket.once('close', resolve));
-  socket.on('error', () => {}).resume();
-  socket.write('GET /api/version HTTP/1.1\r\nHost: localhost\r\n\r\n'.repeat(1000));
-  await closed;
-});
+it.each([
+  ['requests', '/api/version'],
+  ['requests for the event channel', '/socket.io/?EIO=4&transport=polling'],
+])(
+  'ends a connection that sends many %s without waiting for an answer',
+  async (_, path) => {
+    const server = await startTestServer();
+    onTestFinished(server.close);
+    const socket = connect(server.port, 'localhost');
+    const closed = new Promise((resolve) => socket.once('close', resolve));
+    socket.on('error', () => {}).resume();
+    socket.write(`GET ${path} HTTP/1.1\r\nHost: localhost\r\n\r\n`.repeat(1000));
+    await closed;
+  },
+  30_000,
+);
 
 it('keeps only so many connections from one address', async () => {
   const server = await startTestServer();
@@ -120,4 +127,30 @@ it('makes no more answers for somebody who reads none', async () => {
   expect((await anna.call('POST', '/api/rooms/saved', new FormData())).status).toBe(429);
   deaf.destroy();
   await expect.poll(async () => (await anna.call('GET', '/api/friends')).status).toBe(200);
+});
+
+it('lets nobody keep others behind the same address from files by reading none', async () => {
+  const server = await startTestServer();
+  const anna = await register(server, 'anna');
+  const form = new FormData();
+  // More than the system takes off the server's hands.
+  form.set('avatar', new File([Buffer.from('\x89PNG\r\n\x1a\n', 'latin1'), new Uint8Array(16_000_000)], 'a.png'));
+  const { user } = await anna.post(`/api/users/${anna.id}/avatar`, form);
+  const clock = vi.spyOn(performance, 'now').mockReturnValue(performance.now());
+  const deaf = Array.from({ length: 256 }, () =>
+    connect(server.port, 'localhost')
+      .on('error', () => {})
+      .pause(),
+  );
+  onTestFinished(async () => {
+    clock.mockRestore();
+    for (const connection of deaf) connection.destroy();
+    anna.leave();
+    await server.close();
+  });
+  for (const connection of deaf) connection.write(`GET ${user.avatarUrl} HTTP/1.1\r\nHost: localhost\r\n\r\n`);
+  const status = async () => (await fetch(`http://localhost:${server.port}/api/health`)).status;
+  await expect.poll(status).toBe(429);
+  clock.mockReturnValue(performance.now() + 20_000);
+  expect([await status(), await status()]).toEqual([200, 200]);
 });

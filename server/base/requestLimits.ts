@@ -21,6 +21,8 @@ const MAX_UNREAD = 64 * 1024 * 1024;
 const STREAM_BYTES = 4 * 1024 * 1024;
 /** From one address, for pages and files that need no token. One whose reader has stopped keeps a megabyte. */
 const MAX_OPEN_REQUESTS = 256;
+/** Whoever reads no faster gives way then: others may share the address. */
+const UNDISTURBED_MS = 10_000;
 
 declare module 'fastify' {
   interface FastifyContextConfig {
@@ -32,21 +34,36 @@ declare module 'fastify' {
 /** Nobody's requests, however many, hold up the others' or fill the memory. */
 export function limitRequests(http: FastifyInstance, sentBytes: SentBytes, maxUnread = MAX_UNREAD): void {
   limitConnections(http);
-  answerOneByOne(http);
   const turns = new Turns(ALLOWANCE_MS, MAX_WAITING);
   const unread = new OpenCounts();
-  const openRequests = new OpenCounts();
+  const openAnswers = new Map<string, Map<ServerResponse, number>>();
+
+  /** False where too many are open. Then the oldest that waits for its reader is ended. */
+  function admit(address: string, answer: ServerResponse): boolean {
+    const open = openAnswers.get(address) ?? new Map<ServerResponse, number>();
+    if (open.size >= MAX_OPEN_REQUESTS) {
+      const isStuck = ([one, begunAt]: [ServerResponse, number]) =>
+        one.writableLength > 0 && performance.now() - begunAt > UNDISTURBED_MS;
+      const [stuck] = [...open].find(isStuck) ?? [];
+      if (!stuck) return false;
+      open.delete(stuck);
+      stuck.destroy();
+    }
+    openAnswers.set(address, open.set(answer, performance.now()));
+    answer.once('close', () => {
+      open.delete(answer);
+      if (open.size === 0) openAnswers.delete(address);
+    });
+    return true;
+  }
 
   // Once the body is here: everything costly comes after that.
   http.addHook('preHandler', (request, reply, done) => {
     const { caller, method, routeOptions } = request;
     const onlyReads = method === 'GET' || method === 'HEAD';
     if (!caller) {
-      if (!onlyReads) return done();
-      const address = networkOf(request.ip);
-      if (openRequests.of(address) >= MAX_OPEN_REQUESTS) return done(tooManyRequests());
-      if (!reply.raw.closed) reply.raw.once('close', openRequests.open(address));
-      return done();
+      const isAdmitted = !onlyReads || reply.raw.closed || admit(networkOf(request.ip), reply.raw);
+      return isAdmitted ? done() : done(tooManyRequests());
     }
     const begin = () => {
       if (unread.of(caller.id) > maxUnread) return done(tooManyRequests());
@@ -86,7 +103,7 @@ function limitConnections({ server }: FastifyInstance): void {
  * Hundreds of requests fit into one packet, and nothing else runs until all of them are taken apart. For each that had
  * begun, the start of its answer would wait in memory until those before it are read.
  */
-function answerOneByOne({ server }: FastifyInstance): void {
+export function answerOneByOne({ server }: FastifyInstance): void {
   const unanswered = new WeakMap<Socket, ServerResponse[]>();
   const handlers = server.listeners('request') as RequestListener[];
   server.removeAllListeners('request');
