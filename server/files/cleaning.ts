@@ -2,6 +2,7 @@ import { readdirSync, rmSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import type { Server } from '../base/context';
+import { removeDeletedRoom } from '../rooms/rooms';
 import { removeFile, uploadFolder } from './files';
 
 const DAY_MS = 24 * 60 * 60 * 1000;
@@ -11,7 +12,7 @@ const FILES_AT_ONCE = 500;
 
 /** After a day nobody comes back for an unfinished upload or an attachment that was never sent. */
 export function cleaning(server: Server): void {
-  const { database, http, settings, now } = server;
+  const { database, hooks, http, settings, now } = server;
   let isClosed = false;
 
   const old = () => now() - DAY_MS;
@@ -51,9 +52,16 @@ export function cleaning(server: Server): void {
     }
   }
 
+  /** What deleted rooms have left. */
+  async function removeRooms(): Promise<void> {
+    const deleted = database.all<{ id: string }>('SELECT id FROM rooms WHERE id NOT IN (SELECT roomId FROM members)');
+    for (const { id } of deleted) while (!isClosed && !removeDeletedRoom(server, id)) await nextTurn();
+  }
+  hooks.on('roomDeleted', () => void removeRooms().catch((error) => console.error('deleted rooms:', error)));
+
   /** On a full disk the database refuses changes: strays must go all the same, and the server must start. */
   async function clean(): Promise<void> {
-    for (const step of [forgetUploads, removeUnsent, removeStrays]) {
+    for (const step of [removeRooms, forgetUploads, removeUnsent, removeStrays]) {
       if (isClosed) return;
       await step().catch((error) => console.error('cleaning:', error));
     }

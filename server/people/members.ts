@@ -35,7 +35,8 @@ export function findMembership({ database }: Server, roomId: string, userId: str
 export function requireMember(server: Server, roomId: string, caller: Caller): MembershipRow {
   const membership = findMembership(server, roomId, caller.id);
   if (membership) return membership;
-  if (!server.database.get('SELECT 1 FROM rooms WHERE id = ?', roomId)) throw notFound('Чат не найден');
+  // Of a large room that was deleted, messages may be left for a while.
+  if (!server.database.get('SELECT 1 FROM members WHERE roomId = ?', roomId)) throw notFound('Чат не найден');
   throw forbidden('Вы не участник этого чата');
 }
 

@@ -13,7 +13,7 @@ import {
 } from '../people/members';
 import { deleteUser, findUser, requirePerson } from '../people/users';
 import { sendRoomTo } from './roomRecords';
-import { addMember, deleteRoom, requirePlaceForGroup } from './rooms';
+import { addMember, deleteRoom, limitApproaches, requirePlaceForGroup } from './rooms';
 import { announceKeyRequests, requireCurrentEpoch, storeWrap } from './secrets';
 
 /** Anybody may invite anybody, and each room makes the invited person's room list larger. */
@@ -28,6 +28,7 @@ export function membership(server: Server): void {
 
   function addInvited(roomId: string, userId: string, inviterId: string): void {
     requirePlaceForGroup(server, userId);
+    limitApproaches(server, inviterId, userId);
     if (!areFriends(server, userId, inviterId)) {
       const inviters = database
         .all<{ id: string | null }>('SELECT invitedBy AS id FROM members WHERE userId = ?', userId)

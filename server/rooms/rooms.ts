@@ -1,10 +1,12 @@
 import { randomUUID } from 'node:crypto';
 import type { RoomType } from '../../protocol/records';
+import { Allowance } from '../base/allowance';
 import type { Server } from '../base/context';
 import { Fields } from '../base/fields';
 import { badRequest, clash } from '../base/refusal';
 import { endCall } from '../calls/calls';
 import { dropAttachment, dropPicture } from '../files/files';
+import { areFriends } from '../people/friends';
 import { botMemberIds, memberIds, NEVER_OPENED, requireManager, requireMember } from '../people/members';
 import { deleteUser, requirePerson } from '../people/users';
 import { roomFor, roomsFor, sendRoomTo } from './roomRecords';
@@ -13,6 +15,9 @@ import { readRoomName } from './roomSettings';
 const GROUP_TYPES = ['text', 'voice'];
 /** All of a person's rooms go into one answer, with the newest message of each. */
 const MAX_GROUPS = 1000;
+
+/** Each comes up in somebody's list, and may be taken away and brought back. More in a row than any group has people. */
+const approaches = new Allowance(0.2, 500);
 
 export function rooms(server: Server): void {
   const { database, http, events } = server;
@@ -69,6 +74,7 @@ export function rooms(server: Server): void {
     const id = database.transaction(() => {
       const existing = findOnlyOne(onlyOne);
       if (existing) return existing;
+      limitApproaches(server, caller.id, target.id);
       const room = { type: 'dm' as const, name: '', createdBy: caller.id, onlyOne };
       const created = createRoom(server, room, [caller.id, target.id]);
       database.run('UPDATE members SET readAt = ? WHERE roomId = ? AND userId = ?', NEVER_OPENED, created, target.id);
@@ -107,6 +113,11 @@ export function rooms(server: Server): void {
     deleteRoom(server, room.id);
     return {};
   });
+}
+
+/** For new rooms in the lists of others: nobody's page can be kept busy by a stranger. */
+export function limitApproaches(server: Server, userId: string, targetId: string): void {
+  if (!areFriends(server, userId, targetId)) approaches.use(userId);
 }
 
 export function requirePlaceForGroup({ database }: Server, userId: string): void {
@@ -148,21 +159,38 @@ export function addMember({ database }: Server, roomId: string, userId: string):
   );
 }
 
-/** With its bots, its messages and their files. */
+/** With its bots, its messages and their files. Nobody can reach any of it from then on. */
 export function deleteRoom(server: Server, roomId: string): void {
   const { database, events } = server;
   database.transaction(() => {
-    const files = database.all<{ fileUrl: string }>(
-      `SELECT DISTINCT fileUrl FROM messages WHERE roomId = ? AND fileUrl <> ''`,
-      roomId,
-    );
     const room = database.get<{ avatarUrl: string }>('SELECT avatarUrl FROM rooms WHERE id = ?', roomId);
     events.send(memberIds(server, roomId), 'room:deleted', { roomId });
     endCall(server, roomId);
     for (const botId of botMemberIds(server, roomId)) deleteUser(server, botId);
-    database.run('DELETE FROM rooms WHERE id = ?', roomId);
-    database.afterCommit(() => server.hooks.emit('roomDeleted', roomId));
-    for (const { fileUrl } of files) dropAttachment(server, fileUrl);
+    database.run('DELETE FROM members WHERE roomId = ?', roomId);
+    database.run('UPDATE rooms SET onlyOne = NULL WHERE id = ?', roomId);
     dropPicture(server, room?.avatarUrl ?? '');
+    removeDeletedRoom(server, roomId);
+    database.afterCommit(() => server.hooks.emit('roomDeleted', roomId));
+  });
+}
+
+/** Hundreds of thousands at once would hold up everybody for seconds. */
+const MESSAGES_AT_ONCE = 500;
+
+/** Removes a part of what is left of it. False while there is more. */
+export function removeDeletedRoom(server: Server, roomId: string): boolean {
+  const { database } = server;
+  return database.transaction(() => {
+    const some = database.all<{ id: string; fileUrl: string }>(
+      'SELECT id, fileUrl FROM messages WHERE roomId = ? LIMIT ?',
+      roomId,
+      MESSAGES_AT_ONCE,
+    );
+    for (const { id } of some) database.run('DELETE FROM messages WHERE id = ?', id);
+    for (const fileUrl of new Set(some.map((message) => message.fileUrl))) dropAttachment(server, fileUrl);
+    if (some.length === MESSAGES_AT_ONCE) return false;
+    database.run('DELETE FROM rooms WHERE id = ?', roomId);
+    return true;
   });
 }

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { MAX_MESSAGE_TEXT } from '../../protocol/limits';
-import { call, type Device, register, verifiers } from '../testing/testPerson';
+import { call, type Device, makeGroup, register, verifiers } from '../testing/testPerson';
 import { startTestServer, type TestServer } from '../testing/testServer';
 
 let server: TestServer;
@@ -53,6 +53,21 @@ it('a crowd of strangers can neither fill the lists nor hide friends, opened cha
   await anna.post('/api/rooms/dm', { targetUserId: (await anna.get('/api/search?q=stranger0')).users[0].id });
   await anna.emit('messages:read', { roomId: oldest, userId: anna.id });
   expect(await listed()).toContain(oldest);
+});
+
+it("a stranger can make rooms come and go in somebody's list only so often", async () => {
+  const dasha = await register(server, 'dasha');
+  const group = `/api/rooms/${await makeGroup(dasha)}`;
+  const target = { targetUserId: anna.id };
+  let shown = 0;
+  while (shown < 1000 && (await dasha.call('POST', `${group}/invite`, target)).status === 200) {
+    await dasha.post(`${group}/kick`, target);
+    shown += 1;
+  }
+  expect(shown).toBeGreaterThanOrEqual(500);
+  expect(shown).toBeLessThan(600);
+  expect((await dasha.call('POST', '/api/rooms/dm', target)).status).toBe(429);
+  dasha.leave();
 });
 
 it('a list holds only what it shows of the newest message', async () => {
