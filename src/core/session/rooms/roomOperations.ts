@@ -98,7 +98,8 @@ export function createRoomOperations(
         trace: encryptedCode,
         find: async (codes) => {
           const room = (await list.fetchRooms()).find((listed) => codes.includes(listed.encryptedCode ?? ''));
-          return room && { room };
+          // Whoever has found it in the list and uses it by now wants another one, with other people.
+          return room && !room.lastMessage && room.memberCount <= 1 ? { room } : undefined;
         },
         make: async () => {
           const fields = { userId: ownId(), name, type, encryptedCode };
