@@ -142,6 +142,18 @@ describe('what goes wrong', () => {
     await town.server.start();
   });
 
+  it('a connection that breaks during the registration leads into the new account all the same', async () => {
+    const page = await town.phone();
+    const answer = page.line.hold('POST /api/auth/register');
+    const registration = register(page, 'vera');
+    await answer.given;
+    // The browser sends the request once more by itself.
+    page.line.cut();
+    page.line.mend();
+    await registration;
+    await page.getByRole('heading', { name: 'Чаты' }).waitFor();
+  });
+
   it('a device that lost its key asks for the password again', async () => {
     const page = await town.phone();
     await signIn(page, 'current');

@@ -68,6 +68,19 @@ test('a group that was made without an answer is found by the next try, and its 
   expect(anna.state.rooms.filter(isHike)).toHaveLength(3);
 });
 
+test('a group that was made without an answer, and is in use since, is no other group of that name', async () => {
+  const create = () => anna.session.createRoom('Семья', 'text', [boris.id]);
+  anna.line.fail('POST /api/rooms/create', 'no answer');
+  await expect(create()).rejects.toThrow('Нет связи с сервером');
+  await anna.reconnect();
+  const { id } = await anna.findsRoom('Семья');
+  await anna.opens(id);
+  await anna.session.sendText(id, 'Только для своих');
+
+  const { room } = await create();
+  expect(room.id).not.toBe(id);
+});
+
 test('a sticker pack is made once, and what is gone already can be deleted', async () => {
   const stickers = stickersOf(anna);
   const countPacks = async () => (await stickers.fetchStickerPacks(true)).length;
@@ -144,8 +157,8 @@ async function newcomer(username: string, policy = compact) {
       line.close();
     },
   });
-  const registerAs = (password = PASSWORD) =>
-    session.auth({ mode: 'register', username, password, displayName: 'Дарья' });
+  const registerAs = (password = PASSWORD, displayName = 'Дарья') =>
+    session.auth({ mode: 'register', username, password, displayName });
   return { session, line, registerAs };
 }
 
@@ -153,10 +166,11 @@ test.each([compact, wide])('registering again leads into the own new account: $l
   const username = `dasha_${policy.layout}`;
   const { session, line, registerAs } = await newcomer(username, policy);
   line.fail('POST /api/auth/register', 'no answer');
-  await expect(registerAs()).rejects.toThrow();
+  await expect(registerAs(PASSWORD, 'Даша')).rejects.toThrow();
   await expect(registerAs('another password')).rejects.toThrow('Этот username уже занят');
   await registerAs();
   expect(session.store.getState().user).toMatchObject({ username, displayName: 'Дарья' });
+  expect(server.rows('SELECT displayName FROM users WHERE username = ?', username)).toEqual([{ displayName: 'Дарья' }]);
   // Its keys fit.
   await session.createRoom('Заметки', 'text', []);
 });

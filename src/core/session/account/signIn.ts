@@ -72,29 +72,50 @@ function enter(server: ServerAccess, policy: AccountPolicy, person: object): Pro
 async function register(
   server: ServerAccess,
   policy: AccountPolicy,
-  person: object,
+  person: { displayName: string },
   { record, masterKey }: Awaited<ReturnType<typeof makeAccount>>,
 ): Promise<Entrance> {
-  const answer = await requestAccount(server, policy, '/api/auth/register', { ...person, ...record });
-  // Not every server repeats the keys that it has just been given.
-  return { ...answer, user: normalizeOwnUser(record, answer.user), masterKey };
+  try {
+    const answer = await requestAccount(server, policy, '/api/auth/register', { ...person, ...record });
+    // Not every server repeats the keys that it has just been given.
+    return { ...answer, user: normalizeOwnUser(record, answer.user), masterKey };
+  } catch (error) {
+    // Browsers repeat a request by themselves when its connection breaks: then the name is taken by this very account.
+    const isTaken = error instanceof ServerRefusal && error.status === 409;
+    const own = isTaken && (await findRegistered(server, policy, person, [record.kdfSalt]));
+    if (own) return own;
+    throw error;
+  }
 }
 
 /** Somebody else's account may have the same name, and even the same password, but not a salt that was made here. */
 async function findRegistered(
   server: ServerAccess,
   policy: AccountPolicy,
-  person: object,
+  person: { displayName: string },
   salts: readonly string[],
 ): Promise<Entrance | undefined> {
   try {
     const found = await enter(server, { ...policy, refusedText: null }, person);
-    if (salts.includes(found.user.kdfSalt)) return found;
+    if (salts.includes(found.user.kdfSalt)) return await withDisplayName(server, found, person.displayName);
     endToken(server, found.token);
   } catch (error) {
     if (!isDefiniteRefusal(error)) throw error;
   }
   return undefined;
+}
+
+/** The name may have been changed in the form since the account was made. */
+async function withDisplayName(server: ServerAccess, entrance: Entrance, displayName: string): Promise<Entrance> {
+  const { user, token } = entrance;
+  if (user.displayName === displayName.trim()) return entrance;
+  try {
+    const path = `/api/users/${encodeURIComponent(user.id)}/profile`;
+    const answer = await fetchWithToken<{ user?: OwnUser }>(server, token, path, { displayName });
+    return { ...entrance, user: normalizeOwnUser(answer.user, user) };
+  } catch {
+    return entrance; // The profile shows the name, and changes it.
+  }
 }
 
 /** All forms that any account may hold; which one counts is the server's business. */
