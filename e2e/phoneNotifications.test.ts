@@ -1,6 +1,6 @@
 import type { Page } from 'playwright';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { message, openSettings } from './testing/compact';
+import { message, messages, openSettings, signOut } from './testing/compact';
 import { button, seesToast } from './testing/page';
 import { openTown, signIn, type Town } from './testing/people';
 import { type Person, registerWriter } from './testing/session/person';
@@ -37,6 +37,12 @@ const shown = () =>
     return (await registration?.getNotifications())?.map(({ title, body }) => `${title}: ${body}`).sort();
   });
 
+/** What arrives before the chat has closed is read there, and not announced. */
+async function leaveChat() {
+  await button(anna, 'Назад').tap();
+  await messages(anna).waitFor({ state: 'detached' });
+}
+
 /** Taps the notification of the chat. */
 const tap = () =>
   anna
@@ -65,7 +71,7 @@ test('a phone shows notifications through a worker, and their tap opens the chat
 });
 
 test('a tap after the page was closed opens a new one with the chat', async () => {
-  await button(anna, 'Назад').tap();
+  await leaveChat();
   await boris.session.sendText(roomId, 'Ещё не спишь?');
   await expect.poll(shown).toContain('boris: Ещё не спишь?');
   const [worker] = anna.context().serviceWorkers();
@@ -81,8 +87,15 @@ test('a tap after the page was closed opens a new one with the chat', async () =
   expect(new URL(anna.url()).hash).toBe('');
 });
 
+test('whoever signs out leaves no notification behind', async () => {
+  await leaveChat();
+  expect(await shown()).not.toEqual([]);
+  await signOut(anna);
+  await expect.poll(shown).toEqual([]);
+  await signIn(anna, 'anna', 'correct horse');
+});
+
 test('the test says so when a browser has no notifications, or shows none', async () => {
-  await button(anna, 'Назад').tap();
   await refuseFromPages();
   await openSettings(anna);
   await anna.evaluate(() => {

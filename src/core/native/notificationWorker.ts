@@ -32,6 +32,11 @@ export async function showThroughWorker(
   }
 }
 
+export async function closeWorkerNotifications(): Promise<void> {
+  const registration = await navigator.serviceWorker?.getRegistration();
+  for (const notification of (await registration?.getNotifications()) ?? []) notification.close();
+}
+
 /** Also gives the notification whose tap has opened this page. */
 export function listenForWorkerClicks(onClick: (roomId: unknown, type: unknown) => void): void {
   // Browsers have it only for pages that come over https, or from the same machine.

@@ -9,6 +9,7 @@ class PageNotification {
   static permission: NotificationPermission = 'granted';
   static requestPermission = vi.fn(async () => 'granted');
   onclick?: () => void;
+  close = () => void shown.splice(shown.indexOf(this), 1);
   constructor(
     public title: string,
     public options: NotificationOptions,
@@ -70,6 +71,14 @@ it.each(['#roomId=r&type=message', '#roomId=r&mark='])('a link from elsewhere op
   location.hash = link;
   await initNotifications(open);
   expect([open.mock.calls, location.hash]).toEqual([[], '']);
+});
+
+it('closes them all when somebody signs out, also one whose icon still loads', async () => {
+  const { closeNotifications, showPushNotification } = await load();
+  await showPushNotification({ title: 'Анна', body: 'Привет', roomId: 'r' });
+  void showPushNotification({ title: 'Борис', body: 'Привет', roomId: 's' });
+  await closeNotifications();
+  expect(shown).toEqual([]);
 });
 
 it('shows an avatar as the icon only when it has few enough pixels, and keeps the order', async () => {

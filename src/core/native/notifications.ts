@@ -10,7 +10,7 @@ import {
 import { type DesktopNotification, getDesktopBridge, triggerDesktopFlashFrame } from './desktopBridge';
 import { chooseNotificationIcon } from './notificationIcon';
 import { playNotificationSound } from './notificationSound';
-import { listenForWorkerClicks, showThroughWorker } from './notificationWorker';
+import { closeWorkerNotifications, listenForWorkerClicks, showThroughWorker } from './notificationWorker';
 import { isNative } from './shell';
 import { browserStorage } from './storage';
 
@@ -43,6 +43,8 @@ let isListening = false;
 let hasAsked = false;
 /** A notification replaces the one of its room, so an older one must not come late with its icon. */
 const inOrder = createMutex();
+/** What this page has shown by itself, by tag. */
+const shownByPage = new Map<string, Notification>();
 
 /** Listens for clicks and asks for the permission, once. Later calls only replace the callback. */
 export async function initNotifications(onClick?: ClickCallback): Promise<void> {
@@ -133,6 +135,7 @@ async function showPageNotification(request: NotificationRequest, icon: string):
   const options = { body, icon, tag: roomId || `qel_${type ?? 'msg'}` };
   try {
     const shown = new Notification(title, options);
+    shownByPage.set(options.tag, shown);
     shown.onclick = () => {
       window.focus();
       void triggerDesktopFlashFrame(false);
@@ -145,6 +148,15 @@ async function showPageNotification(request: NotificationRequest, icon: string):
     if (isShown) announceOnPage(request);
     return isShown;
   }
+}
+
+/** After a sign-out, whoever uses the device next must not read who wrote to whom. */
+export function closeNotifications(): Promise<void> {
+  return inOrder(async () => {
+    for (const shown of shownByPage.values()) shown.close();
+    shownByPage.clear();
+    await closeWorkerNotifications().catch(() => undefined);
+  });
 }
 
 function openFromNotification(roomId: unknown, type: unknown): void {

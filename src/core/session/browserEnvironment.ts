@@ -3,7 +3,7 @@ import { createKeyVault } from '../crypto/vault';
 import { browserPages } from '../native/browserPages';
 import { systemClock } from '../native/clock';
 import { isForeground, visListeners } from '../native/foreground';
-import { showPushNotification } from '../native/notifications';
+import { closeNotifications, showPushNotification } from '../native/notifications';
 import { nativeClearSession, nativeSaveSession } from '../native/pushService';
 import { isNative } from '../native/shell';
 import { browserStorage, lastingForPage } from '../native/storage';
@@ -86,7 +86,10 @@ export function createBrowserEnvironment(): Environment {
     shell: {
       isNative,
       saveSession: (session) => void nativeSaveSession(session),
-      clearSession: () => void nativeClearSession(),
+      clearSession: () => {
+        void nativeClearSession();
+        void closeNotifications();
+      },
     },
   };
 }
