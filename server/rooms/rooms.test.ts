@@ -160,6 +160,14 @@ describe('rooms', () => {
     busy.leave();
   });
 
+  it('of a group is one, although the browser asks for it twice', async () => {
+    const create = (encryptedCode: string) =>
+      anna.post('/api/rooms/create', { name: 'Дача', type: 'text', encryptedCode });
+    const [first, again, other] = [await create('e2ee:v1:a'), await create('e2ee:v1:a'), await create('e2ee:v1:b')];
+    expect([again.room.id, other.room.id]).toEqual([first.room.id, expect.not.stringMatching(first.room.id)]);
+    await heard();
+  });
+
   it('of a group: every change reaches exactly the people concerned', async () => {
     const { room } = await anna.post('/api/rooms/create', { name: 'Дача', type: 'text', encryptedCode: 'copy' });
     expect(await heard()).toEqual(['', 'room:added', '', '']);

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { isSealed } from '../../protocol/crypto/texts';
 import type { RoomType } from '../../protocol/records';
 import { Allowance } from '../base/allowance';
 import type { Server } from '../base/context';
@@ -56,11 +57,14 @@ export function rooms(server: Server): void {
     const wanted = new Fields(body);
     const type = wanted.text('type', 10) || 'text';
     if (!GROUP_TYPES.includes(type)) throw badRequest();
+    const encryptedCode = wanted.neededSealed('encryptedCode');
     const id = database.transaction(() => {
+      const existing = findByCopy(caller.id, encryptedCode);
+      if (existing) return existing;
       requirePlaceForGroup(server, caller.id);
       const room = { type: type as RoomType, name: readRoomName(wanted), createdBy: caller.id };
       const created = createRoom(server, room, [caller.id]);
-      setCopy(created, caller.id, wanted.neededSealed('encryptedCode'));
+      setCopy(created, caller.id, encryptedCode);
       events.sendExcept(caller, [caller.id], 'room:added', roomFor(server, created, caller.id));
       return created;
     });
@@ -101,6 +105,13 @@ export function rooms(server: Server): void {
 
   function findOnlyOne(key: string): string | undefined {
     return database.get<{ id: string }>('SELECT id FROM rooms WHERE onlyOne = ?', key)?.id;
+  }
+
+  /** Browsers repeat a request by themselves when its connection breaks. No two rooms have the same sealed secret. */
+  function findByCopy(userId: string, encryptedCode: string): string | undefined {
+    if (!isSealed(encryptedCode)) return undefined;
+    const sql = 'SELECT roomId AS id FROM members WHERE userId = ? AND encryptedCode = ?';
+    return database.get<{ id: string }>(sql, userId, encryptedCode)?.id;
   }
 
   function setCopy(roomId: string, userId: string, encryptedCode: string): void {
