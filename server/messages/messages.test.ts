@@ -60,10 +60,15 @@ describe('sending', () => {
     expect(pages).toEqual(['3,4', '1,2', '0']);
   });
 
-  it('takes a sealed message that arrives twice for one', async () => {
+  it('takes a sealed message that arrives twice for one, also hours after it was deleted', async () => {
     const message = { roomId, type: 'text', text: 'e2ee:v1:abc' };
+    const stored = async () => (await anna.get(`/api/rooms/${roomId}/messages`)).messages;
     for (const device of [anna, anna, boris]) expect(await device.emit('message:send', message)).toEqual({ ok: true });
-    expect((await anna.get(`/api/rooms/${roomId}/messages`)).messages).toHaveLength(2);
+    const [first] = await stored();
+    await anna.call('DELETE', `/api/messages/${first.id}`);
+    time += 5 * 60 * 60 * 1000;
+    expect(await anna.emit('message:send', message)).toEqual({ ok: true });
+    expect(await stored()).toHaveLength(1);
   });
 
   it('a page of the longest texts arrives whole, though it is sent in pieces', async () => {

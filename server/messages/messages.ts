@@ -7,7 +7,6 @@ import { readText } from '../../protocol/untrusted';
 import type { Caller, Server } from '../base/context';
 import { Fields } from '../base/fields';
 import { runGuarded } from '../base/guarded';
-import { RecentValues } from '../base/recentValues';
 import { badRequest, forbidden, notFound, Refusal } from '../base/refusal';
 import { dropAttachment, offerToColdStorage, requireAttachment } from '../files/files';
 import { type MembershipRow, memberIds, requireMember } from '../people/members';
@@ -21,6 +20,8 @@ const SENT_TYPES: MessageType[] = ['text', 'file', 'voice', 'video_note', 'poll'
 const EDITABLE_TYPES: MessageType[] = ['text', 'file'];
 const TOO_LONG = 'Сообщение слишком длинное';
 const MAX_PAGE = 200;
+/** Longer than a device stays away with something unsent. */
+const REMEMBERED_MS = 30 * 24 * 60 * 60 * 1000;
 /** A page with this many characters of text is sent in pieces. */
 const STREAMED_FROM = 512 * 1024;
 /** In JSON one character takes up to six bytes. */
@@ -52,18 +53,21 @@ export function messages(server: Server): void {
      );
      CREATE INDEX messagesByTime ON messages (roomId, createdAt, id, senderId);
      CREATE INDEX messagesByFile ON messages (fileUrl) WHERE fileUrl <> '';`,
+    `CREATE TABLE received (mark TEXT PRIMARY KEY, receivedAt INTEGER NOT NULL) WITHOUT ROWID;
+     CREATE INDEX receivedByTime ON received (receivedAt);`,
   ]);
 
   http.addHook('onReady', async () => runGuarded('dates', () => mendFalseDates(server)));
 
-  /** A broken line may still deliver what the client has sent again over a new one. */
-  const received = new RecentValues<true>(10_000, { lifetimeMs: 60 * 60_000, now });
-
   events.on('message:send', (caller, payload) => {
     const mark = markOf(caller, payload);
-    if (mark && received.get(mark)) return {};
-    sendMessage(server, caller, payload);
-    if (mark) received.set(mark, true);
+    // Who missed the answer sends again, and may have edited or deleted the message elsewhere since.
+    if (mark && database.get('SELECT 1 FROM received WHERE mark = ?', mark)) return {};
+    database.transaction(() => {
+      sendMessage(server, caller, payload);
+      database.run('DELETE FROM received WHERE receivedAt < ?', now() - REMEMBERED_MS);
+      if (mark) database.run('INSERT INTO received VALUES (?, ?)', mark, now());
+    });
     return {};
   });
 
