@@ -11,6 +11,7 @@ import {
   clearNotice,
   clearNoticeOnUserChange,
   noticeStore,
+  showLateFailure,
   showNotice,
   showStandingNotice,
   standingNotices,
@@ -55,6 +56,13 @@ describe('the toast', () => {
     document.dispatchEvent(new Event('visibilitychange'));
     vi.advanceTimersByTime(2600);
     expect(shownText()).toBeUndefined();
+  });
+
+  it('names every chat whose messages come back at the same time', async () => {
+    const texts = ['Поход', 'Дача', 'Поход'].map((name) => `Не отправлено в «${name}». Вы не участник этого чата`);
+    const { getByText } = await render(<Toast policy={compactToast} />);
+    for (const text of texts) showLateFailure(text);
+    await expect.element(getByText(/«Дача».*\n.*«Поход»/)).toBeVisible();
   });
 
   it('with an action stays long enough to answer, and goes with the press', async () => {

@@ -49,9 +49,13 @@ export function showNotice(text: string, tone: NoticeTone = 'info', action?: Not
   if (text) noticeStore.setState({ text, tone, action }, true);
 }
 
-/** For what fails long after the person has turned to something else. */
+/** For what fails long after the person has turned to something else. Several may come at once, each with its own chat. */
 export function showLateFailure(text: string): void {
-  if (text) noticeStore.setState({ text, tone: 'error', isUnexpected: true }, true);
+  if (!text) return;
+  const shown = noticeStore.getState();
+  const lines = shown?.isUnexpected ? shown.text.split('\n') : [];
+  const all = [...lines.filter((line) => line !== text), text].join('\n');
+  noticeStore.setState({ text: all, tone: 'error', isUnexpected: true }, true);
 }
 
 export function clearNotice(): void {
