@@ -1,4 +1,5 @@
 import { afterEach, expect, it, vi } from 'vitest';
+import { isRunning } from '../runningWork';
 
 const platformFetch = window.fetch;
 
@@ -28,4 +29,19 @@ it('lets every request of the page find the server with the token, and hears of 
     [`${location.origin}/api/rooms`, 'Bearer secret'],
   ]);
   expect(signOut).toHaveBeenCalledOnce();
+});
+
+it('asks before closing while a full storage leaves what was sent to this page alone', async () => {
+  const { createBrowserEnvironment } = await import('./browserEnvironment');
+  const { storage } = createBrowserEnvironment();
+  storage.setItem('qel_unsent_anna', 'an earlier text');
+  expect(isRunning('unsent')).toBe(false);
+  const full = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+    throw new DOMException('', 'QuotaExceededError');
+  });
+  storage.setItem('qel_unsent_anna', 'a new text');
+  full.mockRestore();
+  expect(isRunning('unsent')).toBe(true);
+  storage.removeItem('qel_unsent_anna');
+  expect(isRunning('unsent')).toBe(false);
 });

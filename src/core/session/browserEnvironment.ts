@@ -7,6 +7,7 @@ import { closeNotifications, showPushNotification } from '../native/notification
 import { nativeClearSession, nativeSaveSession } from '../native/pushService';
 import { isNative } from '../native/shell';
 import { browserStorage, lastingForPage } from '../native/storage';
+import { registerRunningWork } from '../runningWork';
 import { createServerAccess, findHomeServer } from '../server/serverAccess';
 import { createSignedMedia } from '../server/signedMedia';
 import { createFileTransfer } from '../transfer/transfer';
@@ -18,6 +19,12 @@ export const DEFAULT_CLOUD_SERVER_URL = __QEL_DEFAULT_SERVER__;
 const { qelDesktop } = window as { qelDesktop?: DesktopApi };
 
 const storage = lastingForPage(browserStorage);
+
+/** Where the browser stores nothing more, texts and unsent messages end with the page. */
+registerRunningWork(() => {
+  const isOnlyHere = (name: string) => storage.getItem(name) !== browserStorage.getItem(name);
+  return storage.names().some((name) => /^qel_(drafts|unsent)_/.test(name) && isOnlyHere(name)) ? 'unsent' : null;
+});
 
 /** The server of this page. */
 const browserServer = createServerAccess({
