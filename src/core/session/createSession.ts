@@ -4,7 +4,7 @@ import { normalizeOwnUser } from '../../../protocol/user';
 import { createListeners } from '../tools/listeners';
 import { createKeyedMutex } from '../tools/mutex';
 import { createAbilities } from './abilities';
-import { createAccount } from './account/account';
+import { createAccount, type KeptAtLogout } from './account/account';
 import { changeOwnRecord } from './account/ownRecord';
 import { storedUser } from './account/storedUser';
 import { createChannel } from './channel';
@@ -101,7 +101,7 @@ export function createSession(environment: Environment, firstPolicy: LayoutPolic
   const reactions = createReactionActions(core);
   const reader = createEventReader(core, { rooms, outbox, reactions });
   const connection = createConnectionLife(core, { friends, openRoom, outbox, rotation });
-  const account = createAccount(core, { stop, forget });
+  const account = createAccount(core, { stop: signOff, forget });
   const serverChange = createServerChange(core, account);
   const runEffect = createEffects(core, {
     abilities,
@@ -111,7 +111,7 @@ export function createSession(environment: Environment, firstPolicy: LayoutPolic
     sharing,
     emitMessageChange: messageChanges.emit,
     emitMembersChange: memberChanges.emit,
-    endSession: account.logout,
+    endSession: (notice) => account.logout(notice, 'sealed messages'),
   });
   let endSubscriptions: (() => void)[] = [];
 
@@ -152,13 +152,18 @@ export function createSession(environment: Environment, firstPolicy: LayoutPolic
     fileSending.stopUploads();
   }
 
-  function forget({ keepDrafts }: { keepDrafts: boolean }): void {
-    if (!keepDrafts) {
+  function signOff(): void {
+    // First: the abilities cancel what is on its way, and that lies on the device for the next sign-in.
+    outbox.load(null);
+    stop();
+  }
+
+  function forget(kept: KeptAtLogout): void {
+    if (kept !== 'everything') {
       drafts.eraseDrafts();
-      outbox.erase();
+      outbox.erase({ keepsSealed: kept === 'sealed messages' });
     }
     drafts.loadDrafts(null);
-    outbox.load(null);
     friends.forgetRequests();
     reader.forget();
     files.reset();

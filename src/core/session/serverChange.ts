@@ -15,7 +15,7 @@ export function createServerChange(core: SessionCore, account: Account): Pick<Se
   function signOut(): void {
     const notice = store.getState().user ? SIGN_IN_AGAIN : undefined;
     // It may be the same server under a new name, with the same rooms.
-    const logout = () => account.logout(notice, { keepDrafts: true });
+    const logout = () => account.logout(notice, 'everything');
     if (notice) logout();
     // Another page of this browser has signed in since.
     if (server.getAuthToken()) logout();

@@ -10,12 +10,18 @@ import { signIn } from './signIn';
 import { storedUser } from './storedUser';
 import { endToken } from './tokenRequests';
 
+/**
+ * What stays on the device for the same person's next sign-in. Sealed messages tell nothing, and whoever sent them
+ * didn't choose to sign out.
+ */
+export type KeptAtLogout = 'nothing' | 'sealed messages' | 'everything';
+
 /** What the rest of the session does when somebody signs out. Nothing here may wait. */
 export interface SignOutSteps {
   /** First, while token and channel still stand: abilities (a call is left), then transfers. */
   stop(): void;
-  /** Last: lists, open room, drafts. These stay when the same person is only asked for the password again. */
-  forget(options: { keepDrafts: boolean }): void;
+  /** Last: lists, open room, drafts. */
+  forget(kept: KeptAtLogout): void;
 }
 
 /** The life of an account on this device. */
@@ -24,7 +30,7 @@ export interface Account {
   restore(): Promise<void>;
   auth(request: AuthRequest): Promise<void>;
   /** Never fails and waits for nothing. `notice` tells the sign-in screen why. */
-  logout(notice?: string, options?: { keepDrafts: boolean }): void;
+  logout(notice?: string, kept?: KeptAtLogout): void;
   /** The server has ended this session without saying why. */
   sessionRefused(): void;
   changePassword(oldPassword: string, newPassword: string): Promise<void>;
@@ -44,7 +50,7 @@ export function createAccount(context: SessionContext, steps: SignOutSteps): Acc
   const keyCheck = createKeyCheck(context, {
     readStoredUser: stored.load,
     onKeyLost: askForPassword,
-    onKeyUncertain: () => leave({ notice: UNCERTAIN_KEY_TEXT, keepDrafts: true }),
+    onKeyUncertain: () => leave('everything', UNCERTAIN_KEY_TEXT),
   });
   const masterKeyChange = createMasterKeyChange(context, keyCheck);
   /** Only the newest sign-in may store anything; signing out ends them all. */
@@ -70,7 +76,7 @@ export function createAccount(context: SessionContext, steps: SignOutSteps): Acc
 
   /** Without the key everything would look locked. */
   function askForPassword() {
-    leave({ notice: NO_KEY_TEXT, keepDrafts: true });
+    leave('everything', NO_KEY_TEXT);
   }
 
   async function auth(request: AuthRequest) {
@@ -97,11 +103,7 @@ export function createAccount(context: SessionContext, steps: SignOutSteps): Acc
     if (user.kdfVersion !== 4) void masterKeyChange.upgradeKdf(user.id, request.password);
   }
 
-  function logout(notice?: string, { keepDrafts } = { keepDrafts: false }) {
-    leave({ notice, keepDrafts });
-  }
-
-  function leave({ notice, keepDrafts }: { notice?: string; keepDrafts: boolean }) {
+  function leave(kept: KeptAtLogout, notice?: string) {
     attempts.cancel();
     const token = server.getAuthToken();
     // What lies on the device belongs to another page's newer session: only this page forgets.
@@ -112,7 +114,7 @@ export function createAccount(context: SessionContext, steps: SignOutSteps): Acc
     const clearDevice = [
       () => endToken(server, token),
       () => server.setAuthToken(null),
-      () => keepDrafts || forgetTraces(storage),
+      () => kept === 'everything' || forgetTraces(storage),
       () => void vault.clearKeyVault(),
       () => shell.clearSession(),
     ];
@@ -121,7 +123,7 @@ export function createAccount(context: SessionContext, steps: SignOutSteps): Acc
       () => keyCheck.stop(),
       ...(isReplaced ? [] : clearDevice),
       () => keyring.reset(),
-      () => steps.forget({ keepDrafts: keepDrafts || isReplaced }),
+      () => steps.forget(isReplaced ? 'everything' : kept),
       () => context.setSessionUser(null),
       () => newerUser && stored.save(newerUser),
       () => store.setState({ authNotice: notice ?? null }),
@@ -132,20 +134,20 @@ export function createAccount(context: SessionContext, steps: SignOutSteps): Acc
   function sessionRefused() {
     // When another device renews the keys of an older account, the sessions with the old ones end.
     if (store.getState().user?.kdfVersion !== 4) askForPassword();
-    else logout();
+    else leave('sealed messages');
   }
 
   /** Another page of this browser signed in or changed the master key. */
   async function followOtherPage() {
     if (!store.getState().user) return;
-    if (server.getAuthToken() !== sessionToken) return leave({ keepDrafts: true });
+    if (server.getAuthToken() !== sessionToken) return leave('everything');
     await keyCheck.confirm();
   }
 
   return {
     restore,
     auth,
-    logout,
+    logout: (notice, kept = 'nothing') => leave(kept, notice),
     sessionRefused,
     changePassword: (oldPassword, newPassword) =>
       namingStatus(masterKeyChange.changePassword(oldPassword, newPassword), 'Не удалось сменить пароль'),

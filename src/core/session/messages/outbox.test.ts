@@ -4,7 +4,7 @@ import { createSession } from '../createSession';
 import { compact, wide } from '../layoutPolicy';
 import type { Session } from '../session';
 import { createQuietPlace } from '../testing/quietPlace';
-import { anna, makeRoom } from '../testing/testRecords';
+import { anna, boris, makeRoom } from '../testing/testRecords';
 
 let place: Awaited<ReturnType<typeof createQuietPlace>>;
 let session: Session;
@@ -22,12 +22,16 @@ const sent = () => place.sentMessages();
 /** Where a text lies on the device. */
 const placesOf = (text: string) => place.storage.names().filter((name) => place.storage.getItem(name)?.includes(text));
 
-/** The pages before it are closed once `othersGone` settles. */
-async function openPage(othersGone = Promise.resolve()) {
+/** The other pages are closed once `othersGone` settles. */
+async function startPage(othersGone = Promise.resolve()) {
   pageCount += 1;
   const pages = { own: `page ${pageCount}`, gone: () => othersGone };
   session = createSession({ ...place.environment, pages }, compact);
   await session.start();
+}
+
+async function openPage(othersGone?: Promise<void>) {
+  await startPage(othersGone);
   await expect.poll(() => session.store.getState().roomsPhase).toBe('ready');
 }
 
@@ -39,6 +43,12 @@ async function reopenPage() {
 async function connect() {
   place.connect();
   await place.settle();
+}
+
+/** What another page has left on the device. */
+function leaveBehind(...unsent: object[]) {
+  const stored = unsent.map((one) => ({ roomId: 'group', after: 0, page: 'gone', ...one }));
+  place.storage.setItem('qel_unsent_anna', JSON.stringify(stored));
 }
 
 function refuseHistoryOnce(status: number) {
@@ -172,14 +182,18 @@ describe('after the connection broke before the answer', () => {
     expect([draft(), place.notices]).toEqual([undefined, []]);
   });
 
-  it.each([400, 403, 404])('a text that nobody will take (%s) returns to its draft, with a notice', async (status) => {
-    await loseAnswer();
-    // Removed meanwhile: the list no longer tells what the chat was called.
+  it('a text that the server refuses now returns to its draft with its reply, and a notice', async () => {
+    const replyTo = { id: 'm1', senderName: 'Борис', text: 'Ты где?' };
+    await loseAnswer(session.sendText('group', 'Привет', { replyTo }));
+    // Removed meanwhile: the list no longer tells what the chat was called, and nobody may look whether it is there.
     place.answers.set('/api/rooms', () => ({ rooms: [] }));
-    refuseHistoryOnce(status);
+    refuseHistoryOnce(403);
     await connect();
-    await expect.poll(() => [draft(), place.notices]).toEqual(['Привет', ['Не отправлено в «group». Нет']]);
-    expect(sent()).toHaveLength(1);
+    await expect.poll(() => sent()).toHaveLength(2);
+    await acknowledgements.answer(1, { ok: false, error: 'Нет' });
+    expect([draft(), place.notices]).toEqual(['Привет', ['Не отправлено в «group». Нет']]);
+    const quoted = { id: 'm1', senderDisplayName: 'Борис', text: 'Ты где?' };
+    expect(session.drafts.store.getState().group?.replyTo).toMatchObject(quoted);
   });
 
   it('a text is sealed again when the room has another key since', async () => {
@@ -188,6 +202,47 @@ describe('after the connection broke before the answer', () => {
     await connect();
     await expect.poll(() => sent().map(({ keyEpoch }) => keyEpoch)).toEqual([1, 2]);
   });
+
+  it('it goes before a later text that waited for a file meanwhile', async () => {
+    let finishUpload: ((result: typeof upload) => void) | undefined;
+    place.environment.transfer.uploadEncryptedFile = () => new Promise((resolve) => (finishUpload = resolve));
+    await leave(session.sendText('group', 'раз'));
+    void sendFile();
+    await expect.poll(() => finishUpload).toBeDefined();
+    place.clock.pass(500);
+    void session.sendText('group', 'два');
+    await place.settle();
+    place.breakConnection();
+    await connect();
+    finishUpload?.(upload);
+    await expect.poll(() => sent()).toHaveLength(4);
+    expect(sent()[1]).toEqual(sent()[0]);
+  });
+});
+
+it('a text with a new key waits for the answer to one with the old key, which may be refused', async () => {
+  await leave(session.sendText('group', 'раз'));
+  place.answers.set('/api/rooms', () => ({ rooms: [{ ...group, keyEpoch: 2, code: 'another secret' }] }));
+  await session.refresh();
+  void session.sendText('group', 'два');
+  await expect.poll(() => placesOf('"keyEpoch":2')).toHaveLength(1);
+  await place.settle();
+  expect(sent()).toHaveLength(1);
+  await acknowledgements.answer(0, { ok: false, isKeyOutdated: true });
+  await expect.poll(() => sent().map(({ keyEpoch }) => keyEpoch)).toEqual([1, 2, 2]);
+});
+
+it('a note for a direct chat that has other keys since is not sent: nobody could read it', async () => {
+  place.answers.set('/api/rooms', () => ({ rooms: [makeRoom('dm', { type: 'dm', dmPeer: boris })] }));
+  place.answers.set('/api/rooms/dm/messages', () => ({ messages: [], hasMore: false }));
+  session.dispose();
+  const message = { roomId: 'dm', type: 'voice', text: '', fileUrl: upload.fileUrl };
+  leaveBehind({ roomId: 'dm', message, directKeys: 'earlier ones' });
+  await openPage();
+  await connect();
+  const text = 'Не отправлено в «dm». Ключ шифрования чата сменился, отправьте ещё раз';
+  await expect.poll(() => place.notices).toEqual([text]);
+  expect(sent()).toEqual([]);
 });
 
 describe('when the page closes', () => {
@@ -223,14 +278,35 @@ describe('when the page closes', () => {
     await expect.poll(() => sent()).toHaveLength(4);
   });
 
+  it('a page that was open already sends what another one leaves behind', async () => {
+    let close = () => {};
+    session.dispose();
+    await openPage(new Promise((resolve) => (close = resolve)));
+    leaveBehind({ text: 'Привет' });
+    await connect();
+    close();
+    await expect.poll(() => sent()).toHaveLength(1);
+  });
+
+  it('a text waits for the list of chats, which may fail to load at first', async () => {
+    session.dispose();
+    leaveBehind({ text: 'Привет' });
+    place.answers.set('/api/rooms', () => Response.json({}, { status: 503 }));
+    await startPage();
+    await connect();
+    place.answers.set('/api/rooms', () => ({ rooms: [group] }));
+    place.clock.pass(1000);
+    await expect.poll(() => sent()).toHaveLength(1);
+    expect(place.notices).toEqual([]);
+  });
+
   it('texts that an earlier version left behind go out too, unless they have arrived', async () => {
     session.dispose();
-    const stored = [
-      { roomId: 'group', text: 'Привет', mark: 'e2ee:v1:arrived', after: 0, page: 'gone' },
-      { roomId: 'group', text: 'Ау', mark: 'e2ee:v1:lost', after: 0, page: 'gone' },
-      { roomId: 'group', text: 'Как дела?', after: 0, page: 'gone' },
-    ];
-    place.storage.setItem('qel_unsent_anna', JSON.stringify(stored));
+    leaveBehind(
+      { text: 'Привет', mark: 'e2ee:v1:arrived' },
+      { text: 'Ау', mark: 'e2ee:v1:lost' },
+      { text: 'Как дела?' },
+    );
     history = [{ text: 'e2ee:v1:arrived', createdAt: 2 }];
     await openPage();
     await connect();
@@ -265,6 +341,15 @@ describe('a text that was written after a file', () => {
     void session.sendText('group', 'Ну как?');
     await expect.poll(isSent).toEqual(['text', 'text']);
   });
+});
+
+it('a file whose answer is awaited outlives the end of the session', async () => {
+  session.setPolicy(wide);
+  await leave(sendFile());
+  place.refuse('Unauthorized');
+  await place.settle();
+  expect(session.store.getState().user).toBeNull();
+  expect(placesOf(upload.fileUrl)).toHaveLength(1);
 });
 
 it('signing out leaves no text on the device, not even of another open page', async () => {

@@ -1,4 +1,5 @@
-import type { Message, OutgoingMessage, WireMessage } from '../../../../protocol/records';
+import { normalizeMessage } from '../../../../protocol/message';
+import type { Message, OutgoingMessage, ReplyRef, WireMessage } from '../../../../protocol/records';
 import { createAbortError, Failure, failureText, mayPass, ServerRefusal } from '../../failure';
 import { createKeyedMutex } from '../../tools/mutex';
 import type { DraftStore } from '../drafts';
@@ -6,22 +7,17 @@ import type { EventChannel } from '../environment';
 import { epochOf } from '../keys/recordSecrets';
 import type { SessionCore } from '../sessionContext';
 import { findRoom } from '../sessionState';
+import { findArrived, isSame } from './arrivedMessages';
 import { createPendingUploads, type PendingUploads } from './pendingUploads';
 import { sealText } from './sealing';
-import { describeUnsent, type UnsentMessage, unsentMessages } from './unsentMessages';
+import { describeUnsent, onlySealed, type UnsentMessage, unsentMessages } from './unsentMessages';
 
 const NOT_SENT = 'Не удалось отправить сообщение';
-const PAGE_SIZE = 50;
+const KEY_CHANGED = 'Ключ шифрования чата сменился, отправьте ещё раз';
 /** Somebody may change the room's key just when a message arrives, but not for ever. */
 const MAX_KEY_REFUSALS = 3;
 
 export type Outgoing = Pick<UnsentMessage, 'roomId' | 'text' | 'options' | 'message' | 'writtenAt'>;
-
-interface SendOptions {
-  signal?: AbortSignal;
-  /** The quoted message, for the draft to which a text returns. */
-  quoted?: Message | null;
-}
 
 /** Whatever somebody has sent, until it is certain that the server has it. It lies on the device meanwhile. */
 export interface Outbox extends Pick<PendingUploads, 'expectFile'> {
@@ -29,24 +25,23 @@ export interface Outbox extends Pick<PendingUploads, 'expectFile'> {
    * Settles with the server's answer, or once silence counts as success; without a connection as soon as the message
    * is ready to leave. From then on it goes out by itself, and if it can't, a typed text returns to its draft with a notice.
    */
-  send(outgoing: Outgoing, options?: SendOptions): Promise<void>;
+  send(outgoing: Outgoing, options?: { signal?: AbortSignal }): Promise<void>;
   /** A message came back from the server: it has arrived, whatever became of the answer. */
   noteArrival(message: WireMessage): void;
   /** Answers of the lost connection will never come. */
   connectionLost(): void;
-  /** After each connect: finds out what has arrived, and sends the rest. */
+  /** Once the rooms are up to date again: finds out what has arrived, and sends the rest. */
   settle(): void;
   /** Takes up what pages left behind that have gone; null lays everything aside without erasing it. */
   load(userId: string | null): void;
-  /** Logout: nothing of the person stays on the device. */
-  erase(): void;
+  /** Logout: nothing of the person stays on the device, or nothing that can be read. */
+  erase(options: { keepsSealed: boolean }): void;
 }
 
 interface Entry {
   unsent: UnsentMessage;
   /** `lost`: it left, but the connection broke before the answer. */
   phase: 'waiting' | 'sent' | 'lost';
-  quoted: Message | null;
   keyRefusals: number;
   /** Tells the caller how it ended, as long as there is one. */
   settleCaller?(error?: unknown): void;
@@ -58,6 +53,10 @@ export function createOutbox(core: SessionCore, drafts: DraftStore): Outbox {
   const uploads = createPendingUploads(clock);
   const inRoomOrder = createKeyedMutex<string>();
   const entries = new Set<Entry>();
+  /** Other open pages. An open page sends its messages itself. */
+  const awaitedPages = new Set<string>();
+  /** The rooms were loaded since the last connect. */
+  let knowsRooms = false;
 
   /** Those that nobody waits for any more: their senders took them for sent. */
   const countUnsent = () =>
@@ -70,8 +69,8 @@ export function createOutbox(core: SessionCore, drafts: DraftStore): Outbox {
     const others = stored.load().filter(({ page }) => page !== pages.own);
     stored.save([...others, ...[...entries].map(({ unsent }) => ({ ...unsent, page: pages.own }))]);
   };
-  const add = (unsent: UnsentMessage, phase: Entry['phase'], quoted: Message | null = null) => {
-    const entry: Entry = { unsent, phase, quoted, keyRefusals: 0 };
+  const add = (unsent: UnsentMessage, phase: Entry['phase']) => {
+    const entry: Entry = { unsent, phase, keyRefusals: 0 };
     entries.add(entry);
     return entry;
   };
@@ -79,6 +78,8 @@ export function createOutbox(core: SessionCore, drafts: DraftStore): Outbox {
     if (!entries.delete(entry)) return;
     save();
     countUnsent();
+    const { roomId } = entry.unsent;
+    if (entriesIn(roomId, 'waiting').length > 0) deliverSoon(roomId);
   };
   /** In the order in which they were written. */
   const entriesIn = (roomId: string, phase: Entry['phase']) =>
@@ -96,29 +97,42 @@ export function createOutbox(core: SessionCore, drafts: DraftStore): Outbox {
     drop(entry);
     // Whoever waits for the answer still has what was sent.
     if (entry.settleCaller) return entry.settleCaller(error);
-    const { roomId, roomName, text, writtenAt } = entry.unsent;
-    if (text !== undefined && isTyped(entry.unsent)) drafts.giveBack(roomId, text, entry.quoted, writtenAt);
+    const { roomId, roomName, text, options, writtenAt } = entry.unsent;
+    if (text !== undefined && isTyped(entry.unsent)) {
+      const quoted = quotedMessage(roomId, options?.replyTo);
+      // In turn: the room's draft goes when somebody is removed, and an event of that may still be at work.
+      void core.inRoomOrder(roomId, () => drafts.giveBack(roomId, text, quoted, writtenAt));
+    }
+    const name = findRoom(store.getState(), roomId)?.displayName ?? roomName;
     const isOpen = store.getState().open?.roomId === roomId;
-    core.notice(describeUnsent(isOpen ? undefined : roomName, failureText(error, NOT_SENT)));
+    core.notice(describeUnsent(isOpen ? undefined : name, failureText(error, NOT_SENT)));
+  };
+
+  /** When they change, nobody can read what was sealed before. */
+  const directKeysOf = (roomId: string) => {
+    const { user } = store.getState();
+    const room = findRoom(store.getState(), roomId);
+    return room?.type === 'dm' ? `${user?.publicKeyJwk} ${room.dmPeer?.publicKeyJwk}` : undefined;
   };
 
   const seal = async (entry: Entry) => {
-    const { roomId, text = '', options } = entry.unsent;
-    const peerKey = findRoom(store.getState(), roomId)?.dmPeer?.publicKeyJwk;
+    const { roomId, text, options } = entry.unsent;
+    const directKeys = directKeysOf(roomId);
     try {
-      entry.unsent = { ...entry.unsent, message: await sealText(core, roomId, text, options), peerKey };
+      if (text === undefined) throw new Failure(KEY_CHANGED);
+      entry.unsent = { ...entry.unsent, message: await sealText(core, roomId, text, options), directKeys };
       if (entries.has(entry)) save();
     } catch (error) {
       fail(entry, error);
     }
   };
 
-  /** Files keep the key with which they were uploaded. */
-  const needsSealing = ({ roomId, text, message, peerKey }: UnsentMessage) => {
-    if (text === undefined) return false;
+  /** The members of a group still have its old keys: a file stays as it was uploaded. */
+  const needsSealing = ({ roomId, text, message, directKeys }: UnsentMessage) => {
     const room = findRoom(store.getState(), roomId);
     if (!message || !room) return !message;
-    return room.type === 'dm' ? room.dmPeer?.publicKeyJwk !== peerKey : epochOf(room) !== message.keyEpoch;
+    if (room.type === 'dm') return directKeysOf(roomId) !== directKeys;
+    return text !== undefined && epochOf(room) !== message.keyEpoch;
   };
 
   const transmit = (connected: EventChannel, entry: Entry, message: OutgoingMessage) => {
@@ -139,49 +153,42 @@ export function createOutbox(core: SessionCore, drafts: DraftStore): Outbox {
     connected.emitWithAck('message:send', message).then(onAnswer, () => undefined);
   };
 
-  /** Looks for them in the room's history, back to where it stood when they were written. */
-  const findArrived = async (roomId: string, lost: Entry[]): Promise<Set<string>> => {
-    const arrived = new Set<string>();
-    const after = Math.min(...lost.map(({ unsent }) => unsent.after));
-    let before = '';
-    for (;;) {
-      const { messages = [], hasMore } = await environment.server.apiFetch<{
-        messages?: WireMessage[];
-        hasMore?: boolean;
-      }>(`/api/rooms/${encodeURIComponent(roomId)}/messages?limit=${PAGE_SIZE}${before}`);
-      for (const message of messages) arrived.add(markOf(message));
-      const oldest = messages[0];
-      if (!oldest || !hasMore || oldest.createdAt <= after) return arrived;
-      before = `&before=${oldest.createdAt}&beforeId=${encodeURIComponent(oldest.id)}`;
-    }
-  };
-
   const settleLost = async (roomId: string) => {
     const lost = entriesIn(roomId, 'lost');
     if (lost.length === 0) return;
-    try {
-      const arrived = await findArrived(roomId, lost);
-      for (const entry of lost) {
-        if (arrived.has(markOfUnsent(entry.unsent))) arrive(entry);
-        else entry.phase = 'waiting';
-      }
-    } catch (error) {
+    const arrived = await findArrived(environment.server, roomId, lost).catch((error) => {
       if (mayPass(error) || !(error instanceof ServerRefusal)) throw error;
-      for (const entry of lost) fail(entry, error);
+      // Somebody who was removed can't look any more. The server takes none of them twice, or refuses them.
+      return new Set<Entry>();
+    });
+    for (const entry of lost) {
+      if (arrived.has(entry)) arrive(entry);
+      else entry.phase = 'waiting';
     }
   };
 
-  const deliver = async (roomId: string) => {
-    if (channel.connected()) await settleLost(roomId);
-    // Also those that are refused while the rooms load: they were written before whatever comes next.
-    if (entriesIn(roomId, 'waiting').some(({ keyRefusals }) => keyRefusals > 0)) await core.reloadRooms();
-    for (const entry of entriesIn(roomId, 'waiting')) if (needsSealing(entry.unsent)) await seal(entry);
-    if (channel.connected()) await uploads.before(roomId, entriesIn(roomId, 'waiting').at(-1)?.unsent.writtenAt);
+  /** Null as well for a direct chat until the rooms are known: the other person may have new keys. Groups refuse old ones. */
+  const connectedTo = (roomId: string) => {
+    const { type = 'dm' } = findRoom(store.getState(), roomId) ?? {};
+    return knowsRooms || type !== 'dm' ? channel.connected() : null;
+  };
 
-    const connected = channel.connected();
+  /** A text with an old key is refused, and goes out again: until it is answered, one with a newer key must wait. */
+  const mayOvertake = ({ roomId, message }: UnsentMessage) =>
+    entriesIn(roomId, 'sent').some(({ unsent }) => unsent.message?.keyEpoch !== message?.keyEpoch);
+
+  const deliver = async (roomId: string) => {
+    if (connectedTo(roomId)) await settleLost(roomId);
+    // Also those that are refused while the rooms load: they were written before whatever comes next.
+    if (entriesIn(roomId, 'waiting').some(({ keyRefusals }) => keyRefusals > 0)) await core.loadRooms();
+    for (const entry of entriesIn(roomId, 'waiting')) if (needsSealing(entry.unsent)) await seal(entry);
+    if (connectedTo(roomId)) await uploads.before(roomId, entriesIn(roomId, 'waiting').at(-1)?.unsent.writtenAt);
+
+    // The connection may have broken meanwhile, and come back: what was lost then is looked for next, and goes first.
+    const connected = entriesIn(roomId, 'lost').length === 0 ? connectedTo(roomId) : null;
     for (const entry of entriesIn(roomId, 'waiting')) {
       // Written a moment ago. Its own delivery comes next.
-      if (!entry.unsent.message) return;
+      if (!entry.unsent.message || mayOvertake(entry.unsent)) return;
       if (connected) transmit(connected, entry, entry.unsent.message);
       else entry.settleCaller?.();
     }
@@ -190,18 +197,18 @@ export function createOutbox(core: SessionCore, drafts: DraftStore): Outbox {
   const deliverSoon = (roomId: string) =>
     void core.retries.run(`messages to ${roomId}`, () => inRoomOrder(roomId, () => deliver(roomId)));
 
-  const settle = () => {
-    uploads.renewPatience();
+  const deliverAll = () => {
     for (const roomId of new Set([...entries].map(({ unsent }) => unsent.roomId))) deliverSoon(roomId);
   };
 
-  const send: Outbox['send'] = async (outgoing, { signal, quoted } = {}) => {
+  const send: Outbox['send'] = async (outgoing, { signal } = {}) => {
     const { acknowledgementTimeoutMs, cancelsSentMessages, texts } = core.getPolicy();
     if (signal?.aborted) throw createAbortError(texts.cancelled);
     const { roomId } = outgoing;
     const room = findRoom(store.getState(), roomId);
     const after = room?.lastMessage?.createdAt ?? 0;
-    const entry = add({ ...outgoing, roomName: room?.displayName, after }, 'waiting', quoted);
+    const directKeys = directKeysOf(roomId);
+    const entry = add({ ...outgoing, roomName: room?.displayName, directKeys, after }, 'waiting');
     save();
     const outcome = new Promise<void>((resolve, reject) => {
       entry.settleCaller = (error) => {
@@ -221,42 +228,57 @@ export function createOutbox(core: SessionCore, drafts: DraftStore): Outbox {
 
   /** What a page left behind when it went. */
   const takeUp = (userId: string, gone: string | undefined) => {
-    for (const { page, ...unsent } of unsentMessages(storage, userId).load())
-      if (page === gone) add({ ...unsent, writtenAt: unsent.writtenAt ?? 0 }, 'lost');
     const stored = unsentMessages(storage, userId);
+    const left = stored.load().filter(({ page }) => page === gone);
+    if (left.length === 0) return;
+    for (const { page, ...unsent } of left) add({ ...unsent, writtenAt: unsent.writtenAt ?? 0 }, 'lost');
     stored.save(stored.load().filter(({ page }) => page !== gone));
     save();
     countUnsent();
-    if (channel.connected()) settle();
+    if (knowsRooms) deliverAll();
+  };
+
+  const awaitPages = (userId: string) => {
+    for (const { page } of unsentMessages(storage, userId).load()) {
+      if (!page || page === pages.own || awaitedPages.has(page)) continue;
+      awaitedPages.add(page);
+      void pages.gone(page).then(() => {
+        awaitedPages.delete(page);
+        if (store.getState().user?.id === userId) takeUp(userId, page);
+      });
+    }
   };
 
   return {
     send,
-    settle,
+    settle: () => {
+      const userId = store.getState().user?.id;
+      if (!userId || !channel.connected()) return;
+      knowsRooms = true;
+      uploads.renewPatience();
+      awaitPages(userId);
+      deliverAll();
+    },
     expectFile: uploads.expectFile,
     noteArrival: (message) => {
       if (message.senderId !== store.getState().user?.id) return;
-      for (const entry of entries) {
-        if (markOfUnsent(entry.unsent) === markOf(message)) arrive(entry);
-      }
+      for (const entry of entries) if (isSame(entry.unsent, message)) arrive(entry);
     },
     connectionLost: () => {
+      knowsRooms = false;
       for (const entry of entries) if (entry.phase === 'sent') entry.phase = 'lost';
     },
     load: (userId) => {
       entries.clear();
       if (!userId) return;
-      const stored = unsentMessages(storage, userId).load();
-      for (const page of new Set(stored.map((unsent) => unsent.page))) {
-        if (!page || page === pages.own) takeUp(userId, page);
-        // An open page still sends its messages itself.
-        else void pages.gone(page).then(() => store.getState().user?.id === userId && takeUp(userId, page));
-      }
+      for (const page of [undefined, pages.own]) takeUp(userId, page);
+      awaitPages(userId);
     },
-    erase: () => {
+    erase: ({ keepsSealed }) => {
       const userId = store.getState().user?.id;
-      entries.clear();
-      if (userId) unsentMessages(storage, userId).remove();
+      if (!userId) return;
+      const stored = unsentMessages(storage, userId);
+      stored.save(keepsSealed ? stored.load().flatMap(onlySealed) : []);
     },
   };
 }
@@ -266,11 +288,7 @@ export function isTyped({ options = {} }: Pick<UnsentMessage, 'options'>): boole
   return !options.forwardedFrom && !options.pollData && (options.type ?? 'text') === 'text';
 }
 
-function markOfUnsent({ message, mark = '' }: UnsentMessage): string {
-  return message ? markOf(message) : mark;
-}
-
-/** Sealed texts and uploaded files never repeat. */
-function markOf({ fileUrl, text }: Pick<OutgoingMessage, 'fileUrl' | 'text'>): string {
-  return fileUrl || text;
+/** As much of it as a draft shows. */
+function quotedMessage(roomId: string, quoted: ReplyRef | undefined): Message | null {
+  return quoted ? normalizeMessage({ ...quoted, roomId, senderDisplayName: quoted.senderName }) : null;
 }

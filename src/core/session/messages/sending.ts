@@ -5,7 +5,7 @@ import { isTyped, type Outbox } from './outbox';
 import { refuseTooLong } from './sealing';
 
 export function createSendText(core: SessionCore, outbox: Outbox): Session['sendText'] {
-  const { environment, store, channel, getPolicy } = core;
+  const { environment, channel, getPolicy } = core;
 
   return async (roomId, text, { signal, ...options } = {}) => {
     refuseTooLong(text);
@@ -16,7 +16,6 @@ export function createSendText(core: SessionCore, outbox: Outbox): Session['send
       if (!waitsForConnection) throw new Unreachable(texts.notConnected);
       await channel.waitForSocket(signal);
     }
-    const quoted = store.getState().open?.messages.find(({ id }) => id === options.replyTo?.id);
-    await outbox.send({ roomId, text, options, writtenAt }, { signal, quoted });
+    await outbox.send({ roomId, text, options, writtenAt }, { signal });
   };
 }

@@ -18,8 +18,8 @@ export interface UnsentMessage {
   message?: OutgoingMessage;
   /** Earlier versions kept only this of the sealed message: its text. */
   mark?: string;
-  /** The key of the other person of a direct chat, when it was sealed. */
-  peerKey?: string;
+  /** The public keys of a direct chat's two people, when it was sealed. */
+  directKeys?: string;
   writtenAt: number;
   /** The room's newest message at that time. */
   after: number;
@@ -29,6 +29,13 @@ export interface UnsentMessage {
 
 export function unsentMessages(storage: TextStorage, userId: string): StoredValue<UnsentMessage[]> {
   return storedValue({ storage, key: `qel_unsent_${userId}`, form: listOf(isUnsentMessage), otherwise: [] });
+}
+
+/** Without anything that can be read on the device. Its text can't be sealed again, so it keeps an old key as files do. */
+export function onlySealed({ roomId, message, directKeys, writtenAt, after, page }: UnsentMessage): UnsentMessage[] {
+  if (!message) return [];
+  const { needsNewestKey: _, ...sealed } = message;
+  return [{ roomId, message: sealed, directKeys, writtenAt, after, page }];
 }
 
 function isUnsentMessage(entry: unknown): entry is UnsentMessage {

@@ -1,0 +1,74 @@
+import type { Page } from 'playwright';
+import { afterAll, beforeAll, test } from 'vitest';
+import * as compact from './testing/compact';
+import { button } from './testing/page';
+import { openTown, signIn, type Town } from './testing/people';
+import { befriend, type Person, register } from './testing/session/person';
+import * as wide from './testing/wide';
+
+let town: Town;
+let boris: Person;
+
+beforeAll(async () => {
+  town = await openTown();
+  boris = await register(town.server, 'boris', { displayName: 'Борис' });
+});
+afterAll(async () => {
+  boris?.close();
+  await town?.close();
+});
+
+const LAYOUTS = {
+  phone: { arrive: () => town.phone(), address: '/?layout=mobile', driver: compact },
+  desktop: { arrive: () => town.desktop(), address: '/?layout=desktop', driver: wide },
+};
+
+test.each(['phone', 'desktop'] as const)(
+  'what was sent from a page that has closed goes out from the next one, or from another that is open: %s',
+  async (device) => {
+    const { arrive, address, driver } = LAYOUTS[device];
+    const anna = await register(town.server, device);
+    await befriend(anna, boris);
+    const { id } = await anna.session.openDM(boris.id);
+    await anna.session.sendText(id, 'Привет');
+    anna.close();
+    await boris.opens(id);
+
+    const first = await arrive();
+    const { line } = first;
+    await signIn(first, device, 'correct horse');
+    const send = async (page: Page, text: string) => {
+      await driver.messageField(page).fill(text);
+      await button(page, 'Отправить сообщение').click();
+    };
+    const openAnotherPage = async () => {
+      const page = await first.context().newPage();
+      await page.goto(address);
+      await driver.openChat(page, 'Борис');
+      return page;
+    };
+
+    await driver.openChat(first, 'Борис');
+    // Nothing gets through any more, and nothing tells.
+    line.delayMs = 60_000;
+    await send(first, 'раз');
+    await send(first, 'два');
+    await first.getByText('Отправка… Осталось сообщений: 2').waitFor();
+    line.cut();
+    await first.getByText('Нет связи. 2 сообщения отправятся сами').waitFor();
+    await first.close();
+    line.delayMs = 60;
+    line.mend();
+    await openAnotherPage();
+    await boris.sees('Привет', 'раз', 'два');
+
+    const third = await openAnotherPage();
+    line.cut();
+    await third.getByText('Переподключение к серверу…').waitFor();
+    await send(third, 'три');
+    await third.getByText('Нет связи. 1 сообщение отправится само').waitFor();
+    await third.close();
+    line.mend();
+    await boris.sees('Привет', 'раз', 'два', 'три');
+  },
+);
