@@ -26,6 +26,7 @@ const DEEDS = {
   hide: 2,
   changeLayout: 2,
   goOffline: 5,
+  loseTouch: 3,
   comeBack: 8,
   closePage: 3,
   openPage: 6,

@@ -68,6 +68,7 @@ async function readRoom(town: Town, ledger: Ledger, seat: Seat, room: Room): Pro
     const sealed = stored[index];
     if (sealed) await readMessage(town, ledger, seat, room, message, sealed);
   }
+  requireOrder(ledger, messages, room);
   for (const written of ledger.values()) {
     if (written.roomId === room.id) requireKept(written, seat, messages, room);
   }
@@ -84,11 +85,17 @@ async function readRoom(town: Town, ledger: Ledger, seat: Seat, room: Room): Pro
   requireSame('the open room', seen(open.messages), seen(loaded), room);
 }
 
-/** Lists need neither quotes nor the answers of a poll. */
+/** Lists need neither quotes, reactions nor the answers of a poll. */
 function asListed(message: Message | null | undefined): Message | undefined {
   if (!message) return undefined;
   const { pollData } = message;
-  return { ...message, replyTo: null, pollData: pollData && { ...pollData, options: [] }, lacksText: false };
+  return {
+    ...message,
+    replyTo: null,
+    reactions: [],
+    pollData: pollData && { ...pollData, options: [] },
+    lacksText: false,
+  };
 }
 
 /**
@@ -177,6 +184,19 @@ function requireKept(written: Written, seat: Seat, messages: Message[], { displa
   const draft = seat.session.drafts.store.getState()[written.roomId]?.text ?? '';
   const isBack = draft.includes(`${SECRET_WORD} ${number}`);
   if (written.isSure || !isBack) throw new Problem(`lost #${number} in ${displayName}`);
+}
+
+/** Texts from one device arrive as they were written. */
+function requireOrder(ledger: Ledger, messages: Message[], { displayName }: Room): void {
+  const last = new Map<Seat, number>();
+  for (const { text, type } of messages) {
+    const written = ledger.get(numberIn(text));
+    if (!written || type !== 'text') continue;
+    const { seat, number } = written;
+    const before = last.get(seat) ?? 0;
+    if (before > number) throw new Problem(`reads #${number} after #${before} in ${displayName}`);
+    last.set(seat, number);
+  }
 }
 
 const idsOf = (messages: { id: string }[]) => messages.map(({ id }) => id);

@@ -140,8 +140,12 @@ export function closePage(seat: Seat): void {
 }
 
 export function returnOnline(seat: Seat): void {
+  const { line } = seat.device;
   seat.isOffline = false;
-  seat.device.line.mend();
+  // Also where the connection only seems to live.
+  line.cut();
+  line.delayMs = 0;
+  line.mend();
 }
 
 export interface RoomTruth {

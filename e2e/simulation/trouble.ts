@@ -28,6 +28,15 @@ export const trouble = {
     };
   }),
 
+  /** What is sent arrives late or never, and for a while nobody is told. */
+  loseTouch: atPage(({ step }, seat) => {
+    if (seat.isOffline) return null;
+    return () => {
+      seat.isOffline = true;
+      seat.device.line.delayMs = 100 * (1 + (step.number % 30));
+    };
+  }),
+
   comeBack: ({ town, step }) => {
     const seat = findSeat(town, step);
     return seat?.isOffline ? () => returnOnline(seat) : null;
