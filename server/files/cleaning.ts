@@ -2,6 +2,7 @@ import { readdirSync, rmSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import type { Server } from '../base/context';
+import { LONGEST_ABSENCE_MS } from '../messages/messages';
 import { removeDeletedRoom } from '../rooms/rooms';
 import { removeFile, uploadFolder } from './files';
 
@@ -10,7 +11,7 @@ const INTERVAL_MS = 60 * 60 * 1000;
 /** Between these the others have their turn: there may be hundreds of thousands. */
 const FILES_AT_ONCE = 500;
 
-/** After a day nobody comes back for an unfinished upload or an attachment that was never sent. */
+/** After a day nobody comes back for an unfinished upload. The message of a finished one may still wait on its device. */
 export function cleaning(server: Server): void {
   const { database, hooks, http, settings, now } = server;
   let isClosed = false;
@@ -29,7 +30,7 @@ export function cleaning(server: Server): void {
              SELECT 1 FROM messages WHERE fileUrl = '/uploads/' || name AND fileUrl <> ''
            ) AS isUnsent
            FROM files WHERE name > ? ORDER BY name LIMIT ?`,
-        old(),
+        now() - LONGEST_ABSENCE_MS,
         last,
         FILES_AT_ONCE,
       );

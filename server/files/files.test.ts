@@ -165,7 +165,7 @@ describe('large files', () => {
     expect(await (await load(fileUrl, anna)).text()).toBe('y'.repeat(68));
   });
 
-  it('may be given up, or are forgotten after a day, like attachments that were never sent', async () => {
+  it('may be given up, or are forgotten after a day, and attachments that were never sent after a month', async () => {
     const known = new Set(server.uploads().map(({ name }) => name));
     const added = () => server.uploads().filter(({ name }) => !known.has(name));
     await anna.call('DELETE', `/api/upload/${await begin(20, 1)}`);
@@ -177,6 +177,9 @@ describe('large files', () => {
     await begin(20, 1);
     expect(added()).toHaveLength(3);
     time += DAY_MS + 60_000;
+    await server.restart();
+    await expect.poll(() => added()).toHaveLength(2);
+    time += 30 * DAY_MS;
     await server.restart();
     await expect.poll(() => server.uploads().map(({ name }) => `/uploads/${name}`)).toEqual([sent]);
   });

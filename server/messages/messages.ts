@@ -20,8 +20,8 @@ const SENT_TYPES: MessageType[] = ['text', 'file', 'voice', 'video_note', 'poll'
 const EDITABLE_TYPES: MessageType[] = ['text', 'file'];
 const TOO_LONG = 'Сообщение слишком длинное';
 const MAX_PAGE = 200;
-/** Longer than a device stays away with something unsent. */
-const REMEMBERED_MS = 30 * 24 * 60 * 60 * 1000;
+/** No device stays away longer with something unsent. */
+export const LONGEST_ABSENCE_MS = 30 * 24 * 60 * 60 * 1000;
 /** A page with this many characters of text is sent in pieces. */
 const STREAMED_FROM = 512 * 1024;
 /** In JSON one character takes up to six bytes. */
@@ -65,7 +65,7 @@ export function messages(server: Server): void {
     if (mark && database.get('SELECT 1 FROM received WHERE mark = ?', mark)) return {};
     database.transaction(() => {
       sendMessage(server, caller, payload);
-      database.run('DELETE FROM received WHERE receivedAt < ?', now() - REMEMBERED_MS);
+      database.run('DELETE FROM received WHERE receivedAt < ?', now() - LONGEST_ABSENCE_MS);
       if (mark) database.run('INSERT INTO received VALUES (?, ?)', mark, now());
     });
     return {};

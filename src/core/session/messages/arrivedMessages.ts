@@ -20,8 +20,10 @@ export async function findArrived<Sent extends { unsent: UnsentMessage }>(
     );
     for (const sent of lost) if (messages.some((message) => isSame(sent.unsent, message))) arrived.add(sent);
     const oldest = messages[0];
-    if (!oldest || !hasMore || oldest.createdAt <= after || arrived.size === lost.length) return arrived;
-    before = `&before=${oldest.createdAt}&beforeId=${encodeURIComponent(oldest.id)}`;
+    const next = oldest && `&before=${oldest.createdAt}&beforeId=${encodeURIComponent(oldest.id)}`;
+    const isEnd = !next || !hasMore || oldest.createdAt <= after || next === before;
+    if (isEnd || arrived.size === lost.length) return arrived;
+    before = next;
   }
 }
 

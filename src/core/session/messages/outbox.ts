@@ -187,8 +187,9 @@ export function createOutbox(core: SessionCore, drafts: DraftStore): Outbox {
     // The connection may have broken meanwhile, and come back: what was lost then is looked for next, and goes first.
     const connected = entriesIn(roomId, 'lost').length === 0 ? connectedTo(roomId) : null;
     for (const entry of entriesIn(roomId, 'waiting')) {
-      // Written a moment ago. Its own delivery comes next.
-      if (!entry.unsent.message || mayOvertake(entry.unsent)) return;
+      // Written a moment ago, or the key has changed since.
+      if (!entry.unsent.message || needsSealing(entry.unsent)) return deliverSoon(roomId);
+      if (mayOvertake(entry.unsent)) return;
       if (connected) transmit(connected, entry, entry.unsent.message);
       else entry.settleCaller?.();
     }

@@ -40,7 +40,7 @@ async function connect() {
   await until(3);
 }
 
-it('labels a text with the epoch of the key that sealed it', async () => {
+it('seals a text with the newest key, and labels it so, though the key changes meanwhile', async () => {
   const { vault } = place.environment;
   const { loadRoomCodes } = vault;
   let findKey = () => {};
@@ -53,8 +53,8 @@ it('labels a text with the epoch of the key that sealed it', async () => {
   await until(4);
   findKey();
   await sending;
-  expect(sent()[0]?.keyEpoch).toBe(3);
-  expect(await read(sent()[0]?.text ?? '', 3)).toBe('Привет');
+  expect(sent().map(({ keyEpoch }) => keyEpoch)).toEqual([4]);
+  expect(await read(sent()[0]?.text ?? '', 4)).toBe('Привет');
 });
 
 it('seals a text again when the room got a new key on the way', async () => {
