@@ -192,7 +192,8 @@ test('a refused text comes back, with the reason', async () => {
   await openChat(anna, 'Поход');
   await button(anna, 'Создать опрос').waitFor();
   // Behind the client's back, so that only the server's answer can tell.
-  town.server.rows(`DELETE FROM members WHERE roomId = (SELECT id FROM rooms WHERE name = 'Поход') RETURNING userId`);
+  town.server.rows(`UPDATE members SET userId = (SELECT id FROM users WHERE username = 'boris')
+    WHERE roomId = (SELECT id FROM rooms WHERE name = 'Поход') RETURNING userId`);
   await messageField(anna).fill('Кто берёт палатку?');
   await anna.keyboard.press('Enter');
   await seesToast(anna, 'Вы не участник этого чата');

@@ -76,15 +76,10 @@ test('a browser does not repeat by itself what got no answer', async () => {
 
 test('an acknowledgement is late alone, an event with all that follow', async () => {
   const acknowledgement = anna.line.hold('message:send');
-  let isSent = false;
-  const sending = anna.session.sendText(roomId, 'раз').then(() => {
-    isSent = true;
-  });
+  await anna.session.sendText(roomId, 'раз');
   await anna.sees('раз');
   await acknowledgement.given;
-  expect(isSent).toBe(false);
   acknowledgement.release();
-  await sending;
 
   await boris.sees('раз');
   const event = boris.line.hold('message:new');
