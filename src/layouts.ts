@@ -1,6 +1,6 @@
 import type { ComponentType } from 'react';
 import type { Layout } from './core/layoutChoice';
-import { loadEventChannel } from './core/session/browserEnvironment';
+import { loadConnections } from './core/session/browserEnvironment';
 import { compact, type LayoutPolicy, wide } from './core/session/layoutPolicy';
 import { App, wideMessenger } from './desktop/App';
 import { compactMessenger, MobileApp } from './mobile/MobileApp';
@@ -22,5 +22,5 @@ export function loadSignedIn(layout: Layout): Promise<unknown> {
   const background = import('./settings/chatBackground/chatBackground').then(({ initDeviceChatBg }) => {
     void initDeviceChatBg(); // reads the picture meanwhile
   });
-  return Promise.all([layouts[layout].loadScreens(), loadEventChannel(), background]);
+  return Promise.all([layouts[layout].loadScreens(), loadConnections(), background]);
 }

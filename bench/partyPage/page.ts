@@ -1,4 +1,4 @@
-import { loadEventChannel } from '../../src/core/session/browserEnvironment';
+import { loadConnections } from '../../src/core/session/browserEnvironment';
 import { browserSession as session } from '../../src/core/session/browserSession';
 import { partyEngine, watchParty } from '../../src/media/party/watchParty';
 
@@ -55,5 +55,5 @@ video.addEventListener('seeking', () => {
   member.largestJump = Math.max(member.largestJump, Math.abs(video.currentTime - position));
 });
 Object.assign(window, { member });
-await loadEventChannel();
+await loadConnections();
 await session.start();

@@ -18,7 +18,8 @@ export function cleaning(server: Server): void {
 
   const old = () => now() - DAY_MS;
 
-  async function forgetUploads(): Promise<void> {
+  async function forgetOld(): Promise<void> {
+    database.run('DELETE FROM received WHERE receivedAt < ?', now() - LONGEST_ABSENCE_MS);
     database.run('DELETE FROM uploads WHERE changedAt < ?', old());
   }
 
@@ -62,7 +63,7 @@ export function cleaning(server: Server): void {
 
   /** On a full disk the database refuses changes: strays must go all the same, and the server must start. */
   async function clean(): Promise<void> {
-    for (const step of [removeRooms, forgetUploads, removeUnsent, removeStrays]) {
+    for (const step of [removeRooms, forgetOld, removeUnsent, removeStrays]) {
       if (isClosed) return;
       await step().catch((error) => console.error('cleaning:', error));
     }

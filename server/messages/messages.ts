@@ -63,11 +63,9 @@ export function messages(server: Server): void {
     const mark = markOf(caller, payload);
     // Who missed the answer sends again, and may have edited or deleted the message elsewhere since.
     if (mark && database.get('SELECT 1 FROM received WHERE mark = ?', mark)) return {};
-    database.transaction(() => {
-      sendMessage(server, caller, payload);
-      database.run('DELETE FROM received WHERE receivedAt < ?', now() - LONGEST_ABSENCE_MS);
-      if (mark) database.run('INSERT INTO received VALUES (?, ?)', mark, now());
-    });
+    sendMessage(server, caller, payload);
+    // The message is on its way to the others already.
+    if (mark) runGuarded('received', () => database.run('INSERT INTO received VALUES (?, ?)', mark, now()));
     return {};
   });
 

@@ -10,7 +10,7 @@ import { browserStorage, lastingForPage } from '../native/storage';
 import { registerRunningWork } from '../runningWork';
 import { createServerAccess, findHomeServer } from '../server/serverAccess';
 import { createSignedMedia } from '../server/signedMedia';
-import { createFileTransfer } from '../transfer/transfer';
+import type { FileTransfer } from '../transfer/transfer';
 import type { Environment, Visibility } from './environment';
 import { openEventChannel } from './eventChannel';
 
@@ -64,9 +64,16 @@ const visibility: Visibility = {
 
 let io: typeof import('socket.io-client').io;
 
-/** The code of the event channel, which nobody needs before signing in. `connect` works once it is here. */
-export async function loadEventChannel(): Promise<void> {
-  ({ io } = await import('socket.io-client'));
+let transfer: FileTransfer;
+
+/** Code that nobody needs before signing in. `connect` and `transfer` work once it is here. */
+export async function loadConnections(): Promise<void> {
+  const [channel, { createFileTransfer }] = await Promise.all([
+    import('socket.io-client'),
+    import('../transfer/transfer'),
+  ]);
+  ({ io } = channel);
+  transfer = createFileTransfer({ server: browserServer, clock: systemClock });
 }
 
 let errorSink: Environment['showError'] = () => undefined;
@@ -83,7 +90,10 @@ export function createBrowserEnvironment(): Environment {
     pages: browserPages,
     vault: createKeyVault({ storage, desktopApi: qelDesktop }),
     server: browserServer,
-    transfer: createFileTransfer({ server: browserServer, clock: systemClock }),
+    transfer: {
+      uploadEncryptedFile: (request) => transfer.uploadEncryptedFile(request),
+      downloadAndDecryptFile: (request) => transfer.downloadAndDecryptFile(request),
+    },
     connect: (url) => openEventChannel(io, url, browserServer.getAuthToken),
     clock: systemClock,
     visibility,

@@ -1,5 +1,5 @@
 import { Unreachable } from '../failure';
-import { createBrowserEnvironment, loadEventChannel } from './browserEnvironment';
+import { createBrowserEnvironment, loadConnections } from './browserEnvironment';
 import { createSession } from './createSession';
 import { compact } from './layoutPolicy';
 import type { Session } from './session';
@@ -10,7 +10,7 @@ const session = createSession(createBrowserEnvironment(), compact);
 export const browserSession: Session = {
   ...session,
   async auth(request) {
-    await loadEventChannel().catch(() => {
+    await loadConnections().catch(() => {
       throw new Unreachable();
     });
     await session.auth(request);

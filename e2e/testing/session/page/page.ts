@@ -1,8 +1,8 @@
-import { loadEventChannel } from '../../../../src/core/session/browserEnvironment';
+import { loadConnections } from '../../../../src/core/session/browserEnvironment';
 import { browserSession } from '../../../../src/core/session/browserSession';
 import { isWhole, makeFile } from './contents';
 
 /** A page without a screen: the test does through `session` whatever a person would. */
 Object.assign(window, { session: browserSession, makeFile, isWhole });
-await loadEventChannel();
+await loadConnections();
 await browserSession.start();

@@ -59,8 +59,11 @@ export function createOutbox(core: SessionCore, drafts: DraftStore): Outbox {
   let knowsRooms = false;
 
   /** Those that nobody waits for any more: their senders took them for sent. */
-  const countUnsent = () =>
-    store.setState({ unsentCount: [...entries].filter(({ settleCaller }) => !settleCaller).length });
+  const countUnsent = () => {
+    const unsentCount = [...entries].filter(({ settleCaller }) => !settleCaller).length;
+    // Every screen looks at each new state.
+    if (unsentCount !== store.getState().unsentCount) store.setState({ unsentCount });
+  };
 
   const save = () => {
     const userId = store.getState().user?.id;
