@@ -83,6 +83,7 @@ export function createConnectionLife(core: SessionCore, parts: ConnectionParts):
       const { user, open } = store.getState();
       const isSeen = isLooking(core.getPolicy(), attention);
       if (!isSeen) openRoom.flushReceipts();
+      if (!attention.isForeground) outbox.flush();
       if (!user || !attention.isForeground) return;
 
       channel.reconnectNow();

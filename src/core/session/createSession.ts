@@ -187,6 +187,7 @@ export function createSession(environment: Environment, firstPolicy: LayoutPolic
       await account.restore();
     },
     dispose: () => {
+      outbox.flush();
       for (const end of endSubscriptions) end();
       endSubscriptions = [];
       stop();

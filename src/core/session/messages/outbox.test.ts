@@ -20,7 +20,10 @@ const NOT_SENT = 'Не удалось отправить сообщение';
 const draft = () => session.drafts.store.getState().group?.text;
 const sent = () => place.sentMessages();
 /** Where a text lies on the device. */
-const placesOf = (text: string) => place.storage.names().filter((name) => place.storage.getItem(name)?.includes(text));
+function placesOf(text: string) {
+  place.clock.pass(50); // until it is stored
+  return place.storage.names().filter((name) => place.storage.getItem(name)?.includes(text));
+}
 
 /** The other pages are closed once `othersGone` settles. */
 async function startPage(othersGone = Promise.resolve()) {

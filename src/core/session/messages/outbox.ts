@@ -17,6 +17,9 @@ const KEY_CHANGED = 'Ключ шифрования чата сменился, о
 /** Somebody may change the room's key just when a message arrives, but not for ever. */
 const MAX_KEY_REFUSALS = 3;
 
+/** The storage takes longer than the sealing, and would come between a press and the other's screen. */
+const SAVE_AFTER_MS = 50;
+
 export type Outgoing = Pick<UnsentMessage, 'roomId' | 'text' | 'options' | 'message' | 'writtenAt'>;
 
 /** Whatever somebody has sent, until it is certain that the server has it. It lies on the device meanwhile. */
@@ -32,6 +35,8 @@ export interface Outbox extends Pick<PendingUploads, 'expectFile'> {
   connectionLost(): void;
   /** Once the rooms are up to date again: finds out what has arrived, and sends the rest. */
   settle(): void;
+  /** The page may go away: stores what has just changed. */
+  flush(): void;
   /** Takes up what pages left behind that have gone; null lays everything aside without erasing it. */
   load(userId: string | null): void;
   /** Logout: nothing of the person stays on the device, or nothing that can be read. */
@@ -49,7 +54,7 @@ interface Entry {
 
 export function createOutbox(core: SessionCore, drafts: DraftStore): Outbox {
   const { environment, store, channel } = core;
-  const { storage, pages, clock } = environment;
+  const { storage, pages, clock, visibility } = environment;
   const uploads = createPendingUploads(clock);
   const inRoomOrder = createKeyedMutex<string>();
   const entries = new Set<Entry>();
@@ -65,13 +70,21 @@ export function createOutbox(core: SessionCore, drafts: DraftStore): Outbox {
     if (unsentCount !== store.getState().unsentCount) store.setState({ unsentCount });
   };
 
+  let cancelSave: (() => void) | undefined;
   const save = () => {
+    cancelSave?.();
+    cancelSave = undefined;
     const userId = store.getState().user?.id;
     if (!userId) return;
     const stored = unsentMessages(storage, userId);
     const others = stored.load().filter(({ page }) => page !== pages.own);
     stored.save([...others, ...[...entries].map(({ unsent }) => ({ ...unsent, page: pages.own }))]);
   };
+  const saveSoon = () => {
+    if (visibility.isForeground()) cancelSave ??= clock.after(SAVE_AFTER_MS, save);
+    else save();
+  };
+  const flush = () => cancelSave && save();
   const add = (unsent: UnsentMessage, phase: Entry['phase']) => {
     const entry: Entry = { unsent, phase, keyRefusals: 0 };
     entries.add(entry);
@@ -79,7 +92,7 @@ export function createOutbox(core: SessionCore, drafts: DraftStore): Outbox {
   };
   const drop = (entry: Entry) => {
     if (!entries.delete(entry)) return;
-    save();
+    saveSoon();
     countUnsent();
     const { roomId } = entry.unsent;
     if (entriesIn(roomId, 'waiting').length > 0) deliverSoon(roomId);
@@ -124,7 +137,7 @@ export function createOutbox(core: SessionCore, drafts: DraftStore): Outbox {
     try {
       if (text === undefined) throw new Failure(KEY_CHANGED);
       entry.unsent = { ...entry.unsent, message: await sealText(core, roomId, text, options), directKeys };
-      if (entries.has(entry)) save();
+      saveSoon();
     } catch (error) {
       fail(entry, error);
     }
@@ -213,7 +226,7 @@ export function createOutbox(core: SessionCore, drafts: DraftStore): Outbox {
     const after = room?.lastMessage?.createdAt ?? 0;
     const directKeys = directKeysOf(roomId);
     const entry = add({ ...outgoing, roomName: room?.displayName, directKeys, after }, 'waiting');
-    save();
+    saveSoon();
     const outcome = new Promise<void>((resolve, reject) => {
       entry.settleCaller = (error) => {
         entry.settleCaller = undefined;
@@ -272,7 +285,9 @@ export function createOutbox(core: SessionCore, drafts: DraftStore): Outbox {
       knowsRooms = false;
       for (const entry of entries) if (entry.phase === 'sent') entry.phase = 'lost';
     },
+    flush,
     load: (userId) => {
+      if (!userId) flush();
       entries.clear();
       if (!userId) return;
       for (const page of [undefined, pages.own]) takeUp(userId, page);

@@ -67,8 +67,10 @@ it('seals a text again when the room got a new key on the way', async () => {
 });
 
 it('keeps refused texts on the device, and ahead of later ones, until the new key is there', async () => {
-  const kept = () =>
-    JSON.parse(place.storage.getItem('qel_unsent_anna') ?? '[]').map(({ text }: OutgoingMessage) => text);
+  const kept = () => {
+    place.clock.pass(50); // until it is stored
+    return JSON.parse(place.storage.getItem('qel_unsent_anna') ?? '[]').map(({ text }: OutgoingMessage) => text);
+  };
   await connect();
   const lists = place.hold('/api/rooms');
   refusals = 2;
