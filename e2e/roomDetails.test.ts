@@ -33,6 +33,9 @@ beforeAll(async () => {
   await vera.session.friendRequest({ targetUsername: 'anna' });
   await requestFriendship(boris, 'anna');
   await openTab(boris, 'Чаты');
+  // The newest request comes first: it must not push the other one away from under the finger.
+  await openTab(anna, 'Друзья');
+  await button(anna, 'Принять заявку от @boris').waitFor();
   await acceptFriendship(anna, 'vera');
   await sees(anna, 'Список друзей (1)');
   await acceptFriendship(anna, 'boris');
