@@ -10,20 +10,18 @@ import { findRoom } from '../sessionState';
 import { findArrived, isSame } from './arrivedMessages';
 import { createPendingUploads, type PendingUploads } from './pendingUploads';
 import { sealText } from './sealing';
-import { describeUnsent, onlySealed, type UnsentMessage, unsentMessages } from './unsentMessages';
+import { createStoredOutbox, type StoredOutbox } from './storedOutbox';
+import { describeUnsent, type UnsentMessage } from './unsentMessages';
 
 const NOT_SENT = 'Не удалось отправить сообщение';
 const KEY_CHANGED = 'Ключ шифрования чата сменился, отправьте ещё раз';
 /** Somebody may change the room's key just when a message arrives, but not for ever. */
 const MAX_KEY_REFUSALS = 3;
 
-/** The storage takes longer than the sealing, and would come between a press and the other's screen. */
-const SAVE_AFTER_MS = 50;
-
 export type Outgoing = Pick<UnsentMessage, 'roomId' | 'text' | 'options' | 'message' | 'writtenAt'>;
 
 /** Whatever somebody has sent, until it is certain that the server has it. It lies on the device meanwhile. */
-export interface Outbox extends Pick<PendingUploads, 'expectFile'> {
+export interface Outbox extends Pick<PendingUploads, 'expectFile'>, Pick<StoredOutbox, 'flush' | 'erase'> {
   /**
    * Settles with the server's answer, or once silence counts as success; without a connection as soon as the message
    * is ready to leave. From then on it goes out by itself, and if it can't, a typed text returns to its draft with a notice.
@@ -35,12 +33,8 @@ export interface Outbox extends Pick<PendingUploads, 'expectFile'> {
   connectionLost(): void;
   /** Once the rooms are up to date again: finds out what has arrived, and sends the rest. */
   settle(): void;
-  /** The page may go away: stores what has just changed. */
-  flush(): void;
   /** Takes up what pages left behind that have gone; null lays everything aside without erasing it. */
   load(userId: string | null): void;
-  /** Logout: nothing of the person stays on the device, or nothing that can be read. */
-  erase(options: { keepsSealed: boolean }): void;
 }
 
 interface Entry {
@@ -54,12 +48,10 @@ interface Entry {
 
 export function createOutbox(core: SessionCore, drafts: DraftStore): Outbox {
   const { environment, store, channel } = core;
-  const { storage, pages, clock, visibility } = environment;
+  const { clock } = environment;
   const uploads = createPendingUploads(clock);
   const inRoomOrder = createKeyedMutex<string>();
   const entries = new Set<Entry>();
-  /** Other open pages. An open page sends its messages itself. */
-  const awaitedPages = new Set<string>();
   /** The rooms were loaded since the last connect. */
   let knowsRooms = false;
 
@@ -70,21 +62,14 @@ export function createOutbox(core: SessionCore, drafts: DraftStore): Outbox {
     if (unsentCount !== store.getState().unsentCount) store.setState({ unsentCount });
   };
 
-  let cancelSave: (() => void) | undefined;
-  const save = () => {
-    cancelSave?.();
-    cancelSave = undefined;
-    const userId = store.getState().user?.id;
-    if (!userId) return;
-    const stored = unsentMessages(storage, userId);
-    const others = stored.load().filter(({ page }) => page !== pages.own);
-    stored.save([...others, ...[...entries].map(({ unsent }) => ({ ...unsent, page: pages.own }))]);
-  };
-  const saveSoon = () => {
-    if (visibility.isForeground()) cancelSave ??= clock.after(SAVE_AFTER_MS, save);
-    else save();
-  };
-  const flush = () => cancelSave && save();
+  const stored = createStoredOutbox(core, {
+    own: () => [...entries].map(({ unsent }) => unsent),
+    takeUp: (left) => {
+      for (const unsent of left) add(unsent, 'lost');
+      countUnsent();
+      if (knowsRooms) deliverAll();
+    },
+  });
   const add = (unsent: UnsentMessage, phase: Entry['phase']) => {
     const entry: Entry = { unsent, phase, keyRefusals: 0 };
     entries.add(entry);
@@ -92,7 +77,7 @@ export function createOutbox(core: SessionCore, drafts: DraftStore): Outbox {
   };
   const drop = (entry: Entry) => {
     if (!entries.delete(entry)) return;
-    saveSoon();
+    stored.saveSoon();
     countUnsent();
     const { roomId } = entry.unsent;
     if (entriesIn(roomId, 'waiting').length > 0) deliverSoon(roomId);
@@ -137,7 +122,7 @@ export function createOutbox(core: SessionCore, drafts: DraftStore): Outbox {
     try {
       if (text === undefined) throw new Failure(KEY_CHANGED);
       entry.unsent = { ...entry.unsent, message: await sealText(core, roomId, text, options), directKeys };
-      saveSoon();
+      stored.saveSoon();
     } catch (error) {
       fail(entry, error);
     }
@@ -226,7 +211,7 @@ export function createOutbox(core: SessionCore, drafts: DraftStore): Outbox {
     const after = room?.lastMessage?.createdAt ?? 0;
     const directKeys = directKeysOf(roomId);
     const entry = add({ ...outgoing, roomName: room?.displayName, directKeys, after }, 'waiting');
-    saveSoon();
+    stored.saveSoon();
     const outcome = new Promise<void>((resolve, reject) => {
       entry.settleCaller = (error) => {
         entry.settleCaller = undefined;
@@ -243,37 +228,13 @@ export function createOutbox(core: SessionCore, drafts: DraftStore): Outbox {
     return outcome;
   };
 
-  /** What a page left behind when it went. */
-  const takeUp = (userId: string, gone: string | undefined) => {
-    const stored = unsentMessages(storage, userId);
-    const left = stored.load().filter(({ page }) => page === gone);
-    if (left.length === 0) return;
-    for (const { page, ...unsent } of left) add({ ...unsent, writtenAt: unsent.writtenAt ?? 0 }, 'lost');
-    stored.save(stored.load().filter(({ page }) => page !== gone));
-    save();
-    countUnsent();
-    if (knowsRooms) deliverAll();
-  };
-
-  const awaitPages = (userId: string) => {
-    for (const { page } of unsentMessages(storage, userId).load()) {
-      if (!page || page === pages.own || awaitedPages.has(page)) continue;
-      awaitedPages.add(page);
-      void pages.gone(page).then(() => {
-        awaitedPages.delete(page);
-        if (store.getState().user?.id === userId) takeUp(userId, page);
-      });
-    }
-  };
-
   return {
     send,
     settle: () => {
-      const userId = store.getState().user?.id;
-      if (!userId || !channel.connected()) return;
+      if (!store.getState().user || !channel.connected()) return;
       knowsRooms = true;
       uploads.renewPatience();
-      awaitPages(userId);
+      stored.awaitOtherPages();
       deliverAll();
     },
     expectFile: uploads.expectFile,
@@ -285,20 +246,13 @@ export function createOutbox(core: SessionCore, drafts: DraftStore): Outbox {
       knowsRooms = false;
       for (const entry of entries) if (entry.phase === 'sent') entry.phase = 'lost';
     },
-    flush,
+    flush: stored.flush,
     load: (userId) => {
-      if (!userId) flush();
+      if (!userId) stored.flush();
       entries.clear();
-      if (!userId) return;
-      for (const page of [undefined, pages.own]) takeUp(userId, page);
-      awaitPages(userId);
+      if (userId) stored.load(userId);
     },
-    erase: ({ keepsSealed }) => {
-      const userId = store.getState().user?.id;
-      if (!userId) return;
-      const stored = unsentMessages(storage, userId);
-      stored.save(keepsSealed ? stored.load().flatMap(onlySealed) : []);
-    },
+    erase: stored.erase,
   };
 }
 
