@@ -69,6 +69,8 @@ interface RoomFields {
   encryptedKeyHistory?: string;
   /** Copies and wraps of earlier epochs that this member hasn't saved in a history yet. */
   earlierCodes?: EarlierCode[];
+  /** The earlier epochs whose secrets are still worth keeping. Absent: all of them. */
+  neededEpochs?: number[];
 }
 
 export interface EarlierCode {

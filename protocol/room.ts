@@ -64,6 +64,7 @@ export function normalizeRoom(input: unknown, known: Partial<Room> = {}): WireRo
       ...CODE_READERS,
       encryptedKeyHistory: readOptionalText,
       earlierCodes: (codes) => readList(codes).map(readEarlierCode),
+      neededEpochs: (epochs) => (Array.isArray(epochs) ? epochs.flatMap((epoch) => readCount(epoch) ?? []) : undefined),
       code: readOptionalText,
     }),
   };

@@ -37,6 +37,7 @@ import { friends } from './people/friends';
 import { presence } from './people/presence';
 import { users } from './people/users';
 import { membership } from './rooms/joiningAndLeaving';
+import { neededEpochs } from './rooms/neededEpochs';
 import { roomSettings } from './rooms/roomSettings';
 import { rooms } from './rooms/rooms';
 import { secrets } from './rooms/secrets';
@@ -62,6 +63,7 @@ const ABILITIES: Ability[] = [
   membership,
   secrets,
   messages,
+  neededEpochs,
   polls,
   reactions,
   receipts,

@@ -1,8 +1,9 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { startTestServer, type TestServer } from '../../server/testing/testServer';
 import { Failure, ServerRefusal } from '../../src/core/failure';
+import { wrapSecret } from '../../src/core/session/keys/wraps';
 import { type InterceptedPerson, registerIntercepted } from '../testing/session/interceptor';
-import type { Person } from '../testing/session/person';
+import { type Person, prepare } from '../testing/session/person';
 
 vi.mock('../../protocol/crypto/derive', async (load) =>
   (await import('../testing/session/quickKeys')).quicken(await load()),
@@ -57,6 +58,16 @@ const untilCopyStored = ({ id }: Person, roomId: string) =>
     .poll(() => server.rows('SELECT encryptedCode FROM members WHERE userId = ? AND roomId = ?', id, roomId))
     .not.toEqual([{ encryptedCode: '' }]);
 
+/** What a member with ill intent can send: an invitation that opens, with a secret that nobody else has. */
+async function inviteWithWrongSecret(host: Person, roomId: string, guest: Person) {
+  const { vault, server: access } = host.device.environment;
+  const content = await vault.loadMasterKeyFromVault();
+  if (content.state !== 'found') throw new Error('No master key');
+  const owner = { masterKey: content.key, encryptedPrivateKey: host.state.user?.encryptedPrivateKey };
+  const encryptedCodeForTarget = await wrapSecret(owner, roomId, 'a wrong secret', guest.state.user?.publicKeyJwk);
+  await access.apiFetch(`/api/rooms/${roomId}/invite`, { targetUserId: guest.id, encryptedCodeForTarget });
+}
+
 describe('a group whose key changes', () => {
   test('stays closed to who was removed, whatever reaches them, and open to those who remain', async () => {
     const [anna, boris, clara] = await arrive('anna', 'boris', 'clara');
@@ -76,6 +87,39 @@ describe('a group whose key changes', () => {
     clara.line.mend();
     const { messages } = await clara.session.loadMessages(roomId);
     expect(messages.map(({ text }) => text)).toEqual(['раньше', LOCKED, LOCKED]);
+  });
+
+  test('leaves no more behind than its messages need, however often it changes', async () => {
+    const [anna, boris] = await arrive('anna', 'boris');
+    const roomId = await openGroup(anna, boris);
+    const rotate = async (times: number) => {
+      for (let count = 0; count < times; count += 1) await anna.session.rotateAfterRemoval(roomId, async () => {});
+    };
+    await prepare([anna, boris], async () => {
+      await anna.session.sendText(roomId, 'раньше');
+      await rotate(4);
+      await anna.session.sendText(roomId, 'потом');
+      await rotate(180);
+      await anna.session.sendText(roomId, 'теперь');
+    });
+    await untilEpoch(boris, roomId, 185);
+    await untilCopyStored(boris, roomId);
+    const secrets = async ({ device: { environment } }: Person) => {
+      const content = await environment.vault.loadMasterKeyFromVault();
+      const codes = await environment.vault.loadRoomCodes(content.state === 'found' ? content.key : null);
+      return Object.keys(codes).length;
+    };
+    const newDevice = await boris.signInElsewhere();
+    people.push(newDevice);
+    for (const member of [anna, boris, newDevice]) {
+      await reads(member, roomId, 'раньше', 'потом', 'теперь');
+      await expect.poll(() => secrets(member)).toBeLessThan(110);
+    }
+    const [history] = server.rows(
+      'SELECT length(encryptedKeyHistory) AS length FROM members WHERE userId = ?',
+      boris.id,
+    );
+    expect(history?.length).toBeLessThan(8000);
   });
 
   test('gives a member who was left out no key to write with, until another member shares it', async () => {
@@ -184,6 +228,32 @@ describe('an invitation', () => {
     const newDevice = await boris.signInElsewhere();
     people.push(newDevice);
     await reads(newDevice, roomId, 'новое');
+  });
+
+  test('holds, whatever another member sends after it', async () => {
+    const [anna, boris, dora] = await arrive('anna', 'boris', 'dora');
+    const roomId = await openGroup(anna, boris);
+    dora.line.cut();
+    if (dora.state.user) await anna.session.inviteToRoom(roomId, dora.state.user);
+    await inviteWithWrongSecret(boris, roomId, dora);
+    await anna.session.sendText(roomId, 'привет');
+    dora.line.mend();
+    await dora.findsRoom('Поход');
+    await reads(dora, roomId, 'привет');
+  });
+
+  test('with a wrong secret is mended by one from the owner, also on the screen', async () => {
+    const [anna, boris, dora] = await arrive('anna', 'boris', 'dora');
+    const roomId = await openGroup(anna, boris);
+    await inviteWithWrongSecret(boris, roomId, dora);
+    await dora.findsRoom('Поход');
+    await untilCopyStored(dora, roomId);
+    await anna.session.sendText(roomId, 'привет');
+    await reads(dora, roomId, LOCKED);
+    await invite(anna, roomId, dora);
+    await dora.sees('привет');
+    await dora.session.sendText(roomId, 'ответ');
+    await reads(anna, roomId, 'привет', 'ответ');
   });
 
   test('reaches people without a key, who get the secret once they have one', async () => {

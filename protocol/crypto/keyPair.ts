@@ -51,13 +51,24 @@ export async function deriveSharedKey(
   context: string,
 ): Promise<CryptoKey> {
   const own = JSON.parse(privateKeyJwk) as JsonWebKey;
-  const peer = JSON.parse(peerPublicKeyJwk) as JsonWebKey;
   const [privateKey, publicKey] = await Promise.all([
     subtle().importKey('jwk', { ...pointOf(own), d: own.d }, CURVE, false, ['deriveBits']),
-    subtle().importKey('jwk', pointOf(peer), CURVE, false, []),
+    importPublicKey(peerPublicKeyJwk),
   ]);
   const shared = await subtle().deriveBits({ name: 'ECDH', public: publicKey }, privateKey, 256);
   return derivePairKey(new Uint8Array(shared), context);
+}
+
+async function importPublicKey(jwk: string): Promise<CryptoKey> {
+  return subtle().importKey('jwk', pointOf(JSON.parse(jwk)), CURVE, false, []);
+}
+
+/** Whether anything can be sealed for its owner. People can give any text as their key. */
+export function isUsablePublicKey(jwk: string): Promise<boolean> {
+  return importPublicKey(jwk).then(
+    () => true,
+    () => false,
+  );
 }
 
 /** Without the remarks on its use, which could forbid this one. */

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
-import { call, makeGroup, register, signIn, verifiers } from '../testing/testPerson';
+import { call, makeGroup, PUBLIC_KEY, register, signIn, verifiers } from '../testing/testPerson';
 import { startTestServer, type TestServer } from '../testing/testServer';
 
 let server: TestServer;
@@ -106,7 +106,10 @@ describe('signing up and in', () => {
 
 describe('changing the password', () => {
   it('moves keys and room secrets together, ends other devices, and keeps the caller', async () => {
-    const [vera, friend] = [await register(server, 'vera'), await register(server, 'friend')];
+    const [vera, friend] = [
+      await register(server, 'vera', { publicKeyJwk: PUBLIC_KEY }),
+      await register(server, 'friend'),
+    ];
     const roomId = await makeGroup(vera, friend);
     const forgotten = await makeGroup(vera, friend);
     await friend.events();
@@ -201,12 +204,12 @@ describe('developers', () => {
     expect((await friend.get('/api/rooms/key-requests')).requests).toEqual([]);
 
     await friend.events();
-    const keys = { publicKeyJwk: 'new public', encryptedPrivateKey: 'new private' };
+    const keys = { publicKeyJwk: PUBLIC_KEY, encryptedPrivateKey: 'new private' };
     expect((await back.post(`/api/users/${back.id}/e2ee-keys`, keys)).user).toMatchObject(keys);
     expect((await back.call('POST', `/api/users/${back.id}/e2ee-keys`, keys)).status).toBe(409);
     expect(await friend.eventNames()).toEqual(['user:updated', 'room:key-request']);
     const { requests } = await friend.get('/api/rooms/key-requests');
-    expect(requests).toEqual([{ roomId, userId: lost.id, publicKeyJwk: 'new public' }]);
+    expect(requests).toEqual([{ roomId, userId: lost.id, publicKeyJwk: PUBLIC_KEY }]);
   });
 
   it('delete an account: it leaves its rooms, and its messages keep its last name', async () => {

@@ -1,4 +1,4 @@
-import type { Server } from '../base/context';
+import type { Caller, Server } from '../base/context';
 import { Fields } from '../base/fields';
 import { badRequest, forbidden, notFound } from '../base/refusal';
 import { endCall } from '../calls/calls';
@@ -6,6 +6,7 @@ import { areFriends } from '../people/friends';
 import {
   announceMembers,
   findMembership,
+  type MembershipRow,
   memberIds,
   otherMemberIds,
   requireManager,
@@ -52,8 +53,7 @@ export function membership(server: Server): void {
       if (room.type !== 'text' && room.type !== 'voice') throw forbidden('Сюда нельзя приглашать');
       requireCurrentEpoch(room, invitation);
       const member = findMembership(server, room.id, target.id);
-      // Only a member's own copy proves that the wrap opened. Until then a new wrap replaces it.
-      if (member && (member.encryptedCode || !wrap)) return;
+      if (member && (!wrap || !mayReplaceSecret(server, room, member, caller))) return;
 
       if (!member) addInvited(room.id, target.id, caller.id);
       storeWrap(server, room.id, target.id, caller, wrap);
@@ -89,6 +89,15 @@ export function membership(server: Server): void {
     leaveRoom(server, room.id, caller.id);
     return {};
   });
+}
+
+/**
+ * Whether an invitation brings a member another secret. A wrong one locks the member out: so only the owner replaces
+ * what others gave, and thereby mends it. Whoever made a wrap that nobody has opened yet can make it again.
+ */
+function mayReplaceSecret(server: Server, room: MembershipRow, member: MembershipRow, caller: Caller): boolean {
+  if (room.createdBy === caller.id || !(member.encryptedCode || member.invitedEncryptedCode)) return true;
+  return !member.encryptedCode && member.inviterPublicKeyJwk === findUser(server, caller.id)?.publicKeyJwk;
 }
 
 /** Its membership, keys and memory go with the account. Its messages stay. */

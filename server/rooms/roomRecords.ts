@@ -6,6 +6,7 @@ import { newestMessage } from '../messages/messageRecords';
 import { areFriends } from '../people/friends';
 import { type MembershipRow, NEVER_OPENED, otherMemberIds } from '../people/members';
 import { findUser, publicUser, type UserRow, withoutProfile } from '../people/users';
+import { findNeededEpochs } from './neededEpochs';
 
 interface ListedRow extends MembershipRow {
   memberCount: number;
@@ -77,9 +78,9 @@ function peerFields(server: Server, row: ListedRow): Partial<WireRoom> {
   return { name: displayName, displayName, displayAvatar: avatarUrl, dmPeer, online, lastSeen };
 }
 
-function secretFields({ database }: Server, row: ListedRow): Partial<WireRoom> {
+function secretFields(server: Server, row: ListedRow): Partial<WireRoom> {
   const { keyEpoch, encryptedCode, invitedEncryptedCode, inviterPublicKeyJwk, encryptedKeyHistory } = row;
-  const earlierCodes = database
+  const earlierCodes = server.database
     .all<Required<EarlierCode>>(
       `SELECT keyEpoch, encryptedCode, invitedEncryptedCode, inviterPublicKeyJwk FROM earlierCodes
          WHERE userId = ? AND roomId = ? ORDER BY keyEpoch`,
@@ -89,7 +90,15 @@ function secretFields({ database }: Server, row: ListedRow): Partial<WireRoom> {
     .map(({ keyEpoch, encryptedCode, ...wrap }) =>
       encryptedCode ? { keyEpoch, encryptedCode } : { keyEpoch, ...wrap },
     );
-  return { keyEpoch, encryptedCode, invitedEncryptedCode, inviterPublicKeyJwk, encryptedKeyHistory, earlierCodes };
+  return {
+    keyEpoch,
+    encryptedCode,
+    invitedEncryptedCode,
+    inviterPublicKeyJwk,
+    encryptedKeyHistory,
+    earlierCodes,
+    neededEpochs: findNeededEpochs(server, row),
+  };
 }
 
 export function roomMembers(server: Server, roomId: string): RoomMember[] {
@@ -99,9 +108,8 @@ export function roomMembers(server: Server, roomId: string): RoomMember[] {
       roomId,
     )
     .map((row) => {
-      const { id, username, displayName, avatarUrl, online, isBot, isDev, publicKeyJwk, profileStyle } = publicUser(
-        server,
-        row,
+      const { id, username, displayName, avatarUrl, online, isBot, isDev, publicKeyJwk, profileStyle } = withoutProfile(
+        publicUser(server, row),
       );
       return { id, username, displayName, avatarUrl, online, isBot, isDev, publicKeyJwk, profileStyle };
     });

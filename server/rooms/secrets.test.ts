@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
-import { type Device, makeGroup, register } from '../testing/testPerson';
+import { type Device, makeGroup, PUBLIC_KEY, register } from '../testing/testPerson';
 import { startTestServer, type TestServer } from '../testing/testServer';
 
 let server: TestServer;
@@ -12,7 +12,7 @@ beforeAll(async () => {
   server = await startTestServer();
   anna = await register(server, 'anna');
   boris = await register(server, 'boris');
-  vera = await register(server, 'vera');
+  vera = await register(server, 'vera', { publicKeyJwk: PUBLIC_KEY });
 });
 afterAll(async () => {
   for (const device of [anna, boris, vera]) device.leave();
@@ -85,7 +85,7 @@ it('lets the first member who answers hand the secret to one who lacks it', asyn
   expect(await vera.eventNames()).toEqual(['room:key-rotated']);
   expect((await vera.get('/api/rooms/key-requests')).requests).toEqual([]);
   const { requests } = await boris.get('/api/rooms/key-requests');
-  expect(requests).toEqual([{ roomId, userId: vera.id, publicKeyJwk: 'public key of vera' }]);
+  expect(requests).toEqual([{ roomId, userId: vera.id, publicKeyJwk: PUBLIC_KEY }]);
 
   const rekey = (who: Device, more: object = {}) =>
     who.call('POST', `/api/rooms/${roomId}/rekey`, { targetUserId: vera.id, encryptedCodeForTarget: 'help', ...more });
@@ -119,15 +119,52 @@ it('adds nobody with a wrap of an earlier secret', async () => {
   gleb.leave();
 });
 
-it('replaces a wrap until the member has stored a copy', async () => {
-  const invite = (encryptedCodeForTarget: string) =>
-    boris.post(`/api/rooms/${roomId}/invite`, { targetUserId: vera.id, encryptedCodeForTarget });
-  await invite('better');
-  const replaced = { invitedEncryptedCode: 'better', inviterPublicKeyJwk: 'public key of boris' };
-  expect(await vera.events()).toMatchObject([{ event: 'room:added', payload: replaced }]);
-  await vera.post(`/api/rooms/${roomId}/save-encrypted-code`, { encryptedCode: 'copy' });
-  await invite('late');
-  expect(await vera.room(roomId)).toMatchObject({ encryptedCode: 'copy', invitedEncryptedCode: '' });
+it('lets only the owner replace the secret of a member, and whoever made a wrap until it is opened', async () => {
+  const gleb = await register(server, `gleb${roomId.slice(0, 8)}`);
+  const invite = (from: Device, encryptedCodeForTarget: string) =>
+    from.post(`/api/rooms/${roomId}/invite`, { targetUserId: gleb.id, encryptedCodeForTarget });
+  const secrets = async () => {
+    const { encryptedCode, invitedEncryptedCode, inviterPublicKeyJwk } = await gleb.room(roomId);
+    return [encryptedCode, invitedEncryptedCode, inviterPublicKeyJwk];
+  };
+  await invite(boris, 'first');
+  await invite(boris, 'again');
+  await invite(vera, 'wrong');
+  expect(await secrets()).toEqual(['', 'again', 'public key of boris']);
+  await gleb.post(`/api/rooms/${roomId}/save-encrypted-code`, { encryptedCode: 'copy' });
+  for (const member of [boris, vera]) await invite(member, 'wrong');
+  await invite(anna, '');
+  expect(await secrets()).toEqual(['copy', '', '']);
+  await gleb.events();
+  await invite(anna, 'right');
+  expect(await secrets()).toEqual(['', 'right', 'public key of anna']);
+  expect(await gleb.events()).toMatchObject([{ event: 'room:added', payload: { invitedEncryptedCode: 'right' } }]);
+  gleb.leave();
+});
+
+it('asks nobody for the secret of a member whose public key is none', async () => {
+  const gleb = await register(server, `gleb${roomId.slice(0, 8)}`);
+  await anna.post(`/api/rooms/${roomId}/kick`, { targetUserId: vera.id });
+  for (const { id } of [gleb, vera]) await anna.post(`/api/rooms/${roomId}/invite`, { targetUserId: id });
+  const { requests } = await boris.get('/api/rooms/key-requests');
+  expect(requests).toEqual([{ roomId, userId: vera.id, publicKeyJwk: PUBLIC_KEY }]);
+  gleb.leave();
+});
+
+it('tells which earlier secrets are still needed, once there are many', async () => {
+  const gleb = await register(server, `gleb${roomId.slice(0, 8)}`);
+  const id = await makeGroup(gleb, boris);
+  const neededEpochs = async () => (await boris.room(id)).neededEpochs;
+  for (let epoch = 2; epoch <= 110; epoch += 1) {
+    if (epoch <= 7) await gleb.send(id, 'x');
+    if (epoch === 101) expect(await neededEpochs()).toBeUndefined();
+    await gleb.post(`/api/rooms/${id}/rotate-key`, rotation(epoch, boris));
+  }
+  const newest = Array.from({ length: 100 }, (_, index) => 10 + index);
+  expect(await neededEpochs()).toEqual([1, 2, 3, 4, 5, 6, ...newest]);
+  await gleb.call('DELETE', `/api/messages/${(await gleb.get(`/api/rooms/${id}/messages`)).messages[3].id}`);
+  expect(await neededEpochs()).toEqual([1, 2, 3, 5, 6, ...newest]);
+  gleb.leave();
 });
 
 it('lets nobody inflate the room list of another with wraps', async () => {

@@ -1,3 +1,4 @@
+import { isUsablePublicKey } from '../../protocol/crypto/keyPair';
 import type { KeyRequest } from '../../protocol/records';
 import { Allowance } from '../base/allowance';
 import type { Caller, Server } from '../base/context';
@@ -34,8 +35,8 @@ export const MAX_OWN_SECRETS_LENGTH = 4 * 1024 * 1024;
 /** A change of the secret may go so far beyond that: whoever was removed must not read on. */
 const ROTATION_LENGTH = 1024;
 
-/** Every member loads the rooms anew after each. */
-const ROTATIONS_PER_SECOND = 0.5;
+/** Every member loads the rooms anew after each, and keeps its secret. One change serves for all who were removed since. */
+const ROTATIONS_PER_SECOND = 1 / 60;
 const ROTATIONS_IN_A_ROW = 200;
 
 type RoomRoute = { Params: { id: string } };
@@ -85,13 +86,16 @@ export function secrets(server: Server): void {
     return {};
   });
 
-  http.get('/api/rooms/key-requests', async ({ caller }) => ({
-    requests: database.all<KeyRequest>(
+  http.get('/api/rooms/key-requests', async ({ caller }) => {
+    const open = database.all<KeyRequest>(
       `SELECT open.roomId, open.userId, open.publicKeyJwk FROM openKeyRequests open
          JOIN members me ON me.roomId = open.roomId AND me.userId = ? AND ${HAS_SECRET}`,
       caller.id,
-    ),
-  }));
+    );
+    // Nobody can answer the others, so they would come up in every list.
+    const usable = await findUsableKeys(new Set(open.map(({ publicKeyJwk }) => publicKeyJwk)));
+    return { requests: open.filter(({ publicKeyJwk }) => usable.has(publicKeyJwk)) };
+  });
 
   http.post<RoomRoute>('/api/rooms/:id/rekey', async ({ caller, params, body }) => {
     const answer = new Fields(body);
@@ -184,13 +188,20 @@ function limitOwnSecrets(server: Server, userId: string, allowed: number): void 
   if (ownSecretsLength(server, userId) > longest) throw tooLarge('Слишком много ключей бесед');
 }
 
-/** Without the wrapping member's public key nobody could open the wrap: then there is none. */
+async function findUsableKeys(keys: Set<string>): Promise<Set<string>> {
+  const checked = await Promise.all([...keys].map(async (key) => ((await isUsablePublicKey(key)) ? [key] : [])));
+  return new Set(checked.flat());
+}
+
+/** Takes the place of the secret that the member had. Without the caller's public key nobody could open the wrap. */
 export function storeWrap(server: Server, roomId: string, targetId: string, from: Caller, wrap: string): void {
   if (wrap.length > MAX_WRAP_LENGTH) throw badRequest();
-  const inviterPublicKeyJwk = findUser(server, from.id)?.publicKeyJwk ?? '';
+  const inviterPublicKeyJwk = findUser(server, from.id)?.publicKeyJwk;
+  if (!wrap || !inviterPublicKeyJwk) return;
   server.database.run(
-    `UPDATE members SET invitedEncryptedCode = ?, inviterPublicKeyJwk = ? WHERE roomId = ? AND userId = ?`,
-    inviterPublicKeyJwk && wrap,
+    `UPDATE members SET encryptedCode = '', invitedEncryptedCode = ?, inviterPublicKeyJwk = ?
+       WHERE roomId = ? AND userId = ?`,
+    wrap,
     inviterPublicKeyJwk,
     roomId,
     targetId,

@@ -45,6 +45,14 @@ export const verifiers = (password: string) => ({
   legacyV1Hash: `oldest ${password}`,
 });
 
+/** For people who wait for a room's secret: nobody is asked to seal it for another text. */
+export const PUBLIC_KEY = JSON.stringify({
+  kty: 'EC',
+  crv: 'P-256',
+  x: 'eNz9Q4bCDdh7kCPq0x1IJvJqDD8BSXzmygrqlgozedc',
+  y: 'ynnHQoJrVM1X-ku5pDcvntfYbRTlrsAPhZZ41Kr-xkI',
+});
+
 /** JSON text of lists inside each other. */
 export const nestedLists = (depth: number) => '['.repeat(depth) + ']'.repeat(depth);
 

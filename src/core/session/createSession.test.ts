@@ -103,6 +103,14 @@ it('a room that was left takes no more of a slow line', async () => {
   expect(signal?.aborted).toBe(true);
 });
 
+it('what is deleted in a chat that is not listed loads no list: strangers could go on with it', async () => {
+  const before = place.countRequests('/api/rooms');
+  const newLastMessage = toWire(makeMessage('m1', { roomId: 'unlisted' }));
+  place.receive('message:deleted', { messageId: 'm2', roomId: 'unlisted', newLastMessage });
+  await place.settle();
+  expect(place.countRequests('/api/rooms')).toBe(before);
+});
+
 it('a page shows its messages, whatever else stands among them', async () => {
   place.answers.set(MESSAGES, () => ({ messages: [null, makeMessage('m1'), 5, {}, makeMessage('m2')] }));
   session.setOpenRoom('group');

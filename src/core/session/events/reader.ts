@@ -64,7 +64,9 @@ export function createEventReader(core: SessionCore, { rooms, outbox, reactions 
       kind: 'message:deleted',
       messageId,
       roomId,
-      newLastMessage: newLastMessage && (await decryptMessageForView(core, newLastMessage)),
+      newLastMessage: isListed(roomId)
+        ? newLastMessage && (await decryptMessageForView(core, newLastMessage))
+        : undefined,
     }),
     'poll:updated': async (update) => {
       const { pollId, pollData } = update;

@@ -446,6 +446,18 @@ it('without the master key, nothing is made that needs it later', async () => {
   expect(place.countRequests('/api/rooms/saved')).toBe(0);
 });
 
+it('no members are loaded for somebody whose public key is none: the list may be long, and the request stays', async () => {
+  const point = JSON.stringify({ kty: 'EC', crv: 'P-256', x: 'AAAA', y: 'AAAA' });
+  const hopeless = ['no key', '{}', point].map((publicKeyJwk) => ({ roomId: 'flood', userId: 'eve', publicKeyJwk }));
+  const hopeful = { roomId: 'group', userId: 'boris', publicKeyJwk: boris.user.publicKeyJwk };
+  place.answers.set('/api/rooms/key-requests', () => ({ requests: [...hopeless, hopeful] }));
+  place.answers.set('/api/rooms/group/members', () => ({ members: [boris.user] }));
+  await place.knowSecrets({ 'group:1': SECRET, 'flood:1': 'the secret of the flood' });
+  await start({}, { id: 'flood' });
+  await expect.poll(() => place.sentTo('/api/rooms/group/rekey').length).toBeGreaterThan(0);
+  expect(place.countRequests('/api/rooms/flood/members')).toBe(0);
+});
+
 describe('the key for a bot', () => {
   const PATH = '/api/rooms/group/bots/bot/key';
 

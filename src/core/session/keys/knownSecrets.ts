@@ -65,6 +65,15 @@ export function createKnownSecrets(vault: KeyVault, masterKey: MasterKey) {
     void save();
   }
 
+  /** Whatever is newer than this list of the server's stays. */
+  function keepNeeded(roomId: string, neededEpochs: readonly number[]) {
+    const needed = new Set(neededEpochs);
+    const newest = neededEpochs.at(-1) ?? 0;
+    const unneeded = epochs(roomId).filter((epoch) => epoch < newest && !needed.has(epoch));
+    for (const epoch of unneeded) rooms.get(roomId)?.delete(epoch);
+    if (unneeded.length > 0) void save();
+  }
+
   function before(roomId: string, epoch: number): RoomKeyHistory {
     return new Map([...(rooms.get(roomId) ?? [])].filter(([known]) => known < epoch).sort(([a], [b]) => a - b));
   }
@@ -111,7 +120,21 @@ export function createKnownSecrets(vault: KeyVault, masterKey: MasterKey) {
     return [...(rooms.get(roomId)?.keys() ?? [])];
   }
 
-  return { load, get, placeUndated, remember, before, isPersonal, roomsWith, hasPersonal, epochs, save, forget, reset };
+  return {
+    load,
+    get,
+    placeUndated,
+    remember,
+    keepNeeded,
+    before,
+    isPersonal,
+    roomsWith,
+    hasPersonal,
+    epochs,
+    save,
+    forget,
+    reset,
+  };
 }
 
 function toCodes(rooms: Map<string, Map<number, string>>): Record<string, string> {

@@ -68,6 +68,7 @@ export function createRecordImports(parts: RecordImportParts) {
     for (const [epoch, earlier] of found.earlier) {
       if (!known.get(room.id, epoch)) known.remember(room.id, epoch, earlier);
     }
+    if (room.neededEpochs) known.keepNeeded(room.id, room.neededEpochs);
     known.placeUndated(room.id);
     const secret = chooseSecret(room, found.current);
     if (!secret) return;

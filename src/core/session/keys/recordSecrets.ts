@@ -16,6 +16,7 @@ export type KeyedRoom = Pick<
   | 'inviterPublicKeyJwk'
   | 'encryptedKeyHistory'
   | 'earlierCodes'
+  | 'neededEpochs'
 >;
 
 export function epochOf(room: Pick<KeyedRoom, 'keyEpoch'>): number {

@@ -68,6 +68,7 @@ export function createKeyRotation(context: SessionContext): KeyRotation {
           invitedEncryptedCode: undefined,
           inviterPublicKeyJwk: undefined,
           earlierCodes: undefined,
+          neededEpochs: undefined,
         });
       });
     });

@@ -1,4 +1,4 @@
-import { normalizeEcPublicKeyJwk } from '../../../../protocol/crypto/keyPair';
+import { isUsablePublicKey, normalizeEcPublicKeyJwk } from '../../../../protocol/crypto/keyPair';
 import type { KeyRequest, RoomMember, User } from '../../../../protocol/records';
 import { Failure, MissingKey } from '../../failure';
 import { coalesced } from '../../tools/coalesced';
@@ -80,14 +80,15 @@ export function createKeySharing(context: SessionContext): KeySharing {
     const room = findRoom(store.getState(), roomId);
     if (!room || room.type === 'dm') return;
     const secret = await keyring.resolveRoomSecret(room);
-    if (!secret) return;
+    const key = normalizeEcPublicKeyJwk(publicKeyJwk);
+    // Such a request stays open for ever, and the list may be long.
+    if (!secret || !key || !(await isUsablePublicKey(key))) return;
 
     const list = lists.get(roomId) ?? fetchMembersForKeys(server, roomId);
     lists.set(roomId, list);
     // The request alone proves nothing: only a listed member gets the secret, and only under the listed key.
     const member = (await list).find(({ id, isBot }) => id === userId && !isBot);
-    const key = normalizeEcPublicKeyJwk(publicKeyJwk);
-    if (!member || !key || normalizeEcPublicKeyJwk(member.publicKeyJwk) !== key) return;
+    if (!member || normalizeEcPublicKeyJwk(member.publicKeyJwk) !== key) return;
 
     const wrap = await wrapSecret(owner, roomId, secret, publicKeyJwk);
     if (!wrap) return;
