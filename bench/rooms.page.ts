@@ -2,7 +2,7 @@ import { io } from 'socket.io-client';
 import { deriveAuthPassword, deriveGroupRoomKey, deriveMasterKeyV4 } from '../protocol/crypto/derive';
 import { createMemoryVault } from '../src/core/crypto/testing/memoryVault';
 import { systemClock } from '../src/core/native/clock';
-import { createMemoryStorage } from '../src/core/native/testing/memoryStorage';
+import { createMemoryPages, createMemoryStorage } from '../src/core/native/testing/memoryStorage';
 import { createServerAccess } from '../src/core/server/serverAccess';
 import { createSession } from '../src/core/session/createSession';
 import type { Environment } from '../src/core/session/environment';
@@ -31,8 +31,7 @@ async function signIn(serverUrl: string, password: string, kdfSalt: string): Pro
   const vault = createMemoryVault();
   await vault.saveMasterKeyToVault(await deriveMasterKeyV4(password, kdfSalt));
   return {
-    storage,
-    pages: { own: 'page', gone: async () => undefined },
+    ...createMemoryPages(storage)(),
     vault,
     server,
     transfer: createFileTransfer({ server, clock: systemClock }),

@@ -423,6 +423,19 @@ describe('two pages of one browser', () => {
     await expectReadable(await signIn(NEW), 'да');
   });
 
+  test('signing out in one of them ends the other, though no server tells it', async () => {
+    const first = await register();
+    const second = await first.openPage(first.device.openPage());
+    await second.isReady();
+    second.session.drafts.setDraft('room', 'Не забыть палатку', null);
+    first.line.cut();
+    await second.until('the break', ({ connected }) => !connected);
+    first.session.logout();
+    await second.until('the end of the session', ({ user }) => !user);
+    expect(placesOf('Не забыть палатку', first)).toEqual([]);
+    second.session.dispose();
+  });
+
   test('both belong to whoever signed in last, and the older page erases nothing of theirs', async () => {
     const { first, second, hear, sleep } = await openTwoPages();
     // Otherwise it would be signed out with the first one.

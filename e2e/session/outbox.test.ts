@@ -52,6 +52,24 @@ test.each([compact, wide])('it outlives a session that the server has ended ($la
   await anna.sees('раз', 'два');
 });
 
+test('a page that stays at the sign-in form leaves it to the one where somebody signs in', async () => {
+  const other = await boris.openPage(boris.device.openPage());
+  await other.isReady();
+  await Promise.all([loseConnection(boris), other.until('the break', ({ connected }) => !connected)]);
+  await boris.session.sendText(chatId, 'раз');
+  await other.session.sendText(chatId, 'два');
+  const laptop = await boris.signInElsewhere();
+  await laptop.session.changePassword('correct horse', NEW_PASSWORD);
+  laptop.close();
+
+  boris.line.mend();
+  for (const page of [boris, other]) await page.until('the end of the session', ({ user }) => !user);
+  await other.session.auth({ mode: 'login', username: 'boris', password: NEW_PASSWORD, displayName: '' });
+  await anna.opens(chatId);
+  await anna.sees('раз', 'два');
+  other.session.dispose();
+});
+
 test('a direct chat that has new keys since gets it with these', async () => {
   await loseConnection(boris);
   await boris.session.sendText(chatId, 'Ты где?');

@@ -2,7 +2,7 @@ import { io } from 'socket.io-client';
 import { createMemoryVault } from '../../../src/core/crypto/testing/memoryVault';
 import { systemClock } from '../../../src/core/native/clock';
 import type { NotificationRequest } from '../../../src/core/native/notifications';
-import { createMemoryStorage } from '../../../src/core/native/testing/memoryStorage';
+import { createMemoryPages, createMemoryStorage } from '../../../src/core/native/testing/memoryStorage';
 import type { Clock } from '../../../src/core/platform';
 import { createServerAccess } from '../../../src/core/server/serverAccess';
 import type { Environment } from '../../../src/core/session/environment';
@@ -15,6 +15,8 @@ import { type Line, openLine } from '../line/line';
 /** A browser without a page: it keeps what a browser keeps, and has a line of its own. */
 export interface Device {
   environment: Environment;
+  /** What a second page of the browser has in place of these. */
+  openPage: ReturnType<typeof createMemoryPages>;
   line: Line;
   notifications: NotificationRequest[];
   notices: string[];
@@ -37,6 +39,7 @@ export async function createDevice(server: { url: string }, options: DeviceOptio
   const { clock = systemClock, transport } = options;
   const line = await openLine(server, options.line);
   const storage = createMemoryStorage();
+  const openPage = createMemoryPages(storage);
   const notifications: NotificationRequest[] = [];
   const notices: string[] = [];
   const watchers = new Set<() => void>();
@@ -48,12 +51,12 @@ export async function createDevice(server: { url: string }, options: DeviceOptio
   });
 
   return {
+    openPage,
     line,
     notifications,
     notices,
     environment: {
-      storage,
-      pages: { own: 'page', gone: async () => undefined },
+      ...openPage(),
       vault: createMemoryVault(),
       server: access,
       transfer: createFileTransfer({ server: access, clock, send: sendFetchOnce }),

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { browserPages } from './browserPages';
 
-test('a page has gone once it is closed, and not before', async () => {
+test('once a page is closed, and not before, one of the others takes over', async () => {
   const other = document.createElement('iframe');
   const code = new URL('./browserPages.ts', import.meta.url);
   other.srcdoc = `<script type="module">
@@ -15,10 +15,12 @@ test('a page has gone once it is closed, and not before', async () => {
     (await navigator.locks.query())[state]?.map((lock) => lock.name?.endsWith(name()));
   await expect.poll(() => locks('held')).toContain(true);
 
-  const gone = vi.fn();
-  void browserPages.gone(name()).then(gone);
+  const [signedOut, heir, third] = [vi.fn(() => false), vi.fn(() => true), vi.fn(() => true)];
+  for (const takeOver of [signedOut, heir, third]) browserPages.whenGone(name(), takeOver);
   await expect.poll(() => locks('pending')).toContain(true);
-  expect(gone).not.toHaveBeenCalled();
+  expect(signedOut).not.toHaveBeenCalled();
   other.remove();
-  await expect.poll(() => gone).toHaveBeenCalled();
+  await expect.poll(() => heir).toHaveBeenCalled();
+  expect(signedOut).toHaveBeenCalled();
+  expect(third).not.toHaveBeenCalled();
 });

@@ -23,7 +23,7 @@ const storage = lastingForPage(browserStorage);
 /** Where the browser stores nothing more, texts and unsent messages end with the page. */
 registerRunningWork(() => {
   const isOnlyHere = (name: string) => storage.getItem(name) !== browserStorage.getItem(name);
-  return storage.names().some((name) => /^qel_(drafts|unsent)_/.test(name) && isOnlyHere(name)) ? 'unsent' : null;
+  return storage.names().some((name) => /qel_(drafts|unsent)_/.test(name) && isOnlyHere(name)) ? 'unsent' : null;
 });
 
 /** The server of this page. */

@@ -33,19 +33,26 @@ import { createPreviews } from './rooms/previews';
 import { createRoomList } from './rooms/roomList';
 import { createRoomOperations } from './rooms/roomOperations';
 import { createServerChange } from './serverChange';
+import { createServerRecords } from './serverRecords';
 import type { MessageChange, Session } from './session';
 import type { SessionCore } from './sessionContext';
 import { signedOut } from './sessionState';
 
 /** Puts a session together. Each part lives in a file of its own; here stands only who knows whom. */
-export function createSession(environment: Environment, firstPolicy: LayoutPolicy): Session {
-  const { storage, server, visibility, shell } = environment;
+export function createSession(platform: Environment, firstPolicy: LayoutPolicy): Session {
+  const records = createServerRecords(platform.storage, platform.server);
+  const environment: Environment = { ...platform, storage: records.storage };
+  const { storage, pages, server, visibility, shell } = environment;
   let policy = firstPolicy;
   const store = createStore(() => signedOut);
   const messageChanges = createListeners<MessageChange>();
   const memberChanges = createListeners<string>();
   const abilities = createAbilities();
-  const drafts = createDraftStore({ storage, draftKeepsReply: () => policy.draftKeepsReply });
+  const drafts = createDraftStore({
+    storage,
+    draftKeepsReply: () => policy.draftKeepsReply,
+    tellPages: pages.tell,
+  });
 
   const channel = createChannel(environment, () => policy, {
     onOpen: (opened, user) => {
@@ -102,7 +109,7 @@ export function createSession(environment: Environment, firstPolicy: LayoutPolic
   const reader = createEventReader(core, { rooms, outbox, reactions });
   const connection = createConnectionLife(core, { friends, openRoom, outbox, rotation });
   const account = createAccount(core, { stop: signOff, forget });
-  const serverChange = createServerChange(core, account);
+  const serverChange = createServerChange(core, account, records);
   const runEffect = createEffects(core, {
     abilities,
     drafts,
@@ -132,6 +139,7 @@ export function createSession(environment: Environment, firstPolicy: LayoutPolic
 
   function setSessionUser(user: OwnUser | null): void {
     const before = store.getState().user;
+    if (user && !before) records.sessionBegins();
     store.setState({ user });
     core.keyring.setUser(user);
     storedUser(storage).save(user);
@@ -159,10 +167,8 @@ export function createSession(environment: Environment, firstPolicy: LayoutPolic
   }
 
   function forget(kept: KeptAtLogout): void {
-    if (kept !== 'everything') {
-      drafts.eraseDrafts();
-      outbox.erase({ keepsSealed: kept === 'sealed messages' });
-    }
+    if (kept !== 'everything') drafts.eraseDrafts();
+    outbox.leaveBehind(kept);
     drafts.loadDrafts(null);
     friends.forgetRequests();
     reader.forget();
@@ -183,6 +189,8 @@ export function createSession(environment: Environment, firstPolicy: LayoutPolic
       endSubscriptions = [
         visibility.subscribe(connection.attentionChanged),
         server.onUnauthorized(() => store.getState().user && account.sessionRefused()),
+        pages.onTold(drafts.followPage),
+        pages.onStored((name) => name.startsWith('qel_unsent_') && outbox.followOtherPages()),
       ];
       await account.restore();
     },

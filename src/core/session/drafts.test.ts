@@ -1,6 +1,6 @@
-import { expect, it } from 'vitest';
+import { describe, expect, it } from 'vitest';
 import type { Message } from '../../../protocol/records';
-import { createMemoryStorage } from '../native/testing/memoryStorage';
+import { createMemoryPages, createMemoryStorage } from '../native/testing/memoryStorage';
 import { createDraftStore } from './drafts';
 
 const key = 'qel_drafts_anna';
@@ -16,9 +16,10 @@ const quoted = {
   createdAt: 5,
 } as Message;
 
-function open({ storage = createMemoryStorage(), keepsReply = true } = {}) {
+function open({ storage = createMemoryStorage(), keepsReply = true, pages = createMemoryPages(storage)().pages } = {}) {
   const layout = { keepsReply };
-  const drafts = createDraftStore({ storage, draftKeepsReply: () => layout.keepsReply });
+  const drafts = createDraftStore({ storage, draftKeepsReply: () => layout.keepsReply, tellPages: pages.tell });
+  pages.onTold(drafts.followPage);
   drafts.loadDrafts('anna');
   const stored = () => JSON.parse(storage.getItem(key) ?? 'null');
   return { drafts, storage, layout, stored, texts: () => drafts.store.getState() };
@@ -75,11 +76,47 @@ it.each([
   expect(texts().a?.text).toBe(expected);
 });
 
-it('leaves what another tab wrote', () => {
-  const { drafts, storage, stored } = open();
-  open({ storage }).drafts.setDraft('there', 'Там', null);
-  drafts.setDraft('here', 'Здесь', null);
-  expect(Object.keys(stored())).toEqual(['there', 'here']);
+describe('two pages of one browser', () => {
+  function openPages(...layouts: { keepsReply: boolean }[]) {
+    const openPage = createMemoryPages(createMemoryStorage());
+    return layouts.map((layout) => open({ ...openPage(), ...layout })) as [
+      ReturnType<typeof open>,
+      ReturnType<typeof open>,
+    ];
+  }
+  const [compact, wide] = [{ keepsReply: false }, { keepsReply: true }];
+  const heard = () => new Promise((resolve) => setTimeout(resolve, 5));
+
+  it('keep what each of them writes at the same moment', async () => {
+    const [one, other] = openPages(wide, compact);
+    one.drafts.setDraft('here', 'Здесь', null);
+    other.drafts.setDraft('there', 'Там', null);
+    await heard();
+    for (const { texts } of [one, other]) {
+      expect(texts()).toMatchObject({ here: { text: 'Здесь' }, there: { text: 'Там' } });
+    }
+  });
+
+  it.each([
+    { layouts: [wide, wide], shown: 'm1' },
+    { layouts: [wide, compact], shown: undefined },
+    { layouts: [compact, compact], shown: undefined },
+  ])('show the same letter, and what one sends leaves both: $layouts', async ({ layouts, shown }) => {
+    const [one, other] = openPages(...layouts);
+    one.drafts.setDraft('wide', 'В шесть', quoted);
+    await heard();
+    expect(other.texts().wide).toMatchObject({ text: 'В шесть' });
+    expect(other.texts().wide?.replyTo?.id).toBe(shown);
+
+    other.drafts.setDraft('wide', 'В семь', other.texts().wide?.replyTo ?? null);
+    await heard();
+    // What the other layout doesn't show, it can't take away.
+    expect(one.texts().wide).toMatchObject({ text: 'В семь', replyTo: { id: 'm1' } });
+
+    other.drafts.setDraft('wide', '', null);
+    await heard();
+    expect(one.texts()).toEqual({});
+  });
 });
 
 it.each(['[1]', '{"broken', 'null', '{"a":7,"b":{"text":5},"c":null}'])('reads %s as no drafts', (text) => {

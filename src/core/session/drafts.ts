@@ -35,6 +35,8 @@ export interface DraftStore {
   hasDrafts(): boolean;
   /** Takes up what this person left unsent; null lays everything aside without erasing it. */
   loadDrafts(userId: string | null): void;
+  /** Another page has changed one: both show the same text, and what one of them sends leaves the other. */
+  followPage(change: unknown): void;
   setDraft(roomId: string, text: string, replyTo: Message | DraftReply | null): void;
   /** A text that could not be sent goes before anything typed meanwhile, but after returned ones that are older. */
   giveBack(roomId: string, text: string, replyTo?: Message | DraftReply | null, writtenAt?: number): void;
@@ -49,15 +51,28 @@ export interface DraftStoreOptions {
   storage: TextStorage;
   /** Whether a reply is stored with its text, now. */
   draftKeepsReply(): boolean;
+  /**
+   * For the other pages' `followPage`. The storage can't tell them: while two pages write, each may put the other's text
+   * back to what it was a moment ago.
+   */
+  tellPages?(change: DraftChange): void;
 }
 
-export function createDraftStore({ storage, draftKeepsReply }: DraftStoreOptions): DraftStore {
+interface DraftChange {
+  userId: string;
+  roomId: string;
+  entry: MessageDraft | string;
+}
+
+export function createDraftStore({ storage, draftKeepsReply, tellPages }: DraftStoreOptions): DraftStore {
   const store = createStore<Record<string, MessageDraft>>(() => ({}));
   const returned = new Map<string, ReturnedTexts>();
   /** Of the signed-in person. */
   let stored: StoredValue<DraftMap> | null = null;
+  let ownId: string | null = null;
 
   function loadDrafts(userId: string | null): void {
+    ownId = userId;
     stored = userId ? storedValue({ storage, key: `qel_drafts_${userId}`, form: draftMap, otherwise: {} }) : null;
     returned.clear();
     const drafts: Record<string, MessageDraft> = {};
@@ -69,11 +84,28 @@ export function createDraftStore({ storage, draftKeepsReply }: DraftStoreOptions
   }
 
   function setDraft(roomId: string, text: string, replyTo: Message | DraftReply | null): void {
-    if (!stored) return;
+    if (!stored || !ownId) return;
     const draft: MessageDraft = { text, replyTo: replyTo && slimReply(replyTo) };
+    const entry = draftKeepsReply() ? draft : text;
+    show(roomId, draft);
+    saveDraft(stored, roomId, entry);
+    tellPages?.({ userId: ownId, roomId, entry });
+  }
+
+  function followPage(change: unknown): void {
+    const { userId, roomId, entry } = (change ?? {}) as Partial<DraftChange>;
+    if (!stored || userId !== ownId || !roomId || entry === undefined) return;
+    const draft = readDraft(entry);
+    // A layout that keeps no replies tells of the text alone, and leaves those of others to them.
+    const keepsOwnReply = isWorthKeeping(draft) && (typeof entry === 'string' || !draftKeepsReply());
+    show(roomId, keepsOwnReply ? { ...draft, replyTo: store.getState()[roomId]?.replyTo ?? null } : draft);
+    // It may have got lost there, when this page has just written as well.
+    saveDraft(stored, roomId, entry);
+  }
+
+  function show(roomId: string, draft: MessageDraft): void {
     const { [roomId]: _, ...others } = store.getState();
     store.setState(isWorthKeeping(draft) ? { ...others, [roomId]: draft } : others, true);
-    saveDraft(stored, roomId, draftKeepsReply() ? draft : text);
   }
 
   function giveBack(
@@ -98,7 +130,7 @@ export function createDraftStore({ storage, draftKeepsReply }: DraftStoreOptions
     loadDrafts(null);
   }
 
-  return { store, hasDrafts, loadDrafts, setDraft, giveBack, eraseDrafts };
+  return { store, hasDrafts, loadDrafts, followPage, setDraft, giveBack, eraseDrafts };
 }
 
 const draftMap: TextForm<DraftMap> = {

@@ -25,8 +25,13 @@ export interface ObjectUrls {
 export interface Pages {
   /** The name of this page. */
   own: string;
-  /** Settles once the page of that name has gone. */
-  gone(name: string): Promise<void>;
+  /** Once the page of that name has gone, asks those that wait for it one by one, until one of them takes over: true. */
+  whenGone(name: string, takeOver: () => boolean): void;
+  /** Another page has stored or removed what lies under this name. */
+  onStored(listener: (name: string) => void): () => void;
+  /** The other pages hear it through `onTold`. */
+  tell(message: object): void;
+  onTold(listener: (message: unknown) => void): () => void;
 }
 
 /** What the Android and desktop shells need to know about a session; a plain page ignores it. */

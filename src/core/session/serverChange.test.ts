@@ -1,14 +1,16 @@
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { createServerAccess } from '../server/serverAccess';
 import { createSession } from './createSession';
+import type { Environment } from './environment';
 import { compact } from './layoutPolicy';
 import type { Session } from './session';
 import { createQuietPlace } from './testing/quietPlace';
-import { anna } from './testing/testRecords';
+import { anna, makeRoom } from './testing/testRecords';
 
 const [OLD, NEW] = ['https://old.example', 'https://new.example'];
 
 let place: Awaited<ReturnType<typeof createQuietPlace>>;
+let environment: Environment;
 let session: Session;
 /** Addresses that were shown a token, by a request or by the event channel. */
 let authorised: string[];
@@ -34,14 +36,16 @@ beforeEach(async () => {
     homeUrl: OLD,
     fetch: async (target, init) => {
       if (new Headers(init?.headers).has('Authorization')) authorised.push(String(target));
-      return Response.json((await answers.get(String(target))) ?? {});
+      const [address = ''] = String(target).split('?');
+      return Response.json((await answers.get(address)) ?? {});
     },
   });
   const connect = (address: string) => {
     authorised.push(address);
     return place.channel;
   };
-  session = createSession({ ...place.environment, server, connect }, compact);
+  environment = { ...place.environment, server, connect };
+  session = createSession(environment, compact);
   await session.start();
 });
 afterEach(() => session.dispose());
@@ -64,6 +68,43 @@ it.each([
       .map((name) => place.storage.getItem(name))
       .join(),
   ).toContain('Не забыть палатку');
+});
+
+it('what was written for one server waits for it, though another one gives the same ids', async () => {
+  const goTo = async (address: string) => {
+    await session.changeServer(address);
+    const { authNotice } = state();
+    await session.auth({ mode: 'login', username: 'anna', password: 'пароль', displayName: '' });
+    place.connect();
+    await session.refresh();
+    return authNotice;
+  };
+  for (const address of [OLD, NEW]) {
+    answers.set(`${address}/api/auth/login`, Promise.resolve({ user: anna, token: `token of ${address}` }));
+    answers.set(`${address}/api/rooms`, Promise.resolve({ rooms: [{ ...makeRoom('group'), code: 'a secret' }] }));
+  }
+  const texts = () => Object.values(session.drafts.store.getState()).map(({ text }) => text);
+  await session.refresh();
+  session.drafts.setDraft('group', 'Не забыть палатку', null);
+  await session.sendText('group', 'Ау');
+  const window = place.openPage();
+  const { channel } = await createQuietPlace(anna);
+  const other = createSession({ ...environment, ...window, connect: () => channel }, compact);
+  await other.start();
+  await other.refresh();
+
+  expect(await goTo(NEW)).toContain('Неотправленные сообщения ждут возвращения на прежний адрес.');
+  await session.sendText('group', 'Привет');
+  // Another window, which still stands at the old server, is closed only now.
+  await other.sendText('group', 'Ты где?');
+  other.dispose();
+  window.close();
+  await place.settle();
+  expect([texts(), place.sentMessages().length]).toEqual([[], 1]);
+
+  await goTo(OLD);
+  await expect.poll(() => place.sentMessages().length).toBe(3);
+  expect(texts()).toEqual(['Не забыть палатку']);
 });
 
 it.each([

@@ -1,20 +1,28 @@
 import { createLatest } from '../tools/latest';
 import type { Account } from './account/account';
+import { hostOf, type ServerRecords } from './serverRecords';
 import type { Session } from './session';
 import type { SessionCore } from './sessionContext';
 
 const SIGN_IN_AGAIN = 'Адрес сервера обновлён. Войдите заново.';
+const UNSENT_WAITS = 'Неотправленные сообщения ждут возвращения на прежний адрес.';
 
 /** A token is shown only to the server that issued it: the address changes here, and nowhere else. */
-export function createServerChange(core: SessionCore, account: Account): Pick<Session, 'auth' | 'changeServer'> {
+export function createServerChange(
+  core: SessionCore,
+  account: Account,
+  records: ServerRecords,
+): Pick<Session, 'auth' | 'changeServer'> {
   const { store, environment, channel } = core;
   const { server } = environment;
   const signIns = new Set<Promise<void>>();
   const changes = createLatest();
 
-  function signOut(): void {
-    const notice = store.getState().user ? SIGN_IN_AGAIN : undefined;
-    // It may be the same server under a new name, with the same rooms.
+  function signOut(isOtherServer: boolean): void {
+    const { user, unsentCount } = store.getState();
+    const leavesUnsent = isOtherServer && unsentCount > 0;
+    const notice = user ? [SIGN_IN_AGAIN, ...(leavesUnsent ? [UNSENT_WAITS] : [])].join(' ') : undefined;
+    // What was written for the old server is there again for whoever returns to it.
     const logout = () => account.logout(notice, 'everything');
     if (notice) logout();
     // Another page of this browser has signed in since.
@@ -38,8 +46,8 @@ export function createServerChange(core: SessionCore, account: Account): Pick<Se
       const before = server.getServerUrl();
       const isOtherOrigin = originOf(address) !== originOf(before);
       // First: the logout must still go to the old server.
-      if (isOtherOrigin) signOut();
-      server.setServerUrl(text.trim() && address);
+      if (isOtherOrigin) signOut(hostOf(address) !== hostOf(before));
+      records.changeServer(() => server.setServerUrl(text.trim() && address));
       if (address === before) return 'unchanged';
       const { user } = store.getState();
       if (!user) return 'signedOut';

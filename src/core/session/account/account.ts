@@ -39,13 +39,15 @@ export interface Account {
 
 /** What tells of this person's chats. */
 const TRACES = /^qel_(picture_sizes|recent_emojis(_.*)?)$/;
+/** Another page signs out in several steps: until then the device doesn't hold yet what it leaves there. */
+const SIGN_OUT_MS = 500;
 const NO_KEY_TEXT = 'На этом устройстве нет ключа шифрования. Войдите с паролем ещё раз.';
 const UNCERTAIN_KEY_TEXT =
   'Сервер не подтвердил смену ключа шифрования. Войдите ещё раз: с новым паролем, если меняли его, или с прежним.';
 
 export function createAccount(context: SessionContext, steps: SignOutSteps): Account {
   const { keyring, store, environment } = context;
-  const { server, shell, storage, vault } = environment;
+  const { clock, pages, server, shell, storage, vault } = environment;
   const stored = storedUser(storage);
   const keyCheck = createKeyCheck(context, {
     readStoredUser: stored.load,
@@ -58,7 +60,10 @@ export function createAccount(context: SessionContext, steps: SignOutSteps): Acc
   const registeringOnce = createIdempotent<string>();
   /** That of this page's session. Another page may have signed in since and stored its own. */
   let sessionToken = '';
-  const stopFollowing = vault.onKeyReplaced(() => void followOtherPage());
+  const followed = [
+    vault.onKeyReplaced(() => void followOtherPage()),
+    pages.onStored((name) => name === 'qel_user' && clock.after(SIGN_OUT_MS, followSignOut)),
+  ];
 
   async function restore() {
     const user = stored.load();
@@ -144,6 +149,11 @@ export function createAccount(context: SessionContext, steps: SignOutSteps): Acc
     await keyCheck.confirm();
   }
 
+  /** The server can't tell this page without a connection. */
+  function followSignOut() {
+    if (sessionToken && !server.getAuthToken()) leave('everything');
+  }
+
   return {
     restore,
     auth,
@@ -153,7 +163,7 @@ export function createAccount(context: SessionContext, steps: SignOutSteps): Acc
       namingStatus(masterKeyChange.changePassword(oldPassword, newPassword), 'Не удалось сменить пароль'),
     dispose() {
       attempts.cancel();
-      stopFollowing();
+      for (const stop of followed) stop();
       keyCheck.dispose();
     },
   };

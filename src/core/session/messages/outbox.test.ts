@@ -8,7 +8,6 @@ import { anna, boris, makeRoom } from '../testing/testRecords';
 
 let place: Awaited<ReturnType<typeof createQuietPlace>>;
 let session: Session;
-let pageCount = 0;
 /** The server's answers to what Anna sends. */
 let acknowledgements: ReturnType<typeof place.hold>;
 /** What the group holds when the session asks. */
@@ -27,9 +26,9 @@ function placesOf(text: string) {
 
 /** The other pages are closed once `othersGone` settles. */
 async function startPage(othersGone = Promise.resolve()) {
-  pageCount += 1;
-  const pages = { own: `page ${pageCount}`, gone: () => othersGone };
-  session = createSession({ ...place.environment, pages }, compact);
+  const { storage, pages } = place.openPage();
+  const whenGone = (_: string, takeOver: () => boolean) => void othersGone.then(takeOver);
+  session = createSession({ ...place.environment, storage, pages: { ...pages, whenGone } }, compact);
   await session.start();
 }
 
@@ -51,7 +50,7 @@ async function connect() {
 /** What another page has left on the device. */
 function leaveBehind(...unsent: object[]) {
   const stored = unsent.map((one) => ({ roomId: 'group', after: 0, page: 'gone', ...one }));
-  place.storage.setItem('qel_unsent_anna', JSON.stringify(stored));
+  place.openPage().storage.setItem('qel_unsent_anna', JSON.stringify(stored));
 }
 
 function refuseHistoryOnce(status: number) {
@@ -281,15 +280,21 @@ describe('when the page closes', () => {
     await expect.poll(() => sent()).toHaveLength(4);
   });
 
-  it('a page that was open already sends what another one leaves behind', async () => {
-    let close = () => {};
-    session.dispose();
-    await openPage(new Promise((resolve) => (close = resolve)));
-    leaveBehind({ text: 'Привет' });
-    await connect();
-    close();
-    await expect.poll(() => sent()).toHaveLength(1);
-  });
+  it.each(['before', 'after'])(
+    'a page that was open already sends what another one wrote %s this one connected',
+    async (moment) => {
+      let close = () => {};
+      session.dispose();
+      await openPage(new Promise((resolve) => (close = resolve)));
+      if (moment === 'after') await connect();
+      leaveBehind({ text: 'Привет' });
+      if (moment === 'before') await connect();
+      await place.settle();
+      expect(sent()).toEqual([]);
+      close();
+      await expect.poll(() => sent()).toHaveLength(1);
+    },
+  );
 
   it('a text waits for the list of chats, which may fail to load at first', async () => {
     session.dispose();

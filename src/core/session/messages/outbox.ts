@@ -21,7 +21,9 @@ const MAX_KEY_REFUSALS = 3;
 export type Outgoing = Pick<UnsentMessage, 'roomId' | 'text' | 'options' | 'message' | 'writtenAt'>;
 
 /** Whatever somebody has sent, until it is certain that the server has it. It lies on the device meanwhile. */
-export interface Outbox extends Pick<PendingUploads, 'expectFile'>, Pick<StoredOutbox, 'flush' | 'erase'> {
+export interface Outbox
+  extends Pick<PendingUploads, 'expectFile'>,
+    Pick<StoredOutbox, 'flush' | 'followOtherPages' | 'leaveBehind'> {
   /**
    * Settles with the server's answer, or once silence counts as success; without a connection as soon as the message
    * is ready to leave. From then on it goes out by itself, and if it can't, a typed text returns to its draft with a notice.
@@ -234,7 +236,7 @@ export function createOutbox(core: SessionCore, drafts: DraftStore): Outbox {
       if (!store.getState().user || !channel.connected()) return;
       knowsRooms = true;
       uploads.renewPatience();
-      stored.awaitOtherPages();
+      stored.followOtherPages();
       deliverAll();
     },
     expectFile: uploads.expectFile,
@@ -252,7 +254,8 @@ export function createOutbox(core: SessionCore, drafts: DraftStore): Outbox {
       entries.clear();
       if (userId) stored.load(userId);
     },
-    erase: stored.erase,
+    followOtherPages: stored.followOtherPages,
+    leaveBehind: stored.leaveBehind,
   };
 }
 

@@ -1,3 +1,4 @@
+import type { KeptAtLogout } from '../account/account';
 import type { SessionCore } from '../sessionContext';
 import { onlySealed, type UnsentMessage, unsentMessages } from './unsentMessages';
 
@@ -14,10 +15,10 @@ export interface StoredOutbox {
   flush(): void;
   /** Takes up what pages left behind that have gone. */
   load(userId: string): void;
-  /** Takes up what other open pages leave behind, once they go. */
-  awaitOtherPages(): void;
-  /** Logout: nothing of the person stays on the device, or nothing that can be read. */
-  erase(options: { keepsSealed: boolean }): void;
+  /** Takes up what other pages leave behind, once they go. */
+  followOtherPages(): void;
+  /** Signing out: what may stay on the device no longer waits for this page, which may stand at the form for long. */
+  leaveBehind(kept: KeptAtLogout): void;
 }
 
 interface Owner {
@@ -52,15 +53,17 @@ export function createStoredOutbox({ environment, store }: SessionCore, { own, t
   };
 
   /** An open page sends its messages itself. */
-  const awaitOtherPages = () => {
+  const followOtherPages = () => {
     const userId = getUserId();
     if (!userId) return;
     for (const { page } of unsentMessages(storage, userId).load()) {
       if (!page || page === pages.own || awaitedPages.has(page)) continue;
       awaitedPages.add(page);
-      void pages.gone(page).then(() => {
+      pages.whenGone(page, () => {
         awaitedPages.delete(page);
-        if (getUserId() === userId) takeUpFrom(userId, page);
+        if (getUserId() !== userId) return false;
+        takeUpFrom(userId, page);
+        return true;
       });
     }
   };
@@ -73,14 +76,18 @@ export function createStoredOutbox({ environment, store }: SessionCore, { own, t
     flush: () => cancelSave && save(),
     load: (userId) => {
       for (const page of [undefined, pages.own]) takeUpFrom(userId, page);
-      awaitOtherPages();
+      followOtherPages();
     },
-    awaitOtherPages,
-    erase: ({ keepsSealed }) => {
+    followOtherPages,
+    leaveBehind: (kept) => {
       const userId = getUserId();
       if (!userId) return;
       const stored = unsentMessages(storage, userId);
-      stored.save(keepsSealed ? stored.load().flatMap(onlySealed) : []);
+      // Of a page that has gone, as it were.
+      const page = `${pages.own}-${clock.now()}`;
+      const left = stored.load().map((unsent) => (unsent.page === pages.own ? { ...unsent, page } : unsent));
+      if (kept === 'nothing') stored.remove();
+      else stored.save(kept === 'everything' ? left : left.flatMap(onlySealed));
     },
   };
 }

@@ -3,7 +3,7 @@ import type { EventsToClient } from '../../../../protocol/events';
 import type { OutgoingMessage, OwnUser } from '../../../../protocol/records';
 import { createMemoryVault } from '../../crypto/testing/memoryVault';
 import type { NotificationRequest } from '../../native/notifications';
-import { createMemoryStorage } from '../../native/testing/memoryStorage';
+import { createMemoryPages, createMemoryStorage } from '../../native/testing/memoryStorage';
 import { createServerAccess } from '../../server/serverAccess';
 import type { Environment, EventChannel } from '../environment';
 import { createManualClock } from './manualClock';
@@ -17,6 +17,7 @@ export const quietMasterKey = deriveGroupRoomKey('some master key');
  */
 export async function createQuietPlace(user: OwnUser) {
   const storage = createMemoryStorage({ qel_user: JSON.stringify(user), qel_auth_token: 'token' });
+  const openPage = createMemoryPages(storage);
   const vault = createMemoryVault();
   await vault.saveMasterKeyToVault(await quietMasterKey);
   const clock = createManualClock();
@@ -35,8 +36,7 @@ export async function createQuietPlace(user: OwnUser) {
     return given instanceof Response ? given : Response.json(given);
   };
   const environment: Environment = {
-    storage,
-    pages: { own: 'page', gone: async () => undefined },
+    ...openPage(),
     vault,
     clock,
     server: createServerAccess({ storage, homeUrl: 'http://server', fetch: answer }),
@@ -63,6 +63,8 @@ export async function createQuietPlace(user: OwnUser) {
 
   return {
     environment,
+    /** What another page of the same browser has in place of these. */
+    openPage,
     clock,
     storage,
     notifications,
