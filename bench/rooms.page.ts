@@ -39,6 +39,7 @@ async function signIn(serverUrl: string, password: string, kdfSalt: string): Pro
     clock: systemClock,
     visibility: { isForeground: () => true, isFocused: () => true, subscribe: () => () => undefined },
     notify: () => undefined,
+    closeNotifications: () => undefined,
     showError: () => undefined,
     objectUrls: { create: () => '', revoke: () => undefined },
     shell: { isNative: false, saveSession: () => undefined, clearSession: () => undefined },

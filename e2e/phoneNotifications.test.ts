@@ -1,6 +1,6 @@
 import type { Page } from 'playwright';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { message, messages, openSettings, signOut } from './testing/compact';
+import { message, messages, openChat, openSettings, signOut } from './testing/compact';
 import { button, seesToast } from './testing/page';
 import { openTown, signIn, type Town } from './testing/people';
 import { type Person, registerWriter } from './testing/session/person';
@@ -9,28 +9,45 @@ let town: Town;
 let anna: Page;
 let boris: Person;
 let roomId: string;
+/** Everything that was announced, in its order. */
+const announced: string[] = [];
 
 beforeAll(async () => {
   town = await openTown();
-  ({ writer: boris, roomId } = await registerWriter(town.server));
-  anna = await town.phone();
+  [anna, { writer: boris, roomId }] = await Promise.all([town.phone(), registerWriter(town.server)]);
   await anna.context().grantPermissions(['notifications']);
+  await anna.exposeFunction('noteAnnouncement', (text: string) => void announced.push(text));
+  await Promise.all([anna.evaluate(behaveAsPhone), anna.addInitScript(behaveAsPhone)]);
   await signIn(anna, 'anna', 'correct horse');
+  // What comes before she is connected is found in the list, and not announced.
+  await boris.until('Anna', ({ friends }) => friends[0]?.user.online);
 });
 afterAll(async () => {
   boris?.close();
   await town?.close();
 });
 
-/** As browsers on phones do. */
-const refuseFromPages = () =>
-  anna.evaluate(() => {
-    const construct = () => {
-      throw new TypeError('Illegal constructor');
-    };
-    window.Notification = new Proxy(Notification, { construct });
-  });
+/** Browsers on phones refuse notifications from pages, and keep the worker's. Those are noted once they are shown. */
+function behaveAsPhone() {
+  const construct = () => {
+    throw new TypeError('Illegal constructor');
+  };
+  window.Notification = new Proxy(Notification, { construct });
+  // Blank pages have no workers.
+  if (!('ServiceWorkerRegistration' in window)) return;
+  const { showNotification } = ServiceWorkerRegistration.prototype;
+  ServiceWorkerRegistration.prototype.showNotification = async function (title, options) {
+    // On a desktop they would go by themselves after 25 s.
+    await showNotification.call(this, title, { ...options, requireInteraction: true });
+    await (window as unknown as { noteAnnouncement(text: string): unknown }).noteAnnouncement(
+      `${title}: ${options?.body}`,
+    );
+  };
+}
 
+const isAnnounced = (text: string) => expect.poll(() => announced).toContain(text);
+
+/** Only for when nothing is about to be shown: Chromium loses a notification if somebody asks for the list meanwhile. */
 const shown = () =>
   anna.evaluate(async () => {
     const registration = await navigator.serviceWorker.getRegistration();
@@ -53,27 +70,44 @@ const tap = () =>
          void dispatchEvent(new NotificationEvent('notificationclick', { notification })))`,
     );
 
+const TEST = 'QEL Private Messenger: 🔔 Тестовое пуш-уведомление успешно работает!';
+
 test('a phone shows notifications through a worker, and their tap opens the chat', async () => {
-  await refuseFromPages();
   await openSettings(anna);
   await button(anna, /^Пуш-уведомления/).tap();
   await seesToast(anna, 'Пуш-уведомления включены');
   await boris.session.sendText(roomId, 'Привет');
   await boris.session.sendText(roomId, 'Ты тут?');
-  await expect
-    .poll(shown)
-    .toEqual(['QEL Private Messenger: 🔔 Тестовое пуш-уведомление успешно работает!', 'boris: Ты тут?']);
+  await isAnnounced('boris: Ты тут?');
+  expect(await shown()).toEqual([TEST, 'boris: Ты тут?']);
   const picture = await anna.context().newPage();
   await picture.goto(new URL('/qel-icon.png', anna.url()).href);
   await tap();
   await message(anna, 'Ты тут?').waitFor();
-  await expect.poll(shown).toHaveLength(1);
+  // Behind another tab a page gets hardly a frame.
+  await picture.close();
+  expect(await shown()).toEqual([TEST]);
+});
+
+test('a notification goes once its chat is read, or its call is over', async () => {
+  await leaveChat();
+  await boris.session.sendText(roomId, 'Перезвони');
+  await isAnnounced('boris: Перезвони');
+  await openChat(anna, 'boris');
+  await expect.poll(shown).toEqual([TEST]);
+
+  await leaveChat();
+  const user = { id: boris.id, username: 'boris', displayName: 'boris', avatarUrl: '' };
+  boris.channel.emit('voice:join', { roomId, user });
+  await isAnnounced('📞 boris: boris в голосовом звонке — нажмите, чтобы присоединиться');
+  expect(await shown()).toHaveLength(2);
+  boris.channel.emit('voice:leave');
+  await expect.poll(shown).toEqual([TEST]);
 });
 
 test('a tap after the page was closed opens a new one with the chat', async () => {
-  await leaveChat();
   await boris.session.sendText(roomId, 'Ещё не спишь?');
-  await expect.poll(shown).toContain('boris: Ещё не спишь?');
+  await isAnnounced('boris: Ещё не спишь?');
   const [worker] = anna.context().serviceWorkers();
   await worker?.evaluate(`
     clients.matchAll = async () => [];
@@ -96,7 +130,6 @@ test('whoever signs out leaves no notification behind', async () => {
 });
 
 test('the test says so when a browser has no notifications, or shows none', async () => {
-  await refuseFromPages();
   await openSettings(anna);
   await anna.evaluate(() => {
     ServiceWorkerRegistration.prototype.showNotification = () => Promise.reject(new TypeError('Blocked'));

@@ -37,15 +37,17 @@ const hasFocus = (place: Locator) =>
   expect.poll(() => place.evaluate((element) => element.contains(document.activeElement)), PATIENCE).toBe(true);
 const readMark = (text: string) => compact.message(boris, text).getByText('✓✓');
 
-/** Stands in for the desktop's notifications; `announced` lists their texts, and `clickNotification` clicks the last. */
+/** Stands in for the desktop's notifications: `announced` lists those shown, `clickNotification` clicks the last. */
 function catchNotifications() {
   return anna.evaluate(() => {
     const announced: string[] = [];
     class Caught {
       static permission = 'granted';
       onclick = () => {};
+      close: () => void;
       constructor(_: string, { body }: { body: string }) {
         announced.push(body);
+        this.close = () => void announced.splice(announced.indexOf(body), 1);
         Object.assign(window, { clickNotification: () => this.onclick() });
       }
     }
@@ -102,6 +104,7 @@ it('below 1024 px one pane shows, and a chat behind the list is announced, not r
   await writeUnseen('Палатка у меня');
   await anna.evaluate('clickNotification()');
   await readMark('Палатка у меня').waitFor();
+  expect(await anna.evaluate('announced')).toEqual([]);
   await hasFocus(messageField(anna));
   expect(await messageField(anna).inputValue()).toBe('Черновик');
   await resize(1280);

@@ -2,7 +2,6 @@ import { afterAll, afterEach, beforeAll, expect, onTestFinished, test, vi } from
 import { synthesizeDemoTrack } from '../../server/media/party/demoTrack';
 import { createFakeYtDlp, playableFormat } from '../../server/media/testing/fakeYtDlp';
 import { startTestServer, type TestServer } from '../../server/testing/testServer';
-import type { EventChannel } from '../../src/core/session/environment';
 import { wide } from '../../src/core/session/layoutPolicy';
 import { partyScreen } from '../../src/media/party/stage/partyScreen';
 import { PLAYER_STATE } from '../../src/media/youtube/driver';
@@ -92,13 +91,6 @@ function say(viewer: Viewer, chatText: string): Promise<void> {
   return viewer.sendPartyChat();
 }
 
-function channelOf({ person }: Viewer): EventChannel {
-  const channels: EventChannel[] = [];
-  person.session.registerAbility({ onChannel: (channel) => void channels.push(channel) });
-  if (!channels[0]) throw new Error('Not signed in');
-  return channels[0];
-}
-
 /** Once it is over, everything that was sent before has reached the server, and its answers both sides. */
 async function settle(...viewers: Viewer[]): Promise<void> {
   for (const viewer of [...viewers, ...viewers]) await say(viewer, '.');
@@ -111,7 +103,7 @@ test('an invitation is counted and announced, until it is declined', async () =>
   expect(guest.person.device.notifications.at(-1)).toMatchObject({ body: 'Анна зовёт в «Кинозал Анна»' });
 
   await guest.declineInvite(partyId);
-  expect([guest.status().invites, standingNotices.getState()]).toEqual([[], []]);
+  expect([guest.status().invites, standingNotices.getState(), guest.person.device.notifications]).toEqual([[], [], []]);
   await guest.joinParty(partyId);
   expect(guest.state().notice).toEqual({ kind: 'err', text: 'В эту комнату можно войти только по приглашению' });
 });
@@ -215,7 +207,7 @@ test('a state with a lower seq is dropped, one with an equal seq is applied', as
   if (!party) throw new Error('No party is open');
   const deliver = (name: string, seq: number) => {
     const state = { party: { ...party, name, playback: { ...party.playback, seq } }, serverNowMs: 0 };
-    for (const listener of channelOf(host).listeners('wp:state')) listener(state);
+    for (const listener of host.person.channel.listeners('wp:state')) listener(state);
   };
   deliver('equal', party.playback.seq);
   deliver('lower', party.playback.seq - 1);
@@ -273,7 +265,7 @@ test.each([`https://rutube.ru/video/${'0'.repeat(32)}/`, 'https://youtu.be/hhhhh
     for (const link of [FILM, video, FILM]) await addLink(host, link);
     const { id: partyId = '', queue = [] } = host.state().party ?? {};
     const found = { trackId: queue[1]?.id ?? '', title: 'Горы', duration: 60 };
-    channelOf(host).emit('wp:track:update-title', { partyId, ...found });
+    host.person.channel.emit('wp:track:update-title', { partyId, ...found });
     host.sendPlaybackAction({ action: 'next' });
     await settle(host, guest);
     expect(host.player.state()).toMatchObject({ currentTrack: { title: 'Горы' }, duration: 60, playing: true });
@@ -409,7 +401,7 @@ test('a refusal is gone from the lobby once its party is closed', async () => {
 
 test('an upload whose entry never reaches the queue says so', async () => {
   const { host } = await gather();
-  vi.spyOn(channelOf(host), 'emit').mockReturnValueOnce(channelOf(host));
+  vi.spyOn(host.person.channel, 'emit').mockReturnValueOnce(host.person.channel);
   await host.uploadFilesToParty([sound('one.wav')]);
   host.clock.fire(ANSWER_TIMEOUT_MS);
   await soon(() => host.state().notice?.text).toBe('Ошибка загрузки файла one.wav');
@@ -418,7 +410,7 @@ test('an upload whose entry never reaches the queue says so', async () => {
 test('an end whose report was lost is reported again', async () => {
   const { host } = await gather();
   for (const name of ['a', 'b']) await addLink(host, `https://films.invalid/${name}.mp4`);
-  vi.spyOn(channelOf(host), 'emit').mockReturnValueOnce(channelOf(host));
+  vi.spyOn(host.person.channel, 'emit').mockReturnValueOnce(host.person.channel);
   host.clock.skip(10 * MINUTES);
   host.player.seek(600);
   host.player.end();
@@ -435,7 +427,7 @@ test('a state that arrives late does not move the film, and a clock that is set 
   if (!party) throw new Error('No party is open');
   party.playback.updatedAtMs -= 5 * MINUTES;
   const deliver = (serverNowMs: number) => {
-    for (const listener of channelOf(host).listeners('wp:state')) listener({ party, serverNowMs });
+    for (const listener of host.person.channel.listeners('wp:state')) listener({ party, serverNowMs });
     host.clock.fire(DRIFT_CHECK_MS);
   };
   deliver(Date.now());

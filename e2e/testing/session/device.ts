@@ -77,6 +77,8 @@ export async function createDevice(server: { url: string }, options: DeviceOptio
         },
       },
       notify: (request) => void notifications.push(request),
+      closeNotifications: (isOver) =>
+        void notifications.splice(0, notifications.length, ...notifications.filter((shown) => !isOver(shown))),
       showError: (text) => void notices.push(text),
       objectUrls: { create: (blob) => URL.createObjectURL(blob), revoke: (url) => URL.revokeObjectURL(url) },
       shell: { isNative: false, saveSession: () => undefined, clearSession: () => undefined },

@@ -1,6 +1,6 @@
 import type { Message, Room } from '../../../protocol/records';
 import { createSession } from '../../../src/core/session/createSession';
-import type { Environment } from '../../../src/core/session/environment';
+import type { Environment, EventChannel } from '../../../src/core/session/environment';
 import { compact, type LayoutPolicy } from '../../../src/core/session/layoutPolicy';
 import type { Session } from '../../../src/core/session/session';
 import type { SessionState } from '../../../src/core/session/sessionState';
@@ -58,6 +58,15 @@ export class Person {
 
   get id(): string {
     return this.state.user?.id ?? '';
+  }
+
+  /** For events that belong to an ability of the screens. */
+  get channel(): EventChannel {
+    const channels: EventChannel[] = [];
+    const unregister = this.session.registerAbility({ onChannel: (channel) => void channels.push(channel) });
+    unregister();
+    if (!channels[0]) throw new Error('Not signed in');
+    return channels[0];
   }
 
   /** The same account on another device. */

@@ -2,7 +2,7 @@ import { Phone } from 'lucide-react';
 import { callersIn } from '../../../protocol/calls';
 import { onUnannouncedCall } from '../../core/native/notifications';
 import type { Session } from '../../core/session/session';
-import { findRoom, type SessionState } from '../../core/session/sessionState';
+import { findRoom, isCallWaiting } from '../../core/session/sessionState';
 import {
   type StandingNotice,
   showNotice,
@@ -35,7 +35,7 @@ export function announceCalls(session: Session, answer: (roomId: string) => void
   /** Answered somewhere, or over. */
   const withdrawOutdated = () => {
     const { roomId: ownCall } = callStore.getState();
-    const isStillWaiting = ({ id }: StandingNotice) => isWaiting(session.store.getState(), id);
+    const isStillWaiting = ({ id }: StandingNotice) => isCallWaiting(session.store.getState(), id);
     for (const notice of ringing()) {
       if (!ownCall && isStillWaiting(notice)) continue;
       withdrawNotice(notice.id);
@@ -76,9 +76,4 @@ export function announceCalls(session: Session, answer: (roomId: string) => void
 function hold(notice: StandingNotice): void {
   // By then, a group may have been in its call for hours.
   if (notice.shownMs === undefined) onHold.push(notice);
-}
-
-function isWaiting(state: SessionState, roomId: string): boolean {
-  const people = callersIn(findRoom(state, roomId)?.voiceParticipants ?? []);
-  return people.length > 0 && people.every(({ userId }) => userId !== state.user?.id);
 }

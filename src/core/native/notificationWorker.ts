@@ -1,11 +1,23 @@
 import { plainText, storedValue } from '../tools/storedValue';
 import { browserStorage } from './storage';
 
-/** What a notification is about, for the page that its tap brings up. */
-interface Subject {
-  roomId: string;
-  type: string;
+/** What a notification is about: its tap leads there, and it is closed once that is over. */
+export interface NotificationSubject {
+  type?: string;
+  /** The room that a tap opens. */
+  roomId?: string;
+  /** The friend request or party, where there is no room. */
+  invitationId?: string;
 }
+
+/** What the worker shows, as far as this page knows. An earlier one may have left some, so at first it has to ask. */
+let subjects: NotificationSubject[] | null = null;
+
+/**
+ * Chromium loses a notification when somebody asks for the list while it is being shown, and all pages share the list.
+ * So that happens one after the other, and nobody asks without need.
+ */
+const alone = <Result>(task: () => Promise<Result>) => navigator.locks.request('qel_notifications', task);
 
 /**
  * Known to this browser alone, and part of each notification's address. Otherwise a link on any page could open a chat,
@@ -17,14 +29,16 @@ const ownMark = storedValue({ storage: browserStorage, key: 'qel_notification_ma
 export async function showThroughWorker(
   title: string,
   options: NotificationOptions,
-  subject: Subject,
+  subject: Required<NotificationSubject>,
 ): Promise<boolean> {
   try {
-    await navigator.serviceWorker.register('/notifications.js');
+    // To register it again would wait, perhaps for minutes, until the browser has looked for a newer one.
+    if (!(await navigator.serviceWorker.getRegistration())) await navigator.serviceWorker.register('/notifications.js');
     const worker = await navigator.serviceWorker.ready;
     const mark = ownMark.load() || crypto.randomUUID();
     ownMark.save(mark);
-    await worker.showNotification(title, { ...options, data: { ...subject, mark } });
+    await alone(() => worker.showNotification(title, { ...options, data: { ...subject, mark } }));
+    subjects?.push(subject);
     return true;
   } catch {
     // Without a trusted certificate, for example, browsers run no service worker.
@@ -32,9 +46,16 @@ export async function showThroughWorker(
   }
 }
 
-export async function closeWorkerNotifications(): Promise<void> {
+/** Without a condition it closes all, also those that only other pages know of. */
+export async function closeWorkerNotifications(isOver?: (subject: NotificationSubject) => boolean): Promise<void> {
+  if (isOver && subjects && !subjects.some(isOver)) return;
   const registration = await navigator.serviceWorker?.getRegistration();
-  for (const notification of (await registration?.getNotifications()) ?? []) notification.close();
+  const shown = registration ? await alone(() => registration.getNotifications()) : [];
+  subjects = [];
+  for (const notification of shown) {
+    if (!isOver || isOver(notification.data)) notification.close();
+    else subjects.push(notification.data);
+  }
 }
 
 /** Also gives the notification whose tap has opened this page. */

@@ -73,6 +73,14 @@ it.each(['#roomId=r&type=message', '#roomId=r&mark='])('a link from elsewhere op
   expect([open.mock.calls, location.hash]).toEqual([[], '']);
 });
 
+it('rings for each message of a chat, and closes only what is over', async () => {
+  const { closeNotifications, showPushNotification } = await load();
+  for (const roomId of ['r', 's']) await showPushNotification({ title: roomId, body: '', roomId });
+  expect(shown.map(({ options }) => options)).toMatchObject([{ renotify: true }, { renotify: true }]);
+  await closeNotifications(({ roomId }) => roomId === 'r');
+  expect(shown.map(({ title }) => title)).toEqual(['s']);
+});
+
 it('closes them all when somebody signs out, also one whose icon still loads', async () => {
   const { closeNotifications, showPushNotification } = await load();
   await showPushNotification({ title: 'Анна', body: 'Привет', roomId: 'r' });

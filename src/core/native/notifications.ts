@@ -10,16 +10,20 @@ import {
 import { type DesktopNotification, getDesktopBridge, triggerDesktopFlashFrame } from './desktopBridge';
 import { chooseNotificationIcon } from './notificationIcon';
 import { playNotificationSound } from './notificationSound';
-import { closeWorkerNotifications, listenForWorkerClicks, showThroughWorker } from './notificationWorker';
+import {
+  closeWorkerNotifications,
+  listenForWorkerClicks,
+  type NotificationSubject,
+  showThroughWorker,
+} from './notificationWorker';
+import { nativeClearRoomNotifications } from './pushService';
 import { isNative } from './shell';
 import { browserStorage } from './storage';
 
-export interface NotificationRequest {
+export interface NotificationRequest extends NotificationSubject {
   title: string;
   body: string;
   type?: 'message' | 'call' | 'friend';
-  /** The room that a tap opens. */
-  roomId?: string;
   avatarUrl?: string;
   id?: number;
 }
@@ -44,7 +48,7 @@ let hasAsked = false;
 /** A notification replaces the one of its room, so an older one must not come late with its icon. */
 const inOrder = createMutex();
 /** What this page has shown by itself, by tag. */
-const shownByPage = new Map<string, Notification>();
+const shownByPage = new Map<string, { subject: NotificationSubject; close(): unknown }>();
 
 /** Listens for clicks and asks for the permission, once. Later calls only replace the callback. */
 export async function initNotifications(onClick?: ClickCallback): Promise<void> {
@@ -110,7 +114,9 @@ async function announce(request: NotificationRequest): Promise<boolean> {
   if (isNative) {
     const isMessage = type === 'message' && roomId !== '';
     const id = request.id ?? (isMessage ? getMessageNotificationId(roomId) : generateNotificationId());
-    return showAndroidNotification({ id, title, body, type, roomId });
+    const isShown = await showAndroidNotification({ id, title, body, type, roomId });
+    if (isMessage) shownByPage.set(roomId, { subject: request, close: () => nativeClearRoomNotifications(roomId) });
+    return isShown;
   }
   if (!isMobile) {
     void triggerDesktopFlashFrame(true);
@@ -131,11 +137,12 @@ async function showInDesktopShell(notification: DesktopNotification): Promise<bo
 }
 
 async function showPageNotification(request: NotificationRequest, icon: string): Promise<boolean> {
-  const { title, body, type, roomId } = request;
-  const options = { body, icon, tag: roomId || `qel_${type ?? 'msg'}` };
+  const { title, body, type, roomId, invitationId } = request;
+  // Otherwise only the first message of a chat would ring: the next ones replace its notification.
+  const options = { body, icon, tag: roomId || `qel_${type ?? 'msg'}`, renotify: true };
   try {
     const shown = new Notification(title, options);
-    shownByPage.set(options.tag, shown);
+    shownByPage.set(options.tag, { subject: request, close: () => shown.close() });
     shown.onclick = () => {
       window.focus();
       void triggerDesktopFlashFrame(false);
@@ -143,19 +150,26 @@ async function showPageNotification(request: NotificationRequest, icon: string):
     };
     return true;
   } catch {
-    const isShown = await showThroughWorker(title, options, { roomId: roomId ?? '', type: type ?? '' });
+    const subject = { type: type ?? '', roomId: roomId ?? '', invitationId: invitationId ?? '' };
+    const isShown = await showThroughWorker(title, options, subject);
     // A phone only adds it to its list, where a call is easily missed.
     if (isShown) announceOnPage(request);
     return isShown;
   }
 }
 
-/** After a sign-out, whoever uses the device next must not read who wrote to whom. */
-export function closeNotifications(): Promise<void> {
+/**
+ * Closes those whose subject is over. Without a condition it closes all: after a sign-out, whoever uses the device next
+ * must not read who wrote to whom.
+ */
+export function closeNotifications(isOver?: (subject: NotificationSubject) => boolean): Promise<void> {
   return inOrder(async () => {
-    for (const shown of shownByPage.values()) shown.close();
-    shownByPage.clear();
-    await closeWorkerNotifications().catch(() => undefined);
+    for (const [tag, { subject, close }] of shownByPage) {
+      if (isOver && !isOver(subject)) continue;
+      close();
+      shownByPage.delete(tag);
+    }
+    await closeWorkerNotifications(isOver).catch(() => undefined);
   });
 }
 

@@ -98,6 +98,7 @@ export function createBrowserEnvironment(): Environment {
     clock: systemClock,
     visibility,
     notify: (request) => void showPushNotification(request),
+    closeNotifications: (isOver) => void closeNotifications(isOver),
     showError: (text) => errorSink(text),
     objectUrls: { create: (blob) => URL.createObjectURL(blob), revoke: (url) => URL.revokeObjectURL(url) },
     shell: {

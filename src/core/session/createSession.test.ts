@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { PollUpdated } from '../../../protocol/events';
-import type { OwnUser, PollData, Room, WireMessage, WireRoom } from '../../../protocol/records';
+import type { OwnUser, PollData, Room, VoiceParticipant, WireMessage, WireRoom } from '../../../protocol/records';
 import { createSession } from './createSession';
 import { compact, wide } from './layoutPolicy';
 import type { Session } from './session';
@@ -92,6 +92,64 @@ it('announces each friend request once, also where the server cuts a long list',
   expect(await load('vera')).toEqual(['@vera']);
   expect(await load('vera')).toEqual([]);
   expect(await load()).toEqual([]);
+});
+
+describe('notifications', () => {
+  const call = (...participants: { userId: string }[]) =>
+    place.receive('voice:room-state', { roomId: 'group', participants: participants as VoiceParticipant[] });
+  const titles = () => place.notifications.map(({ title }) => title);
+
+  beforeEach(async () => {
+    serveRooms(makeRoom('group'), makeRoom('other'));
+    await session.refresh();
+    place.look(false);
+    place.receive('message:new', toWire(makeMessage('m1', { roomId: 'other' })));
+    await place.settle();
+    serveRooms(makeRoom('group'), makeRoom('other', { unreadCount: 1 }));
+  });
+
+  it.each([
+    ['read on another device', () => place.receive('messages:read', { roomId: 'group', readerId: anna.id, readAt: 2 })],
+    ['deleted', () => place.receive('message:deleted', { roomId: 'group', messageId: 'm2', newLastMessage: null })],
+    ['in a room that is gone', () => place.receive('room:deleted', { roomId: 'group' })],
+  ])('of a message goes when it is %s', async (_what, settle) => {
+    place.receive('message:new', toWire(makeMessage('m2')));
+    await place.settle();
+    expect(titles()).toEqual(['other • Борис', 'group • Борис']);
+    settle();
+    await place.settle();
+    expect(titles()).toEqual(['other • Борис']);
+  });
+
+  it.each([
+    ['is over', () => call()],
+    ['is answered on another device', () => call({ userId: boris.id }, { userId: anna.id })],
+    [
+      'is seen in its room',
+      () => {
+        place.look(true);
+        session.setOpenRoom('group');
+      },
+    ],
+  ])('of a call goes when it %s', async (_what, settle) => {
+    call({ userId: boris.id });
+    await place.settle();
+    expect(titles()).toEqual(['other • Борис', '📞 group']);
+    settle();
+    await place.settle();
+    expect(titles()).toEqual(['other • Борис']);
+  });
+
+  it('of a friend request goes when that one is answered', async () => {
+    const load = async (...names: string[]) => {
+      const incomingRequests = names.map((id) => ({ friendshipId: id, user: { id, username: id } }));
+      place.answers.set('/api/friends', () => ({ incomingRequests }));
+      place.receive('friends:updated');
+      await place.settle();
+      return titles().length - 1;
+    };
+    expect([await load('boris'), await load('vera', 'boris'), await load('boris'), await load()]).toEqual([1, 2, 1, 0]);
+  });
 });
 
 it('a room that was left takes no more of a slow line', async () => {

@@ -11,6 +11,7 @@ import { createChannel } from './channel';
 import { createConnectionLife } from './connection';
 import { createDraftStore } from './drafts';
 import type { Environment } from './environment';
+import { isSettled } from './events/announcements';
 import { applyEvent } from './events/applyEvent';
 import { createEffects } from './events/effects';
 import { createJournal } from './events/journal';
@@ -191,6 +192,10 @@ export function createSession(platform: Environment, firstPolicy: LayoutPolicy):
         server.onUnauthorized(() => store.getState().user && account.sessionRefused()),
         pages.onTold(drafts.followPage),
         pages.onStored((name) => name.startsWith('qel_unsent_') && outbox.followOtherPages()),
+        store.subscribe(({ rooms, incoming }, before) => {
+          if (rooms === before.rooms && incoming === before.incoming) return;
+          environment.closeNotifications((subject) => isSettled(store.getState(), subject));
+        }),
       ];
       await account.restore();
     },

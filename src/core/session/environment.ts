@@ -2,6 +2,7 @@ import type { Socket } from 'socket.io-client';
 import type { EventsFromClient, EventsToClient } from '../../../protocol/events';
 import type { KeyVault } from '../crypto/vault';
 import type { NotificationRequest } from '../native/notifications';
+import type { NotificationSubject } from '../native/notificationWorker';
 import type { Clock, TextStorage } from '../platform';
 import type { ServerAccess } from '../server/serverAccess';
 import type { FileTransfer } from '../transfer/transfer';
@@ -55,6 +56,7 @@ export interface Environment {
   clock: Clock;
   visibility: Visibility;
   notify(request: NotificationRequest): void;
+  closeNotifications(isOver: (subject: NotificationSubject) => boolean): void;
   /** Shows a failure that no caller waits for any more, such as a refusal that came late. */
   showError(text: string): void;
   objectUrls: ObjectUrls;

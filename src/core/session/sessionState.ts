@@ -1,3 +1,4 @@
+import { callersIn } from '../../../protocol/calls';
 import type { Friendship, Message, OwnUser, Room } from '../../../protocol/records';
 import type { MessagePlace } from './messages/messageOrder';
 
@@ -59,4 +60,10 @@ export const signedOut: SessionState = {
 
 export function findRoom({ rooms }: Pick<SessionState, 'rooms'>, roomId: string | null | undefined): Room | undefined {
   return rooms.find(({ id }) => id === roomId);
+}
+
+/** People are in the room's call, and this person has not answered on any device. */
+export function isCallWaiting(state: SessionState, roomId: string): boolean {
+  const callers = callersIn(findRoom(state, roomId)?.voiceParticipants ?? []);
+  return callers.length > 0 && callers.every(({ userId }) => userId !== state.user?.id);
 }

@@ -79,7 +79,9 @@ function createPartyStatus(session: Session): PartyStatus {
   store.subscribe(({ invites }, before) => {
     if (invites === before.invites) return;
     const left = new Set(invites.map(({ id }) => id));
-    for (const { id } of before.invites) if (!left.has(id)) withdrawNotice(id);
+    const over = before.invites.map(({ id }) => id).filter((id) => !left.has(id));
+    for (const id of over) withdrawNotice(id);
+    session.environment.closeNotifications(({ invitationId = '' }) => over.includes(invitationId));
   });
 
   session.registerAbility({
@@ -127,5 +129,5 @@ function announceInvite(session: Session, invite: WatchPartyInvite): void {
   });
   if (!policy.notifies || visibility.isFocused() || inviterId === session.store.getState().user?.id) return;
   const body = `${inviterName || hostName || 'Друг'} зовёт в «${name}»`;
-  notify({ title: '🎬 Приглашение в Кинозал', body, type: 'message' });
+  notify({ title: '🎬 Приглашение в Кинозал', body, type: 'message', invitationId: partyId });
 }

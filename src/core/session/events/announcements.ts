@@ -1,8 +1,10 @@
-import type { Message, Room, User, VoiceParticipant } from '../../../../protocol/records';
+import type { Friendship, Message, Room, VoiceParticipant } from '../../../../protocol/records';
 import type { NotificationRequest } from '../../native/notifications';
+import type { NotificationSubject } from '../../native/notificationWorker';
 import { excerpt } from '../../tools/excerpt';
 import type { LayoutPolicy } from '../layoutPolicy';
 import { KIND_NAMES, messageKind } from '../messageKind';
+import { findRoom, isCallWaiting, type SessionState } from '../sessionState';
 
 /** More than an expanded notification shows. */
 const MAX_BODY_LENGTH = 500;
@@ -38,10 +40,20 @@ export function announceCall(room: Room, caller: VoiceParticipant, policy: Layou
   };
 }
 
-export function announceFriendRequest(user: Pick<User, 'username'>): NotificationRequest {
+export function announceFriendRequest({ friendshipId, user }: Friendship): NotificationRequest {
   return {
     type: 'friend',
+    invitationId: friendshipId,
     title: '🤝 Новая заявка в друзья',
     body: `@${excerpt(user.username)} хочет добавить вас в друзья`,
   };
+}
+
+/** Whether what was announced is read, answered, over or gone, here or on another device. */
+export function isSettled(state: SessionState, { type, roomId, invitationId }: NotificationSubject): boolean {
+  if (type === 'friend') {
+    return state.friendsPhase === 'ready' && state.incoming.every(({ friendshipId }) => friendshipId !== invitationId);
+  }
+  if (!roomId || state.roomsPhase !== 'ready') return false;
+  return type === 'call' ? !isCallWaiting(state, roomId) : !findRoom(state, roomId)?.unreadCount;
 }

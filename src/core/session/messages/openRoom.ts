@@ -90,6 +90,8 @@ export function createOpenRoomActions(core: SessionCore): OpenRoomActions {
     if (!channel.connected() || !user || !environment.visibility.isForeground()) return;
     if (open?.roomId === roomId && open.isHidden) return;
     sendReceiptThrottled(roomId);
+    // Also that of a call, which is seen in its room.
+    environment.closeNotifications((subject) => subject.roomId === roomId);
     const last = findRoom(store.getState(), roomId)?.lastMessage;
     void core.apply({ kind: 'messages:read', roomId, readerId: user.id, readAt: last?.createdAt ?? 0 });
   };

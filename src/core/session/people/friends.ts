@@ -52,7 +52,7 @@ export function createFriendActions(core: SessionCore, readRoom: (wire: WireRoom
       const isKnown = state.incoming.some(({ friendshipId }) => friendshipId === newest?.friendshipId);
       const hasNew = knownRequests !== null && (incoming.length > knownRequests || !isKnown);
       const isShellAsleep = environment.shell.isNative && !environment.visibility.isForeground();
-      if (isOutdated && newest && hasNew && !isShellAsleep) environment.notify(announceFriendRequest(newest.user));
+      if (isOutdated && newest && hasNew && !isShellAsleep) environment.notify(announceFriendRequest(newest));
       if (knowsChange) isOutdated = false;
       knownRequests = incoming.length;
       store.setState({ friends, incoming, outgoing, friendsPhase: 'ready' });

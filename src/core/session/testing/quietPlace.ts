@@ -54,6 +54,8 @@ export async function createQuietPlace(user: OwnUser) {
       },
     },
     notify: (request) => void notifications.push(request),
+    closeNotifications: (isOver) =>
+      void notifications.splice(0, notifications.length, ...notifications.filter((shown) => !isOver(shown))),
     showError: (text) => void notices.push(text),
     objectUrls: { create: () => 'blob:', revoke: () => undefined },
     shell: { isNative: false, saveSession: () => undefined, clearSession: () => undefined },
