@@ -17,3 +17,12 @@ export const QEL2_HEADER_BYTES = 16;
 
 /** The largest picture of a profile or a room. */
 export const MAX_PICTURE_BYTES = 20 * 1024 * 1024;
+
+/**
+ * The most pixels of a picture that others see without a tap. Clients bring still ones to as many as 2048 × 2048, in any
+ * shape; the rest is for rounding.
+ */
+export const MAX_SHOWN_PIXELS = 2100 * 2100;
+
+/** The same where it takes a tap. A photo of 50 megapixels just fits. */
+export const MAX_PHOTO_PIXELS = 8192 * 6400;

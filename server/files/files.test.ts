@@ -202,11 +202,14 @@ describe('large files', () => {
   });
 });
 
+/** As large as those of a phone: it opens with a tap only. */
+const PHOTO = 'GIF89a\0\x20\0\x19';
+
 describe('pictures', () => {
   it.each([
     ['JPEG', '\xff\xd8\xff\xe0', '.jpg', 'image/jpeg'],
     ['PNG', '\x89PNG\r\n\x1a\n', '.png', 'image/png'],
-    ['GIF', 'GIF89a', '.gif', 'image/gif'],
+    ['GIF', 'GIF89a\x01\0\x01\0', '.gif', 'image/gif'],
     ['WebP', 'RIFF....WEBP', '.webp', 'image/webp'],
     ['AVIF', '\0\0\0 ftypavif', '.avif', 'image/avif'],
     ['BMP', 'BM....\0\0\0\0', '.bmp', 'image/bmp'],
@@ -224,6 +227,7 @@ describe('pictures', () => {
     ['SVG', '<svg xmlns="http://www.w3.org/2000/svg"><script>1</script></svg>', 415],
     ['HTML', '<!doctype html><script>1</script>', 415],
     ['too large', new Uint8Array(20 * 1024 * 1024 + 1), 413],
+    ['a few bytes that unpack to 50 megapixels', PHOTO, 413],
   ])('refuse %s', async (_case, content, status) => {
     const names = () => server.uploads().map(({ name }) => name);
     // One of them may be a replaced picture that is just being removed.
@@ -236,13 +240,13 @@ describe('pictures', () => {
     const first = (await boris.post(`/api/users/${boris.id}/avatar`, form('avatar', 'GIF89a 1'))).user;
     expect(first.avatarOriginalUrl).toBe(first.avatarUrl);
     const both = form('avatar', 'GIF89a 2');
-    both.append('original', new Blob(['GIF89a 3']), 'original.gif');
+    both.append('original', new Blob([PHOTO]), 'original.gif');
     const second = (await boris.post(`/api/users/${boris.id}/avatar`, both)).user;
-    expect(await (await load(second.avatarOriginalUrl)).text()).toBe('GIF89a 3');
+    expect(await (await load(second.avatarOriginalUrl)).text()).toBe(PHOTO);
     expect((await load(first.avatarUrl)).status).toBe(404);
 
     expect((await boris.call('POST', `/api/rooms/${roomId}/avatar`, form('avatar', 'GIF89a'))).status).toBe(403);
-    const { room } = await anna.post(`/api/rooms/${roomId}/avatar`, form('avatar', 'GIF89a room'));
+    const { room } = await anna.post(`/api/rooms/${roomId}/avatar`, form('avatar', 'GIF89a 4'));
     expect((await boris.room(roomId)).displayAvatar).toBe(room.displayAvatar);
     expect((await load(room.displayAvatar)).status).toBe(200);
   });

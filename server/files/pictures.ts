@@ -1,11 +1,14 @@
 import { open, rename } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { FastifyRequest } from 'fastify';
-import { MAX_PICTURE_BYTES } from '../../protocol/limits';
+import { MAX_PHOTO_PIXELS, MAX_PICTURE_BYTES, MAX_SHOWN_PIXELS } from '../../protocol/limits';
 import type { Server } from '../base/context';
 import { badRequest, Refusal, tooLarge } from '../base/refusal';
+import { countPixels } from './countPixels';
 import { addFile, dropPicture, newFileName, uploadFolder } from './files';
 import { discard, receiveForm } from './receiving';
+
+export const tooManyPixels = () => tooLarge('Картинка слишком большая. Уменьшите её до 2048 × 2048 пикселей');
 
 interface PictureKind {
   ending: string;
@@ -28,7 +31,8 @@ const KINDS: PictureKind[] = [
 
 /**
  * Stores the pictures of a form as they are, and runs `use` in a transaction, with their paths in the order of the
- * fields. Only the first one has to be there. If `use` fails they are deleted: no cleaning would find them later.
+ * fields. Only the first one has to be there; others see it without a tap, so it may have fewer pixels. If `use` fails
+ * they are deleted: no cleaning would find them later.
  */
 export async function receivePictures<Result>(
   server: Server,
@@ -52,7 +56,10 @@ async function storePictures(server: Server, request: FastifyRequest, fields: st
     if (!received.has(fields[0] ?? '')) throw badRequest('Выберите картинку');
     const folder = uploadFolder(server.settings);
     const kinds = new Map<string, PictureKind>();
-    for (const [field, { name }] of received) kinds.set(field, await kindOf(join(folder, name)));
+    for (const [field, { name }] of received) {
+      const mostPixels = field === fields[0] ? MAX_SHOWN_PIXELS : MAX_PHOTO_PIXELS;
+      kinds.set(field, await kindOf(join(folder, name), mostPixels));
+    }
 
     const urls = fields.map(() => '');
     for (const [field, { name }] of received) {
@@ -74,12 +81,16 @@ export function findPictureKind(bytes: Buffer): PictureKind | undefined {
   return KINDS.find(({ marks }) => Object.entries(marks).every(([at, mark]) => start.startsWith(mark, Number(at))));
 }
 
-async function kindOf(path: string): Promise<PictureKind> {
+async function kindOf(path: string, mostPixels: number): Promise<PictureKind> {
   const file = await open(path);
+  const read = async (at: number, length: number) => {
+    const { buffer, bytesRead } = await file.read(Buffer.alloc(length), 0, length, at);
+    return buffer.subarray(0, bytesRead);
+  };
   try {
-    const { buffer, bytesRead } = await file.read(Buffer.alloc(16), 0, 16, 0);
-    const kind = findPictureKind(buffer.subarray(0, bytesRead));
+    const kind = findPictureKind(await read(0, 16));
     if (!kind) throw new Refusal(415, 'Подходят только картинки JPEG, PNG, GIF, WebP, AVIF и BMP');
+    if ((await countPixels(kind.ending, read)) > mostPixels) throw tooManyPixels();
     return kind;
   } finally {
     await file.close();

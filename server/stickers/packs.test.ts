@@ -67,6 +67,7 @@ it.each([
   ['gzip that unpacks beyond the limit', gzipSync(`{"layers":[]${' '.repeat(17 << 20)}}`), 415],
   ['an animation of countless values', gzipSync(`{"layers":[${'[],'.repeat(1e6)}[]]}`), 415],
   ['an animation of countless levels', gzipSync(`{"layers":${nestedLists(1e5)}}`), 415],
+  ['a few bytes that unpack to 50 megapixels', 'GIF89a\0\x20\0\x19', 413],
   ['more than 10 MiB', Buffer.concat([STICKER_FILES.png, Buffer.alloc(10 << 20)]), 413],
 ])('refuses %s and keeps no file', async (_, bytes, status) => {
   expect((await upload(anna, await emptyPack(anna, 'Коты'), bytes)).status).toBe(status);

@@ -1,7 +1,9 @@
 import { promisify } from 'node:util';
 import { gunzip } from 'node:zlib';
+import { MAX_SHOWN_PIXELS } from '../../protocol/limits';
 import { isTooComplex } from '../base/json';
 import { Queues } from '../base/queues';
+import { countPixels } from '../files/countPixels';
 import { findPictureKind } from '../files/pictures';
 
 export interface StickerKind {
@@ -23,6 +25,12 @@ export async function findStickerKind(bytes: Buffer): Promise<StickerKind | unde
   return (await unpacking.run('', () => isAnimation(bytes)))
     ? { ending: '.tgs', mime: 'application/x-tgsticker' }
     : undefined;
+}
+
+/** Packs are shown to others as they are. */
+export async function hasTooManyPixels(bytes: Buffer, { ending }: StickerKind): Promise<boolean> {
+  const pixels = await countPixels(ending, async (at, length) => bytes.subarray(at, at + length));
+  return pixels > MAX_SHOWN_PIXELS;
 }
 
 /** Matroska files start the same way, and name another document type in their header. */

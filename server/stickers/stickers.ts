@@ -8,9 +8,10 @@ import { Fields } from '../base/fields';
 import { Queues } from '../base/queues';
 import { badRequest, notFound, Refusal, tooLarge } from '../base/refusal';
 import { addFile, dropPicture, newFileName, uploadFolder } from '../files/files';
+import { tooManyPixels } from '../files/pictures';
 import { discard, type ReceivedFile, receiveForm } from '../files/receiving';
 import { isPackFull, LIMITS, requireOwnPack, requirePack, stickersIn } from './packRecords';
-import { findStickerKind, type StickerKind } from './stickerKinds';
+import { findStickerKind, hasTooManyPixels, type StickerKind } from './stickerKinds';
 
 export const MAX_EMOJI_LENGTH = 32;
 const MAX_ID_LENGTH = 64;
@@ -42,6 +43,7 @@ export function stickers(server: Server): void {
         const { id } = requireOwnPack(server, request.params.id, request.caller);
         const kind = await findStickerKind(upload.bytes);
         if (!kind) throw new Refusal(415, 'Для стикера подходят только PNG, JPEG, WebP, GIF, WebM и TGS');
+        if (await hasTooManyPixels(upload.bytes, kind)) throw tooManyPixels();
         return { sticker: await addSticker(server, { ...upload, kind }, () => id) };
       });
     } finally {

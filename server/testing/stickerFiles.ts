@@ -6,7 +6,7 @@ const bytesOf = (text: string) => Buffer.from(text, 'latin1');
 export const STICKER_FILES = {
   png: bytesOf('\x89PNG\r\n\x1a\n picture'),
   jpg: bytesOf('\xff\xd8\xff picture'),
-  gif: bytesOf('GIF89a picture'),
+  gif: bytesOf('GIF89a\x01\0\x01\0 picture'),
   webp: bytesOf('RIFF\0\0\0\0WEBP picture'),
   webm: bytesOf('\x1a\x45\xdf\xa3\x9f\x42\x82\x84webm film'),
   tgs: gzipSync(JSON.stringify({ v: '5.5.2', layers: [] })),

@@ -23,24 +23,26 @@ const OPEN_DIRECTIONS = /[\u202a-\u202e\u2066-\u2069]/g;
 /** As long as ".application". Of an endless one, the last letters are enough. */
 const MAX_ENDING = 12;
 
-/**
- * ".exe", if a text ends so. What a file does when it is opened hangs on the ending of its name alone, so this stays
- * to be seen wherever a text is cut, whether or not it is known to be a name.
- */
-export function fileEnding(text: string): string {
-  const dot = text.lastIndexOf('.');
-  const ending = dot < 0 ? '' : text.slice(dot);
-  // No file's name has a slash, but many messages end with the address of a page. One expression for both questions
-  // would take seconds for a stranger's endless word.
-  if (/[\s/]/.test(ending) || !/\p{L}/u.test(ending)) return '';
-  return text.slice(characterBoundary(text, Math.max(dot, text.length - MAX_ENDING)));
+/** ".exe", if a file's name ends so. */
+export function fileEnding(name: string): string {
+  const dot = name.lastIndexOf('.');
+  const ending = dot < 0 ? '' : name.slice(dot);
+  // One expression for both questions would take seconds for a stranger's endless word.
+  if (/\s/.test(ending) || !/\p{L}/u.test(ending)) return '';
+  return name.slice(characterBoundary(name, Math.max(dot, name.length - MAX_ENDING)));
 }
 
-/**
- * The start of a text, for previews, and the ending of a file's name. An ellipsis in CSS is not enough: the browser lays
- * out what it hides, too.
- */
+/** The start of a text, for previews. An ellipsis in CSS is not enough: the browser lays out what it hides, too. */
 export function excerpt(text: string, length = LINE_LENGTH): string {
-  const shown = text.length > length ? `${text.slice(0, characterBoundary(text, length))}…${fileEnding(text)}` : text;
+  return cut(text, length, '');
+}
+
+/** The same for the name of a file. What it does when it is opened hangs on its ending alone, so that stays visible. */
+export function excerptFileName(name: string, length = LINE_LENGTH): string {
+  return cut(name, length, fileEnding(name));
+}
+
+function cut(text: string, length: number, ending: string): string {
+  const shown = text.length > length ? `${text.slice(0, characterBoundary(text, length))}…${ending}` : text;
   return capMarks(shown.replace(OPEN_DIRECTIONS, ''));
 }

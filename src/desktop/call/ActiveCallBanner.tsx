@@ -1,3 +1,4 @@
+import { callersIn } from '../../../protocol/calls';
 import { isOnAir } from '../../calls/session/callState';
 import { useCallRoom, useVoice } from '../../calls/session/useVoice';
 import { useFrame } from '../frame';
@@ -25,7 +26,7 @@ export function ActiveCallBanner({ place = 'inSidebar' }: { place?: 'inSidebar' 
       <b>
         Звонок: <bdi>{room.displayName}</bdi>
       </b>
-      <span>{onAir ? `Участников: ${room.voiceParticipants.length || 1}` : 'Подключение...'}</span>
+      <span>{onAir ? `Участников: ${callersIn(room.voiceParticipants).length || 1}` : 'Подключение...'}</span>
     </CallStrip>
   );
 }

@@ -1,5 +1,6 @@
 import { Bot, Mic, Radio, SlidersHorizontal } from 'lucide-react';
 import type { Ref } from 'react';
+import { callersIn } from '../../../protocol/calls';
 import type { Room } from '../../../protocol/records';
 import { useHasVoiceBot } from '../../bots/voice/onDemand';
 import { PulsingDot } from '../../bots/voice/screens/PulsingDot';
@@ -37,7 +38,7 @@ export function CallHeader({ room, micTest, devicesButton, botButton, panel, onT
       <h2 className="qel-unseen">{room.displayName}, Голосовой канал</h2>
       {joined && <Timer />}
       <p className={css.status}>
-        <span>Участников в голосе: {room.voiceParticipants.length}</span>
+        <span>Участников в голосе: {callersIn(room.voiceParticipants).length}</span>
         {reconnecting ? (
           <span className={css.away}>Подключение...</span>
         ) : (

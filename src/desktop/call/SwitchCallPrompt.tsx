@@ -1,4 +1,5 @@
 import { Volume2 } from 'lucide-react';
+import { callersIn } from '../../../protocol/calls';
 import type { Room } from '../../../protocol/records';
 import { useCallRoom } from '../../calls/session/useVoice';
 import { usePartyStatus } from '../../media/party/usePartyStatus';
@@ -19,7 +20,7 @@ export function SwitchCallPrompt({ room }: { room: Room }) {
     <div className={css.prompt}>
       <Notice icon={Volume2} title={room.displayName}>
         Вы сейчас подключены к каналу «<bdi>{callName}</bdi>». Участников в «<bdi>{room.displayName}</bdi>
-        »: {room.voiceParticipants.length}.
+        »: {callersIn(room.voiceParticipants).length}.
       </Notice>
       <div className={css.choices}>
         {callRoom && (

@@ -76,6 +76,13 @@ it('the connection is good only once the call has been joined', async () => {
   await expect.element(page.getByText('Отличная связь')).toBeVisible();
 });
 
+it('a bot has its card, but is no caller', async () => {
+  const bot = { ...boris, socketId: 'bot:1', userId: 'bot', displayName: 'Собеседник', isBot: true };
+  await show(1100, <VoiceRoomView room={{ ...room, voiceParticipants: [boris, bot] } as Room} />);
+  await expect.element(page.getByRole('heading', { name: 'Собеседник' })).toBeVisible();
+  await expect.element(page.getByText('Участников в голосе: 1')).toBeVisible();
+});
+
 it('in the narrowest window no button lies on another one or outside', async () => {
   await showCall(320);
   for (const state of [...Object.values(CALL_STATES), outsideOfCall]) {

@@ -81,11 +81,11 @@ function SecondLine({ room, isOpen }: Omit<RoomRowProps, 'meId'>) {
     );
   }
 
-  const { sign, text, tone } = roomPreview(room, isOpen);
+  const { sign, text, isFileName, tone } = roomPreview(room, isOpen);
   return (
     <span className={classes(css.preview, tone && css[tone])}>
       {sign && <EmojiIcon text={`${sign} `} icon={PREVIEW_ICONS[sign]} />}
-      <OneLine text={text} />
+      <OneLine text={text} isFileName={isFileName} />
     </span>
   );
 }

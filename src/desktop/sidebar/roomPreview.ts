@@ -8,6 +8,7 @@ import type { PreviewEmoji } from '../../rooms/previewIcons';
 export interface RoomPreview {
   sign?: PreviewEmoji;
   text: string;
+  isFileName?: boolean;
   /** call: somebody is in the voice channel; online: the peer's presence stands in for an empty text. */
   tone?: 'call' | 'online';
 }
@@ -38,6 +39,7 @@ const PREVIEWS = {
   sticker: () => ({ sign: '✨', text: 'Стикер' }),
   file: ({ text, fileName, fileMime }) => {
     const isPicture = fileMime.startsWith('image/') || PICTURE_NAME.test(fileName);
-    return isPicture ? { sign: '🖼️', text: text || 'Фотография' } : { sign: '📎', text: text || `Файл: ${fileName}` };
+    if (isPicture) return { sign: '🖼️', text: text || 'Фотография' };
+    return { sign: '📎', ...(text ? { text } : { text: `Файл: ${fileName}`, isFileName: true }) };
   },
 } satisfies Record<MessageKind, (message: Message) => RoomPreview>;

@@ -1,4 +1,4 @@
-import { Phone } from 'lucide-react';
+import { Bot, Phone } from 'lucide-react';
 import { callersIn } from '../../../protocol/calls';
 import type { Room } from '../../../protocol/records';
 import { OnAirSign } from '../../calls/screens/OnAirSign';
@@ -8,6 +8,7 @@ import { haptic } from '../../core/native/haptic';
 import { PersonRow } from '../../people/PersonRow';
 import { Button } from '../../widgets/kit/Button';
 import { classes } from '../../widgets/kit/classes';
+import { Icon } from '../../widgets/kit/Icon';
 import { IconButton } from '../../widgets/kit/IconButton';
 import { ListHead } from '../../widgets/kit/ListHead';
 import { useSessionState } from '../../widgets/session/SessionProvider';
@@ -87,6 +88,7 @@ function LiveCall({ room, onOpen }: { room: Room; onOpen: (room: Room) => void }
             className={classes(css.talker, person.speaking && !person.muted && css.speaking)}
           >
             {nameOf(person)}
+            {person.isBot && <Icon of={Bot} size={14} />}
           </li>
         ))}
       </ul>

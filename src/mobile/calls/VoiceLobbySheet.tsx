@@ -1,6 +1,7 @@
-import { Phone, Users } from 'lucide-react';
+import { Bot, Phone, Users } from 'lucide-react';
+import { callersIn } from '../../../protocol/calls';
 import type { Room, VoiceParticipant } from '../../../protocol/records';
-import { nameOf } from '../../calls/screens/participants';
+import { describeBot, nameOf } from '../../calls/screens/participants';
 import { Avatar } from '../../widgets/avatar/Avatar';
 import { Button } from '../../widgets/kit/Button';
 import { Icon } from '../../widgets/kit/Icon';
@@ -19,6 +20,7 @@ interface VoiceLobbySheetProps {
 /** Shows who is in a call before joining it. It opens no microphone. */
 export function VoiceLobbySheet({ room, onJoin, onClose }: VoiceLobbySheetProps) {
   const people = room.voiceParticipants;
+  const callers = callersIn(people).length;
   return (
     <Sheet
       open
@@ -37,7 +39,7 @@ export function VoiceLobbySheet({ room, onJoin, onClose }: VoiceLobbySheetProps)
           <b>{room.displayName}</b>
           <span>
             <Icon of={Users} size={16} />
-            {people.length > 0 ? `Участников в канале: ${people.length}` : 'В канале пока никого нет'}
+            {callers > 0 ? `Участников в канале: ${callers}` : 'В канале пока никого нет'}
           </span>
         </div>
       </div>
@@ -56,17 +58,26 @@ export function VoiceLobbySheet({ room, onJoin, onClose }: VoiceLobbySheetProps)
 }
 
 function PersonInCall({ person }: { person: VoiceParticipant }) {
-  const { avatarUrl, frameId, speaking, muted, username } = person;
+  const { avatarUrl, frameId, speaking, muted, username, isBot } = person;
   const name = nameOf(person);
   const isSpeaking = speaking && !muted;
   return (
     <div className={css.row}>
-      <Avatar url={avatarUrl} name={name} frameId={frameId} size={36} speaking={isSpeaking} />
+      <Avatar
+        url={avatarUrl}
+        name={name}
+        icon={isBot && <Icon of={Bot} />}
+        frameId={frameId}
+        size={36}
+        speaking={isSpeaking}
+      />
       <div className={css.words}>
         <b>{name}</b>
         <span>@{username}</span>
       </div>
-      <span className={isSpeaking ? css.speaking : css.state}>{describeInCall(person, 'Говорит')}</span>
+      <span className={isSpeaking ? css.speaking : css.state}>
+        {isBot ? describeBot(person) : describeInCall(person, 'Говорит')}
+      </span>
     </div>
   );
 }

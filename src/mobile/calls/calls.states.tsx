@@ -16,6 +16,7 @@ const gleb = person('gleb', 'Глеб Орлов', { noiseSuppression: true });
 const marina = person('marina', 'Марина Ветрова', { speaking: true });
 const timur = person('timur', 'Тимур Саидов', { muted: true });
 const sasha = person('sasha', 'Александра Вишневская-Долгорукова', { muted: true, deafened: true });
+const bot = person('bot', 'Собеседник', { isBot: true, botStatus: 'thinking' });
 const crowd = Array.from({ length: 8 }, (_, index) => person(`guest ${index}`, `Гость ${index + 1}`));
 
 const room = (id: string, displayName: string, voiceParticipants: VoiceParticipant[] = [], type = 'voice') =>
@@ -44,6 +45,7 @@ const SCENES: Record<string, Scene> = {
     people: [marina, gleb, timur],
     call: () => ({ connectionStats: { ...connectionStats, quality: 'excellent' } }),
   },
+  'С ботом': { people: [marina, bot, gleb], call: () => ({}) },
   Подключение: { people: [], call: () => ({ joined: false, connecting: true, startedAt: 0 }) },
   Один: { people: [gleb], call: () => ({}) },
   'Камера и экран': {

@@ -85,7 +85,7 @@ export const RoomRow = memo(function RoomRow({ room, meId, onClick, onContextMen
 
 function LastMessage({ room, meId }: Pick<RoomRowProps, 'room' | 'meId'>) {
   const { lastMessage } = room;
-  const { sender, sign, text } = roomSubtitle(room, meId);
+  const { sender, sign, text, isFileName } = roomSubtitle(room, meId);
   const isInCall = callersIn(room.voiceParticipants).length > 0;
   // A text that is still empty is waiting for its key.
   const isLocked = lastMessage?.type === 'text' && !lastMessage.text;
@@ -100,7 +100,7 @@ function LastMessage({ room, meId }: Pick<RoomRowProps, 'room' | 'meId'>) {
         </span>
       )}
       {sign && <EmojiIcon text={`${sign} `} icon={PREVIEW_ICONS[sign]} />}
-      <OneLine text={text} />
+      <OneLine text={text} isFileName={isFileName} />
     </span>
   );
 }

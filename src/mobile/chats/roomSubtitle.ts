@@ -9,6 +9,7 @@ export interface RoomSubtitle {
   sender: string;
   sign?: PreviewEmoji;
   text: string;
+  isFileName?: boolean;
 }
 
 /** The second line of a chat in the list. */
@@ -47,5 +48,7 @@ const SUBTITLES = {
   video_note: () => ({ sign: '📹', text: 'Видеосообщение' }),
   sticker: () => ({ sign: '✨', text: 'Стикер' }),
   file: ({ fileName, fileMime }) =>
-    fileMime.startsWith('image/') ? { sign: '🖼️', text: 'Фото' } : { sign: '📎', text: fileName || 'Файл' },
+    fileMime.startsWith('image/')
+      ? { sign: '🖼️', text: 'Фото' }
+      : { sign: '📎', text: fileName || 'Файл', isFileName: true },
 } satisfies Record<MessageKind, (message: Message) => Subtitle>;

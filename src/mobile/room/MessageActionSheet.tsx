@@ -2,7 +2,7 @@ import { Copy, Download, Forward, type LucideIcon, Pencil, Pin, PinOff, Reply, S
 import type { Message } from '../../../protocol/records';
 import type { Conversation } from '../../chat/conversation';
 import { haptic } from '../../core/native/haptic';
-import { excerpt } from '../../core/tools/excerpt';
+import { excerptFileName } from '../../core/tools/excerpt';
 import { useRoom } from '../../rooms/useRoom';
 import { Icon } from '../../widgets/kit/Icon';
 import { QuickReactions } from '../../widgets/messages/reactions/QuickReactions';
@@ -78,8 +78,11 @@ export function MessageActionSheet({ message, conversation, onForward, onClose }
       )}
       {offer.save && (
         <SheetItem
-          {...item(Download, 'Скачать файл / фото', excerpt(message.fileName) || 'Сохранить на устройство', () =>
-            attachments.downloadAttachment(message, 'menu'),
+          {...item(
+            Download,
+            'Скачать файл / фото',
+            excerptFileName(message.fileName) || 'Сохранить на устройство',
+            () => attachments.downloadAttachment(message, 'menu'),
           )}
         />
       )}

@@ -1,5 +1,6 @@
 import { Sticker } from 'lucide-react';
 import { type CSSProperties, type MouseEventHandler, useEffect, useEffectEvent, useRef, useState } from 'react';
+import { MAX_SHOWN_PIXELS } from '../../../protocol/limits';
 import { getStickerKind, type StickerKind } from '../../core/session/stickerMessage';
 import { BoundedImage } from '../../widgets/kit/BoundedImage';
 import { classes } from '../../widgets/kit/classes';
@@ -9,7 +10,6 @@ import type { StickerAnimation } from './player';
 import css from './StickerMedia.module.css';
 import { useStickerPlayback } from './useStickerPlayback';
 
-const MAX_PICTURE_PIXELS = 4096 * 4096;
 /** A sticker's film has 512 × 512. A few in full HD would hold up every typed letter. */
 const MAX_FILM_PIXELS = 1024 * 1024;
 
@@ -69,7 +69,7 @@ function StickerFile({
   }
   if (kind === 'image') {
     const picture = { src, alt, loading, draggable, onError };
-    return <BoundedImage {...box} {...picture} decoding="async" maxPixels={MAX_PICTURE_PIXELS} onTooLarge={onError} />;
+    return <BoundedImage {...box} {...picture} decoding="async" maxPixels={MAX_SHOWN_PIXELS} onTooLarge={onError} />;
   }
   const Moving = kind === 'tgs' ? VectorSticker : VideoSticker;
   return <Moving {...{ box, src, alt, autoPlay, playOnHover, loading, draggable, onError }} />;

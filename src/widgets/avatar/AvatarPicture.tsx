@@ -1,4 +1,5 @@
 import { type ReactNode, useEffect, useState } from 'react';
+import { MAX_SHOWN_PIXELS } from '../../../protocol/limits';
 import { BoundedImage } from '../kit/BoundedImage';
 import { useSession } from '../session/SessionProvider';
 
@@ -27,6 +28,8 @@ export function AvatarPicture({ url, name, fallback }: AvatarPictureProps) {
 
   return (
     <BoundedImage
+      keepsSmallCopy
+      maxPixels={MAX_SHOWN_PIXELS}
       key={attempt}
       src={environment.server.resolveUrl(url)}
       alt={name}

@@ -28,11 +28,12 @@ test.each([
   ['an endless ending', `Счёт.${'pdf'.repeat(90)}.${'x'.repeat(300)}`, /^Счёт.*x{12}$/],
   ['a name without an ending', 'Счётзаэлектричество'.repeat(20), /^Счётза/],
   ['a short name', 'a.txt', /^a\.txt$/],
-])('%s', async (_, name, shown) => {
+  ['a text, which has no ending', 'Купи, пожалуйста, хлеб, молоко, сыр и т.д', /^Купи, пожалуйста, х.*[^д]$/, false],
+])('%s', async (_, text, shown, isFileName = true) => {
   const { container } = await render(
     <div style={{ display: 'flex', width: 240, font: '16px sans-serif' }}>
       <span style={{ flex: 'none', width: 40 }} />
-      <OneLine text={name} />
+      <OneLine text={text} isFileName={isFileName} />
     </div>,
   );
   const line = container.querySelector('bdi') as HTMLElement;

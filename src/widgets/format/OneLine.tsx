@@ -1,11 +1,13 @@
 import type { ReactNode } from 'react';
 import { joinBlanks } from '../../../protocol/untrusted';
-import { excerpt, fileEnding } from '../../core/tools/excerpt';
+import { excerpt, excerptFileName, fileEnding } from '../../core/tools/excerpt';
 import type { TextRange } from './fold';
 import css from './OneLine.module.css';
 
 interface OneLineProps {
   text: string;
+  /** The text is the name of a file, or ends with one. Its ending stays visible. */
+  isFileName?: boolean;
   /** Draws a range of the text, with search hits for example. */
   render?: (text: string, shown: TextRange) => ReactNode;
 }
@@ -13,13 +15,13 @@ interface OneLineProps {
 const renderPlain = (text: string, { start, end }: TextRange) => text.slice(start, end);
 
 /**
- * Somebody's name or words in one line: in their own direction, and cut with an ellipsis, but for the ending of a
- * file's name. It takes up to the whole width of its parent; beside other words, make the parent a flex row.
+ * Somebody's name or words in one line: in their own direction, and cut with an ellipsis. It takes up to the whole width
+ * of its parent; beside other words, make the parent a flex row.
  */
-export function OneLine({ text, render = renderPlain }: OneLineProps) {
-  const shown = joinBlanks(excerpt(text));
+export function OneLine({ text, isFileName = false, render = renderPlain }: OneLineProps) {
+  const shown = joinBlanks(isFileName ? excerptFileName(text) : excerpt(text));
   const end = shown.length;
-  const cut = end - fileEnding(shown).length;
+  const cut = isFileName ? end - fileEnding(shown).length : end;
   if (cut === end) {
     return (
       <bdi dir="auto" className={css.line}>

@@ -7,18 +7,12 @@ import { Gallery } from './Gallery';
 import css from './Gallery.module.css';
 import type { StatesPage } from './states';
 
-// The app loads only the chosen one.
-import.meta.glob('/src/settings/themes/css/*.css', { eager: true });
+/** All at once, where the app loads only the chosen one. */
+const stylesheets = import.meta.glob('/src/settings/themes/css/*.css', { eager: true });
+const themes = Object.keys(stylesheets).map((path) => path.replace(/^.*\/|\.css$/g, ''));
 
 const files = import.meta.glob<StatesPage>('/src/**/*.states.tsx', { eager: true, import: 'default' });
 const pages = Object.values(files).sort((a, b) => a.title.localeCompare(b.title, 'ru'));
-
-/** The stylesheet is the list of themes. */
-function findThemes(): string[] {
-  const rules = [...document.styleSheets].flatMap((sheet) => [...sheet.cssRules]);
-  const names = rules.flatMap((rule) => [...rule.cssText.matchAll(/\[data-qel-theme=["']([\w-]+)["']\]/g)]);
-  return [...new Set(names.map((match) => match[1] ?? ''))];
-}
 
 function States({ page, only }: { page: StatesPage; only: string | null }) {
   const shown = Object.entries(page.states).filter(([name]) => !only || name === only);
@@ -42,6 +36,6 @@ const place = document.getElementById('root');
 if (place)
   createRoot(place).render(
     <StrictMode>
-      {page ? <States page={page} only={query.get('state')} /> : <Gallery pages={pages} themes={findThemes()} />}
+      {page ? <States page={page} only={query.get('state')} /> : <Gallery pages={pages} themes={themes} />}
     </StrictMode>,
   );

@@ -57,8 +57,34 @@ test('an endless one moves only where it can be seen', async () => {
   await expect.poll(isMoving).toBe(false);
 });
 
+test.each([
+  ['a photo among faces', photo('image/jpeg'), true],
+  ['a drawing among them', photo('image/png'), true],
+  ['a photo of 20 megapixels', bmp(4000, 5000), false],
+])('of %s only a small copy is kept, upright', async (_, file, keepsSmallCopy) => {
+  const src = URL.createObjectURL(await file);
+  await render(<BoundedImage keepsSmallCopy={keepsSmallCopy} src={src} alt="Анна" style={{ width: 40, height: 50 }} />);
+  const canvas = () => document.querySelector('canvas');
+  const colourAt = (x: number, y: number) => {
+    const copy = new OffscreenCanvas(1, 1).getContext('2d');
+    const drawn = canvas();
+    if (drawn) copy?.drawImage(drawn, -x * drawn.width, -y * drawn.height);
+    return copy?.getImageData(0, 0, 1, 1).data.join();
+  };
+  await expect.poll(() => colourAt(0.9, 0.1)).toBe('0,0,0,255');
+  expect(colourAt(0.1, 0.9)).toBe('255,255,255,255');
+  expect(canvas()?.width).toBeLessThan(200);
+});
+
+test('a damaged one gives way to the fallback: it would be tried again with each frame', async () => {
+  const src = URL.createObjectURL(gifOf(400, [NO_COLOUR, NO_COLOUR]));
+  await render(<BoundedImage keepsSmallCopy src={src} alt="Кот" fallback="КО" />);
+  await expect.element(page.getByText('КО')).toBeVisible();
+});
+
 const BLACK = 0x44;
 const WHITE = 0x4c;
+const NO_COLOUR = 0xff;
 const ENDLESS = [0x21, 0xff, 11, ...new TextEncoder().encode('NETSCAPE2.0'), 3, 1, 0, 0, 0];
 
 /** The one pixel of its frames lies on a screen of this size. */
@@ -67,4 +93,40 @@ function gifOf(side: number, colours = [BLACK], loop: number[] = []): Blob {
   const screen = [...size, ...size, 0x80, 0, 0, 0, 0, 0, 255, 255, 255];
   const frames = colours.flatMap((colour) => [0x2c, 0, 0, 0, 0, 1, 0, 1, 0, 0, 2, 2, colour, 1, 0]);
   return new Blob(['GIF89a', new Uint8Array([...screen, ...loop, ...frames, 0x3b])], { type: 'image/gif' });
+}
+
+/** 800 × 1000, black above white. A JPEG lies on its side, as a camera leaves it, with a note which way up it is. */
+async function photo(type: string): Promise<Blob> {
+  const isTurned = type === 'image/jpeg';
+  const [width, height] = isTurned ? [1000, 800] : [800, 1000];
+  const canvas = new OffscreenCanvas(width, height);
+  const context = canvas.getContext('2d');
+  context?.fillRect(0, 0, width, height);
+  if (context) context.fillStyle = 'white';
+  context?.fillRect(isTurned ? 500 : 0, isTurned ? 0 : 500, width, height);
+  const file = await canvas.convertToBlob({ type, quality: 1 });
+  return isTurned
+    ? new Blob([file.slice(0, 2), Uint8Array.from(TURNED, (sign) => sign.charCodeAt(0)), file.slice(2)], { type })
+    : file;
+}
+
+/** "Turn me a quarter to the right". */
+const TURNED = '\xff\xe1\0\x22Exif\0\0MM\0*\0\0\0\b\0\x01\x01\x12\0\x03\0\0\0\x01\0\x06\0\0\0\0\0\0';
+
+/** One bit for each pixel, from the bottom up: no browser writes these. */
+function bmp(width: number, height: number): Blob {
+  const half = (width / 8) * (height / 2);
+  const header = new DataView(new ArrayBuffer(62));
+  const fields = [
+    [10, 62],
+    [14, 40],
+    [18, width],
+    [22, height],
+    [26, 0x10001],
+    [58, 0xffffff],
+  ] as const;
+  for (const [at, value] of fields) header.setUint32(at, value, true);
+  return new Blob(['BM', header.buffer.slice(2), new Uint8Array(half).fill(255), new Uint8Array(half)], {
+    type: 'image/bmp',
+  });
 }

@@ -1,20 +1,23 @@
 import { type HTMLAttributes, type ImgHTMLAttributes, type ReactNode, type SyntheticEvent, useState } from 'react';
+import { MAX_PHOTO_PIXELS } from '../../../protocol/limits';
+import type { Size } from '../photo/crop';
 import { hasPlayableFrames } from '../photo/frames';
 import { isAnimatedPicture } from '../photo/imageFormat';
 import { MovingPicture } from '../photo/MovingPicture';
 
-/** A photo of 50 megapixels just fits. */
-export const MAX_PIXELS = 8192 * 6400;
 /** Of an animation, full HD: each of its frames is decoded anew. */
 const MAX_MOVING_PIXELS = 1920 * 1080;
-/** As large as stickers, avatars and the tiles of a gallery: an `img` moves these without being felt. */
+/** As large as stickers, avatars and the tiles of a gallery: an `img` draws these without being felt. */
 const SMALL_PIXELS = 640 * 640;
+/** Unless they move, and a list shows a dozen of them. */
+const SMALL_MOVING_PIXELS = 256 * 256;
+/** Most phones take photos of this size. The browser can't keep several larger ones unpacked. */
+const PHOTO_PIXELS = 4096 * 3072;
 
-interface Measured {
-  src: string;
+interface Verdict {
   fits: boolean;
-  /** A large one that moves, and would hold up the page in an `img`. */
-  moving?: { file: Blob; width: number; height: number };
+  /** A large one that would hold up the page in an `img`. */
+  apart?: { file: Blob } & Size;
 }
 
 interface BoundedImageProps
@@ -25,6 +28,12 @@ interface BoundedImageProps
   /** It has a bearable size, and shows now. */
   onLoad?: (picture: HTMLImageElement) => void;
   maxPixels?: number;
+  /**
+   * For what is drawn far smaller than it may be, such as faces: a large one is unpacked once, apart from the page, and
+   * only a copy in the size at hand is kept. An `img` would unpack it again and again while the page scrolls. The
+   * largest are always treated so.
+   */
+  keepsSmallCopy?: boolean;
   /** Takes the place of a picture with too many pixels. */
   fallback?: ReactNode;
   onTooLarge?: () => void;
@@ -35,7 +44,8 @@ interface BoundedImageProps
  * It stays unpainted until its size is known, because the browser decodes a picture only to paint it.
  */
 export function BoundedImage({
-  maxPixels = MAX_PIXELS,
+  keepsSmallCopy = false,
+  maxPixels = MAX_PHOTO_PIXELS,
   fallback,
   onTooLarge,
   onLoad,
@@ -44,26 +54,23 @@ export function BoundedImage({
   alt,
   ...image
 }: BoundedImageProps) {
-  const [measured, setMeasured] = useState<Measured>();
+  const [measured, setMeasured] = useState<Verdict & { src: string }>();
   const [plainSrc, setPlainSrc] = useState<string>();
-  const { fits, moving } = measured?.src === image.src ? measured : {};
+  const { fits, apart } = measured?.src === image.src ? measured : {};
   if (fits === false) return fallback;
-  if (moving && plainSrc !== image.src) {
+  if (apart && plainSrc !== image.src) {
     const { src, loading, decoding, ...box } = image;
-    return <MovingPicture key={src} {...box} {...moving} alt={alt} style={style} onFail={() => setPlainSrc(src)} />;
+    return <MovingPicture key={src} {...box} {...apart} alt={alt} style={style} onFail={() => setPlainSrc(src)} />;
   }
 
   const measure = async ({ currentTarget: picture }: SyntheticEvent<HTMLImageElement>) => {
     const { src } = image;
-    const { naturalWidth: width, naturalHeight: height } = picture;
-    const pixels = width * height;
-    const file = pixels > SMALL_PIXELS && pixels <= maxPixels ? await openIfMoving(src) : null;
-    const fits = pixels <= (file ? MAX_MOVING_PIXELS : maxPixels);
-    const moving = file && fits && (await hasPlayableFrames(file)) ? { file, width, height } : undefined;
+    const size = { width: picture.naturalWidth, height: picture.naturalHeight };
+    const verdict = await judge(src, size, maxPixels, keepsSmallCopy);
     // Gone by now, or showing another one.
     if (!picture.isConnected || picture.getAttribute('src') !== src) return;
-    setMeasured({ src, fits, moving });
-    if (fits) onLoad?.(picture);
+    setMeasured({ src, ...verdict });
+    if (verdict.fits) onLoad?.(picture);
     else onTooLarge?.();
   };
   // A broken one shows its alternative text.
@@ -76,12 +83,25 @@ export function BoundedImage({
   return <img {...image} alt={alt} style={look} onLoad={measure} onError={reveal} />;
 }
 
-async function openIfMoving(src: string): Promise<Blob | null> {
+async function judge(src: string, size: Size, maxPixels: number, keepsSmallCopy: boolean): Promise<Verdict> {
+  const pixels = size.width * size.height;
+  const mayBeFelt = pixels > (keepsSmallCopy ? SMALL_MOVING_PIXELS : SMALL_PIXELS);
+  const file = mayBeFelt && pixels <= maxPixels ? await openFile(src) : null;
+  const isMoving = file !== null && (await isAnimatedPicture(file));
+  if (pixels > (isMoving ? MAX_MOVING_PIXELS : maxPixels)) return { fits: false };
+
+  const isHeavy = isMoving || pixels > (keepsSmallCopy ? SMALL_PIXELS : PHOTO_PIXELS);
+  const isDrawable = file && isHeavy ? await hasPlayableFrames(file) : false;
+  // An `img` tries a damaged picture again each time it is painted.
+  if (isDrawable === null && keepsSmallCopy) return { fits: false };
+  return { fits: true, apart: file && isDrawable ? { file, ...size } : undefined };
+}
+
+async function openFile(src: string): Promise<Blob | null> {
   try {
     // The element has just loaded it. That copy may lack the headers that a script needs.
     const response = await fetch(src, { cache: 'force-cache' }).catch(() => fetch(src));
-    const file = await response.blob();
-    return (await isAnimatedPicture(file)) ? file : null;
+    return await response.blob();
   } catch {
     return null;
   }

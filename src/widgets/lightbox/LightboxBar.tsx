@@ -25,7 +25,7 @@ export function LightboxBar({ position, count, fileName, zoom, onView, ...action
           {position + 1} / {count}
         </span>
       )}
-      <span className={css.name}>{fileName && <OneLine text={fileName} />}</span>
+      <span className={css.name}>{fileName && <OneLine isFileName text={fileName} />}</span>
       <div className={css.zoom}>
         <IconButton
           icon={ZoomOut}

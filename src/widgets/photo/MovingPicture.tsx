@@ -17,7 +17,8 @@ let pictures = 0;
 
 /**
  * A large animated picture that doesn't hold up the page. The frames of an `img` are decoded before the page is
- * painted, so that each typed letter waits for them. Here a worker decodes and paints, and only what is in view.
+ * painted, so that each typed letter waits for them. Here a worker decodes and paints, and only what is in view. A still
+ * one is drawn once.
  */
 export function MovingPicture({ file, alt, width, height, onFail, ...box }: MovingPictureProps) {
   const place = useRef<HTMLCanvasElement>(null);
@@ -65,7 +66,7 @@ function playPicture(element: HTMLCanvasElement, file: Blob, onFail: () => void)
   return () => {
     observer.disconnect();
     document.removeEventListener('visibilitychange', report);
-    port.postMessage(false);
+    port.postMessage(null);
     port.close();
     worker?.removeEventListener('error', onFail);
     pictures -= 1;

@@ -2,22 +2,24 @@ import { detectImageFormatFromBlob } from './imageFormat';
 
 /** The browser's own decoder for single frames. Its owner closes it. */
 export async function openFrames(file: Blob): Promise<ImageDecoder> {
-  // An animated AVIF is the only moving picture that we can't name.
-  const type = (await detectImageFormatFromBlob(file))?.mime ?? 'image/avif';
+  // Of all pictures that browsers open, these two are the only ones that we can't name.
+  const unnamed = file.type === 'image/bmp' ? file.type : 'image/avif';
+  const type = (await detectImageFormatFromBlob(file))?.mime ?? unnamed;
   const decoder = new ImageDecoder({ data: file.stream(), type });
   await decoder.completed;
   return decoder;
 }
 
-/** Whether a page of ours can play this picture frame by frame. */
-export async function hasPlayableFrames(file: Blob): Promise<boolean> {
+/** Whether a page of ours can draw this picture frame by frame, be it a single one. Null if it is damaged. */
+export async function hasPlayableFrames(file: Blob): Promise<boolean | null> {
   if (typeof ImageDecoder === 'undefined') return false;
   let decoder: ImageDecoder | undefined;
   try {
     decoder = await openFrames(file);
-    return (decoder.tracks.selectedTrack?.frameCount ?? 0) > 1 && (await canRepeatFrames(decoder));
+    const { frameCount = 0 } = decoder.tracks.selectedTrack ?? {};
+    return frameCount === 1 || (frameCount > 1 && (await canRepeatFrames(decoder)));
   } catch {
-    return false;
+    return null;
   } finally {
     decoder?.close();
   }

@@ -3,7 +3,7 @@ import { createMutex } from '../../core/tools/mutex';
 import { wait } from '../../core/tools/wait';
 import { openFrames } from './frames';
 
-/** Its port takes whether the picture is in view. */
+/** Its port takes whether the picture is in view, and null once it is gone. */
 export interface MovingOrder {
   canvas: OffscreenCanvas;
   file: Blob;
@@ -18,12 +18,15 @@ const frameMs = (microseconds: number | null) => (microseconds && microseconds >
 
 self.onmessage = ({ data: { canvas, file, port } }: MessageEvent<MovingOrder>) => {
   const context = canvas.getContext('2d');
+  // A large photo in a small frame would lose every other line.
+  if (context) context.imageSmoothingQuality = 'medium';
   const views = createLatest();
   /** Holds the file and whole frames, so it lives only while the picture is in view. */
   let decoder: ImageDecoder | null = null;
   let next = 0;
   let passes = 0;
   let isDrawn = false;
+  let isGone = false;
 
   async function play(isInView: () => boolean): Promise<void> {
     const opened = await openFrames(file);
@@ -31,7 +34,7 @@ self.onmessage = ({ data: { canvas, file, port } }: MessageEvent<MovingOrder>) =
     try {
       const { frameCount = 0, repetitionCount = 0 } = opened.tracks.selectedTrack ?? {};
       // The first frame is drawn in any case.
-      while (passes <= repetitionCount && (isInView() || !isDrawn)) {
+      while (!isGone && passes <= repetitionCount && (isInView() || !isDrawn)) {
         const start = performance.now();
         const duration = await oneByOne(() => draw(opened));
         next = (next + 1) % frameCount;
@@ -53,10 +56,12 @@ self.onmessage = ({ data: { canvas, file, port } }: MessageEvent<MovingOrder>) =
     return duration;
   }
 
-  port.onmessage = ({ data: isInView }: MessageEvent<boolean>) => {
+  port.onmessage = ({ data: isInView }: MessageEvent<boolean | null>) => {
+    isGone = isInView === null;
     const view = views.begin();
-    if (isDrawn) decoder?.close();
+    if (isDrawn || isGone) decoder?.close();
+    if (isGone) return;
     // A frame that can't be decoded, or that nobody waits for any more, leaves the one before it.
-    if (isInView || !isDrawn) play(() => isInView && view.isLatest()).catch(() => undefined);
+    if (isInView || !isDrawn) play(() => isInView === true && view.isLatest()).catch(() => undefined);
   };
 };

@@ -1,5 +1,5 @@
+import { MAX_PHOTO_PIXELS } from '../../../protocol/limits';
 import { createMutex } from '../../core/tools/mutex';
-import { MAX_PIXELS } from '../kit/BoundedImage';
 import { measurePicture } from './measurePicture';
 import type { ShrinkOrder } from './shrink.worker';
 
@@ -11,7 +11,7 @@ export function shrinkPicture(file: Blob, side: number, signal: AbortSignal): Pr
   return oneByOne(
     async () => {
       const whole = await measurePicture(file);
-      if (!whole || whole.width * whole.height > MAX_PIXELS) return null;
+      if (!whole || whole.width * whole.height > MAX_PHOTO_PIXELS) return null;
       const scale = Math.min(1, side / Math.min(whole.width, whole.height));
       return shrinkInWorker({
         file,

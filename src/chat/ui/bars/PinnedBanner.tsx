@@ -35,7 +35,10 @@ export function PinnedBanner({ conversation, marker, unpinMarker }: PinnedBanner
       <button type="button" className={css.text} onClick={() => follow.jumpToMessage(messageId, 'pin')}>
         <b className="qel-one-line">Закреплённое сообщение</b>
         <span className="qel-one-line">
-          <OneLine text={describePinnedMessage(message)} />
+          <OneLine
+            text={describePinnedMessage(message)}
+            isFileName={message?.type === 'file' && !message.text.trim()}
+          />
         </span>
       </button>
       <IconButton

@@ -41,7 +41,7 @@ export function UploadBar({ uploads, prefix = '', renderProgress, cancelText }: 
           <Icon of={Upload} size={20} />
           <div className={css.upload}>
             <b>
-              <OneLine text={prefix + label} />
+              <OneLine isFileName text={prefix + label} />
             </b>
             <span>{renderProgress(progress)}</span>
             <ProgressBar percent={progress.percent} label={label} />

@@ -29,6 +29,7 @@ export function ReplyOrEditBanner({ composer, cancelEditAttributes }: ReplyOrEdi
           icon={Pencil}
           title="Редактирование сообщения"
           text={edited.text || edited.fileName || 'Фотография'}
+          isFileName={!edited.text}
           data-qel-edit-banner="true"
         >
           <IconButton
@@ -41,7 +42,12 @@ export function ReplyOrEditBanner({ composer, cancelEditAttributes }: ReplyOrEdi
         </Line>
       )}
       {replyTo && (
-        <Line icon={Reply} title={`Ответ для ${nameSender(replyTo)}`} text={describeQuoted(replyTo)}>
+        <Line
+          icon={Reply}
+          title={`Ответ для ${nameSender(replyTo)}`}
+          text={describeQuoted(replyTo)}
+          isFileName={!replyTo.text}
+        >
           <IconButton
             icon={X}
             label="Отменить ответ"
@@ -58,19 +64,20 @@ interface LineProps {
   icon: LucideIcon;
   title: string;
   text: string;
+  isFileName: boolean;
   /** The cancel button. */
   children: ReactNode;
   'data-qel-edit-banner'?: string;
 }
 
-function Line({ icon, title, text, children, ...attributes }: LineProps) {
+function Line({ icon, title, text, isFileName, children, ...attributes }: LineProps) {
   return (
     <div {...attributes} className={css.line}>
       <Icon of={icon} size={20} />
       <div>
         <b className="qel-one-line">{excerpt(title)}</b>
         <p className="qel-one-line">
-          <OneLine text={text} />
+          <OneLine text={text} isFileName={isFileName} />
         </p>
       </div>
       {children}

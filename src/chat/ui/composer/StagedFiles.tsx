@@ -84,7 +84,7 @@ function StagedFile({ entry, look, onEdit, onRemove }: StagedFileProps) {
         <StagedPreview entry={entry} />
       </span>
       <b title={file.name}>
-        <OneLine text={file.name} />
+        <OneLine isFileName text={file.name} />
       </b>
       <small>{look.formatSize(file.size)}</small>
       <span className={css.end}>

@@ -1,7 +1,7 @@
 import { Download, Image, ImageOff } from 'lucide-react';
 import { useState } from 'react';
 import { haptic } from '../../../core/native/haptic';
-import { excerpt } from '../../../core/tools/excerpt';
+import { excerpt, excerptFileName } from '../../../core/tools/excerpt';
 import { inferMediaMime } from '../../../core/transfer/mediaTypes';
 import { BoundedImage } from '../../../widgets/kit/BoundedImage';
 import { Icon } from '../../../widgets/kit/Icon';
@@ -22,7 +22,7 @@ export function SharedPhoto(props: SharedItemProps) {
 function Photo({ message, conversation, wording }: SharedItemProps) {
   const file = useAttachment(conversation, message);
   const fileSize = file.phase === 'offered' ? file.size : message.fileSize;
-  const fileName = excerpt(message.fileName);
+  const fileName = excerptFileName(message.fileName);
   const [brokenUrl, setBrokenUrl] = useState<string>();
 
   if (file.phase === 'ready' && file.url === brokenUrl) {

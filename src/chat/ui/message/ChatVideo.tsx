@@ -2,7 +2,7 @@ import { Download } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import type { Message } from '../../../../protocol/records';
 import { syncFullscreenOrientation } from '../../../core/native/fullscreen';
-import { excerpt } from '../../../core/tools/excerpt';
+import { excerptFileName } from '../../../core/tools/excerpt';
 import { Button } from '../../../widgets/kit/Button';
 import { ErrorLine } from '../../../widgets/kit/ErrorLine';
 import type { PictureSizes } from '../../files/pictureSizes';
@@ -40,7 +40,7 @@ export function ChatVideo({ message, file, sizes, fillsParent, onDownload }: Cha
   if (url && url === brokenUrl) {
     return (
       <div className={css.broken}>
-        <ErrorLine>{policy.videoNotPlayable(excerpt(message.fileName))}</ErrorLine>
+        <ErrorLine>{policy.videoNotPlayable(excerptFileName(message.fileName))}</ErrorLine>
         <Button size="small" icon={Download} onClick={onDownload}>
           Скачать
         </Button>

@@ -45,7 +45,7 @@ export function HighlightedName({ name, query }: HighlightedNameProps) {
 export function HighlightedFileName({ name, query }: HighlightedNameProps) {
   const { highlightsNames } = useMessagePolicy();
   const marked = highlightsNames ? query : '';
-  return <OneLine text={name} render={(text, shown) => renderHighlightSegment(text, marked, shown)} />;
+  return <OneLine isFileName text={name} render={(text, shown) => renderHighlightSegment(text, marked, shown)} />;
 }
 
 /** A hit may begin before the shown range, and end behind it. */

@@ -1,7 +1,7 @@
 import { Download } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import type { Message } from '../../../../protocol/records';
-import { excerpt } from '../../../core/tools/excerpt';
+import { excerptFileName } from '../../../core/tools/excerpt';
 import { BoundedImage } from '../../../widgets/kit/BoundedImage';
 import { classes } from '../../../widgets/kit/classes';
 import { IconButton } from '../../../widgets/kit/IconButton';
@@ -43,7 +43,7 @@ export function PictureBody({ message, isOwn, file, sizes, showsMeta, fallback, 
           <button type="button" className={css.picture} onClick={onOpen}>
             <BoundedImage
               src={file.url}
-              alt={excerpt(message.fileName) || 'Фото'}
+              alt={excerptFileName(message.fileName) || 'Фото'}
               className={classes('qel-picture-ground', frame.isMeasured && css.shown)}
               draggable={false}
               onLoad={measure}

@@ -1,6 +1,6 @@
 import type { Message } from '../../../../protocol/records';
 import { haptic } from '../../../core/native/haptic';
-import { excerpt } from '../../../core/tools/excerpt';
+import { excerptFileName } from '../../../core/tools/excerpt';
 import { StickerMedia } from '../../../stickers/element/StickerMedia';
 import type { StickerOffer } from '../../files/stickerOffer';
 import type { AttachmentView } from '../useAttachment';
@@ -32,7 +32,13 @@ export function StickerBody({ message, file, offer }: StickerBodyProps) {
   };
   return (
     <button type="button" className={css.sticker} aria-label="Стикер" title={stickerHint} onClick={offerToSave}>
-      <StickerMedia src={file.url} mimeType={fileMime} fileName={fileName} alt={excerpt(fileName)} loading="eager" />
+      <StickerMedia
+        src={file.url}
+        mimeType={fileMime}
+        fileName={fileName}
+        alt={excerptFileName(fileName)}
+        loading="eager"
+      />
     </button>
   );
 }

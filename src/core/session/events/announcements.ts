@@ -1,7 +1,7 @@
 import type { Friendship, Message, Room, VoiceParticipant } from '../../../../protocol/records';
 import type { NotificationRequest } from '../../native/notifications';
 import type { NotificationSubject } from '../../native/notificationWorker';
-import { excerpt } from '../../tools/excerpt';
+import { excerpt, excerptFileName } from '../../tools/excerpt';
 import type { LayoutPolicy } from '../layoutPolicy';
 import { KIND_NAMES, messageKind } from '../messageKind';
 import { findRoom, isCallWaiting, type SessionState } from '../sessionState';
@@ -28,7 +28,7 @@ function describeMessage(message: Message): string {
   const name = KIND_NAMES[messageKind(message)];
   if (type === 'poll') return `${name}: ${pollData?.question ?? ''}`;
   if (name || type !== 'file') return name || text;
-  return fileMime.startsWith('image/') ? '🖼️ Фото' : `📎 ${excerpt(fileName, MAX_FILE_NAME_LENGTH) || 'Файл'}`;
+  return fileMime.startsWith('image/') ? '🖼️ Фото' : `📎 ${excerptFileName(fileName, MAX_FILE_NAME_LENGTH) || 'Файл'}`;
 }
 
 export function announceCall(room: Room, caller: VoiceParticipant, policy: LayoutPolicy): NotificationRequest {

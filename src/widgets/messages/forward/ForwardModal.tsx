@@ -145,7 +145,7 @@ function Preview({ message }: { message: Message }) {
       <small>{getMessageTypeLabel(message)}</small>
       <span className={classes(isFile && css.file)}>
         {icon && <EmojiIcon text={sign} icon={icon} />}
-        {isFile ? <OneLine text={text} /> : <bdi>{excerpt(text)}</bdi>}
+        {isFile ? <OneLine isFileName text={text} /> : <bdi>{excerpt(text)}</bdi>}
       </span>
     </div>
   );

@@ -80,7 +80,7 @@ function UploadProgress() {
     <div className={css.upload} data-qel-wp-upload-progress="true">
       <p>
         <span>Загрузка: </span>
-        <OneLine text={upload.fileName} />
+        <OneLine isFileName text={upload.fileName} />
         <span> ({upload.pct}%)</span>
       </p>
       <GhostButton onClick={watchParty.cancelUpload}>Отмена</GhostButton>
