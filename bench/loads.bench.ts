@@ -1,16 +1,16 @@
-import { execFile, fork } from 'node:child_process';
+import { fork } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
-import { promisify } from 'node:util';
 import { startServerProcess } from '../e2e/testing/session/serverProcess';
 import { fileForm } from '../server/testing/stickerFiles';
 import { register } from '../server/testing/testPerson';
 import type { Announced, Load } from './loads.process';
 import { report } from './page';
+import { processMemory } from './processMemory';
 
 const LOADS: Record<Load, string> = {
   // First, while the server has no other garbage in its memory.
@@ -42,11 +42,7 @@ async function timeRequests(token: string, fileUrl: string, end: Promise<unknown
   return { median: times[Math.floor(times.length / 2)] ?? 0, longest: times.at(-1) ?? 0 };
 }
 
-/** In bytes. */
-async function memory(): Promise<number> {
-  const { stdout } = await promisify(execFile)('ps', ['-o', 'rss=', '-p', `${server.pid}`]);
-  return 1024 * Number(stdout);
-}
+const memory = () => processMemory(server.pid);
 
 /** The most until then. */
 async function watchMemory(end: Promise<unknown>): Promise<number> {

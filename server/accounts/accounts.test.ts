@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, describe, expect, it } from 'vitest';
+import { afterAll, beforeAll, describe, expect, it, onTestFinished } from 'vitest';
 import { call, makeGroup, PUBLIC_KEY, register, signIn, verifiers } from '../testing/testPerson';
 import { startTestServer, type TestServer } from '../testing/testServer';
 
@@ -80,6 +80,27 @@ describe('signing up and in', () => {
     const tries = await Promise.all(Array.from({ length: 50 }, (_, index) => login(`nobody${index}`, 'x')));
     expect(tries.filter(({ status }) => status === 429)).toHaveLength(10);
     time += 61_000;
+  });
+
+  it('does no slow work for newcomers who have left before their turn', async () => {
+    const slow = await startTestServer({ passwordCost: 2 ** 15 });
+    onTestFinished(() => slow.close());
+    const countUsers = () => slow.rows('SELECT 1 FROM users').length;
+    const patience = new AbortController();
+    const keys = { publicKeyJwk: 'x', encryptedPrivateKey: 'x', kdfSalt: 'x' };
+    const askAs = (username: string) =>
+      fetch(`${slow.url}/api/auth/register`, {
+        method: 'POST',
+        headers: { 'content-type': 'application/json' },
+        body: JSON.stringify({ username, authHash: 'x', ...keys }),
+        signal: patience.signal,
+      }).catch(() => null);
+    const asked = Array.from({ length: 20 }, (_, index) => askAs(`hasty${index}`));
+    await expect.poll(countUsers).toBeGreaterThan(0);
+    patience.abort();
+    await Promise.all(asked);
+    (await register(slow, 'patient')).leave();
+    expect(countUsers()).toBeLessThan(15);
   });
 
   it.each([

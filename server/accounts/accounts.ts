@@ -34,11 +34,21 @@ const WITH_ALL_SECRETS = { bodyLimit: 2 * MAX_OWN_SECRETS_LENGTH };
 /** Sign-up, sign-in, and the keys that hang on the password. The password itself never arrives. */
 export function accounts(server: Server): void {
   const { database, http, settings } = server;
-  const tries = new RateLimiter(server.now);
+  // Hashes share the few threads of this process with everything that reads files: at least one stays free for that.
+  const triesOfStrangers = new RateLimiter(server.now, 2);
+  /** People who have signed in never wait behind strangers. */
+  const triesOfPeople = new RateLimiter(server.now);
   const decoy = decoyHash(settings.passwordCost);
 
+  function triesOf({ caller, ip, socket }: FastifyRequest) {
+    return caller
+      ? { tries: triesOfPeople, asker: { ip: caller.id, socket } }
+      : { tries: triesOfStrangers, asker: { ip, socket } };
+  }
+
   function hash(request: FastifyRequest, verifier: string): Promise<string> {
-    return tries.enqueue(request.ip, () => hashVerifier(verifier, settings.passwordCost));
+    const { tries, asker } = triesOf(request);
+    return tries.enqueue(asker, () => hashVerifier(verifier, settings.passwordCost));
   }
 
   /** The account, if one of the verifiers in these fields opens it. */
@@ -48,7 +58,8 @@ export function accounts(server: Server): void {
     user: UserRow | undefined,
     verifiers: Record<UserRow['verifierForm'], string>,
   ): Promise<UserRow | undefined> {
-    return tries.check(request.ip, username, async () => {
+    const { tries, asker } = triesOf(request);
+    return tries.check(asker, username, async () => {
       const matches = await verifierMatches(verifiers[user?.verifierForm ?? 'authHash'], user?.verifier ?? decoy);
       // Changed while this was being checked: then it was the old password.
       const current = user && findUser(server, user.id);

@@ -27,10 +27,11 @@ export function developers(server: Server): void {
   const { database, http, events, settings } = server;
   const tries = new RateLimiter(server.now);
 
-  http.post('/api/dev/activate', async ({ caller, ip, body }) => {
-    const code = new Fields(body).sealed('code');
+  http.post('/api/dev/activate', async (request) => {
+    const { caller } = request;
+    const code = new Fields(request.body).sealed('code');
     const { devCode } = settings;
-    const isRight = await tries.check(ip, caller.id, () => Boolean(devCode) && sameSecret(code, devCode ?? ''));
+    const isRight = await tries.check(request, caller.id, () => Boolean(devCode) && sameSecret(code, devCode ?? ''));
     if (!isRight) throw forbidden('Неверный код Разработчика');
     database.run('UPDATE users SET isDev = 1 WHERE id = ?', caller.id);
     announceProfile(server, caller.id);

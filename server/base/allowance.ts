@@ -3,7 +3,7 @@ import { Refusal } from './refusal';
 
 const MAX_PEOPLE = 10_000;
 
-/** How often each person may do something: many times in a row, but fewer on average. */
+/** A token bucket: each person may do something many times in a row, but less often on average. */
 export class Allowance {
   readonly #now: () => number;
   /** What an action of the amount 1 costs, in milliseconds of the average. */

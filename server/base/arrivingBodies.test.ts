@@ -48,25 +48,21 @@ it.each([
   await expect.poll(async () => (await anna.call('POST', `/api/users/${anna.id}/profile`, rename)).status).toBe(200);
 });
 
-it('refuses nobody whose neighbours behind the same address have announced all that it may', async () => {
+it('makes room for somebody where the others have announced all that there is', async () => {
   const { server, anna, begin } = await startWithAnna();
-  const others = await Promise.all(['boris', 'vera', 'gleb', 'dasha'].map((name) => register(server, name)));
+  const others = await Promise.all(Array.from({ length: 13 }, (_, index) => register(server, `greedy${index}`)));
   onTestFinished(() => {
     for (const device of others) device.leave();
   });
-  const beginEach = (length: number, count: number) =>
-    others.flatMap(({ token }) =>
-      Array.from({ length: count }, () => begin('/api/auth/change-password', token, `Content-Length: ${length}`)),
-    );
-  for (const requests of [beginEach(7 * MIB, 3), beginEach(60_000, 30)]) {
-    await expect.poll(() => requests.some(({ status }) => status() === '429')).toBe(true);
-  }
-  const photos = Array.from({ length: 6 }, () => {
-    const form = new FormData();
-    form.set('file', new File([new Uint8Array(MIB)], 'photo'));
-    return anna.call('POST', '/api/upload', form);
-  });
-  expect((await Promise.all(photos)).map(({ status }) => status)).toEqual(photos.map(() => 200));
+  const requests = others.flatMap(({ token }) =>
+    [1, 2, 3].map(() => begin('/api/auth/change-password', token, `Content-Length: ${7 * MIB}`)),
+  );
+  await expect.poll(() => requests.some(({ status }) => status() === '429')).toBe(true);
+  const countCut = () => requests.filter(({ connection, status }) => connection.destroyed && status() !== '429').length;
+  const before = countCut();
+  const passwords = { oldAuthHash: 'wrong', padding: 'x'.repeat(7 * MIB) };
+  expect((await anna.call('POST', '/api/auth/change-password', passwords)).status).toBe(403);
+  expect(countCut()).toBe(before + 1);
 });
 
 it('drops a body that never stops coming, and never ends', async () => {

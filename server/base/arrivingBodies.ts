@@ -1,3 +1,4 @@
+import type { Socket } from 'node:net';
 import type { FastifyInstance, FastifyRequest } from 'fastify';
 import { OpenCounts } from './openCounts';
 import { networkOf } from './rateLimiter';
@@ -5,10 +6,8 @@ import { Refusal } from './refusal';
 
 /** In bytes: two of the largest bodies and hundreds of usual ones. */
 const MAX_OF_PERSON = 24 * 1024 * 1024;
-/** Whoever has many accounts is many people. */
-const MAX_OF_ADDRESS = 64 * 1024 * 1024;
-/** So much everybody may send, whatever others behind the same address do: several photos at once, or a long letter. */
-const ALWAYS_FREE = 1024 * 1024;
+/** Strangers have a part of their own, so that they take nothing from people who have signed in. */
+const MAX_TOGETHER = { people: 256 * 1024 * 1024, strangers: 64 * 1024 * 1024 };
 /** What a request takes in memory whatever its body. */
 const REQUEST_BYTES = 16 * 1024;
 /** Files go straight to disk, through a buffer. */
@@ -18,24 +17,60 @@ const STREAM_BYTES = 128 * 1024;
 /** A body may share a very slow line with other transfers. */
 const SLOWEST_BYTES_PER_MS = 2;
 
-/** Nobody fills the memory with requests that never end: what is announced counts before it is read. */
+interface Arriving {
+  crowd: keyof typeof MAX_TOGETHER;
+  /** A person, or the address of strangers. */
+  who: string;
+  size: number;
+  socket: Socket;
+}
+
+/**
+ * Nobody fills the memory with requests that never end: what is announced counts before it is read. Where all together
+ * announce too much, whoever has announced most gives way.
+ */
 export function limitArrivingBodies(http: FastifyInstance, patienceMs: number): void {
   const announced = new OpenCounts();
+  /** The oldest first. */
+  const arriving = new Map<Arriving, () => void>();
+
+  function add(one: Arriving): () => void {
+    const counts = [one.who, one.crowd].map((key) => announced.open(key, one.size));
+    const remove = () => {
+      if (arriving.delete(one)) for (const close of counts) close();
+    };
+    arriving.set(one, remove);
+    return remove;
+  }
+
+  function makeRoom({ crowd, who, size }: Arriving): boolean {
+    const own = announced.of(who) + size;
+    if (own > MAX_OF_PERSON) return false;
+    while (announced.of(crowd) + size > MAX_TOGETHER[crowd]) {
+      const others = [...arriving.keys()].filter((one) => one.crowd === crowd);
+      const most = Math.max(...others.map((one) => announced.of(one.who)));
+      const greedy = others.find((one) => announced.of(one.who) === most);
+      if (!greedy || most <= own) return false;
+      arriving.get(greedy)?.();
+      greedy.socket.destroy();
+    }
+    return true;
+  }
 
   http.addHook('preParsing', (request, reply, _payload, done) => {
     const length = announcedLength(request);
     // Whoever has left already holds nothing.
     if (length === 0 || reply.raw.closed) return done();
     const isStreamed = STREAMED.test(request.headers['content-type'] ?? '');
-    const size = REQUEST_BYTES + (isStreamed ? STREAM_BYTES : length);
-    const address = networkOf(request.ip);
-    const person = request.caller?.id ?? `without account ${address}`;
-    const own = announced.of(person) + size;
-    if (own > MAX_OF_PERSON || (own > ALWAYS_FREE && announced.of(address) + size > MAX_OF_ADDRESS)) {
-      return done(new Refusal(429, 'Слишком много запросов сразу. Подождите немного.'));
-    }
+    const one: Arriving = {
+      crowd: request.caller ? 'people' : 'strangers',
+      who: request.caller?.id ?? networkOf(request.ip),
+      size: REQUEST_BYTES + (isStreamed ? STREAM_BYTES : length),
+      socket: request.socket,
+    };
+    if (!makeRoom(one)) return done(new Refusal(429, 'Слишком много запросов сразу. Подождите немного.'));
     // Until it is answered: a whole body may wait for its turn.
-    for (const key of [person, address]) reply.raw.once('close', announced.open(key, size));
+    reply.raw.once('close', add(one));
     if (!isStreamed) endAfter(request, patienceMs + length / SLOWEST_BYTES_PER_MS);
     done();
   });

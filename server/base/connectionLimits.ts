@@ -1,5 +1,6 @@
 import type { Server as HttpServer, IncomingMessage, ServerResponse } from 'node:http';
 import type { Socket as TcpSocket } from 'node:net';
+import type { Readable } from 'node:stream';
 import type { Server, Socket } from 'socket.io';
 import { WebSocket } from 'ws';
 import { isTooComplex } from './json';
@@ -110,21 +111,25 @@ export function limitGreetings(
     const ids = URL.canParse(url, 'http://x') ? new URL(url, 'http://x').searchParams.getAll('sid') : [];
     return [...waiting.keys()].some((one) => one.request === request || ids.includes(idOf(one)));
   };
-  engine.use((request: IncomingMessage, _response: unknown, next: (error?: Error) => void) => {
-    const isShort = Number(request.headers['content-length']) <= MAX_GREETING;
-    next(request.method === 'POST' && !isShort && isWaiting(request) ? new Error('too long') : undefined);
-  });
-  http.on('upgrade', (request) => {
+  const limitArriving = (request: IncomingMessage, source: Readable) => {
     let received = 0;
     const count = (piece: Buffer) => {
       received += piece.length;
       if (received <= MAX_GREETING) return;
-      request.socket.off('data', count);
+      source.off('data', count);
       if (isWaiting(request)) request.socket.destroy();
     };
-    // Once the one that it is meant for listens too: nothing may arrive before.
-    setImmediate(() => request.socket.on('data', count));
+    source.on('data', count);
+  };
+  engine.use((request: IncomingMessage, _response: unknown, next: (error?: Error) => void) => {
+    if (request.method !== 'POST' || !isWaiting(request)) return next();
+    if (Number(request.headers['content-length']) > MAX_GREETING) return next(new Error('too long'));
+    // Some proxies pass a request on without its length.
+    limitArriving(request, request);
+    next();
   });
+  // Once the one that it is meant for listens too: nothing may arrive before.
+  http.on('upgrade', (request) => setImmediate(limitArriving, request, request.socket));
 }
 
 /** What comes meanwhile stays with the sender. Not for so long that its answers to pings are missed. */

@@ -79,7 +79,12 @@ async function openPolling(server: TestServer) {
   const url = `${address}&sid=${sid}`;
   const post = async (...packets: string[]) =>
     (await fetch(url, { method: 'POST', body: packets.join('\x1e') })).status;
-  return { url, post, read: async () => (await fetch(url)).text() };
+  /** As some proxies pass it on: without saying how much it is. */
+  const postInPieces = async (packet: string) => {
+    const body = new Blob([packet]).stream();
+    return (await fetch(url, { method: 'POST', body, duplex: 'half' } as RequestInit)).status;
+  };
+  return { url, post, postInPieces, read: async () => (await fetch(url)).text() };
 }
 
 it.each([
@@ -104,8 +109,14 @@ it('keeps nothing long of a device that has not signed in', async () => {
   const long = `42["typing:start",{"roomId":"${'x'.repeat(100_000)}"}]`;
   const polling = await openPolling(server);
   expect(await polling.post(long)).toBe(400);
-  await polling.post(`40${JSON.stringify({ token: anna.token })}`);
+  const greeting = `40${JSON.stringify({ token: anna.token })}`;
+  await polling.post(greeting);
   expect(await polling.post(long)).toBe(200);
+
+  await expect((await openPolling(server)).postInPieces(long)).rejects.toThrow();
+  const behindProxy = await openPolling(server);
+  expect(await behindProxy.postInPieces(greeting)).toBe(200);
+  expect(await behindProxy.postInPieces(long)).toBe(200);
 
   const socket = new WebSocket(`${server.url.replace('http', 'ws')}/socket.io/?EIO=4&transport=websocket`);
   socket.once('open', () => socket.send(long, { fin: false }));

@@ -1,6 +1,9 @@
 import { runGuarded } from './guarded';
 
-/** Work that runs at once unless it has just run. Then it waits for its pause, and however often it was asked for, runs once. */
+/**
+ * A throttle: work runs at once unless it has just run. Then it waits for its pause, and however often it was asked for,
+ * runs once.
+ */
 export class PacedWork {
   /** Whether each key was asked for since its last run, for as long as its pause lasts. */
   readonly #pauses = new Map<string, { isAsked: boolean; timer: NodeJS.Timeout }>();

@@ -1,13 +1,9 @@
 import { createHash, randomBytes, scrypt, timingSafeEqual } from 'node:crypto';
-import { WorkPool } from './workPool';
 
 /** Together a quarter of a second and 32 MiB for each check on an ordinary machine. */
 const DEFAULT_COST = 2 ** 15;
 const PARALLEL = 3;
 const BLOCK = 8;
-
-/** Hashes share the few threads of this process with everything that reads files: two stay free for that. */
-const hashing = new WorkPool(2);
 
 /** Verifiers are fast hashes of the password, so what is kept is a slow, salted one of them. */
 export async function hashVerifier(verifier: string, cost = DEFAULT_COST): Promise<string> {
@@ -33,10 +29,7 @@ export function sameSecret(given: string, expected: string): boolean {
 
 function derive(verifier: string, salt: string, cost: number): Promise<Buffer> {
   const options = { N: cost, r: BLOCK, p: PARALLEL, maxmem: 128 * BLOCK * (cost + PARALLEL + 2) };
-  return hashing.run(
-    () =>
-      new Promise((resolve, reject) =>
-        scrypt(verifier, salt, 32, options, (error, key) => (error ? reject(error) : resolve(key))),
-      ),
+  return new Promise((resolve, reject) =>
+    scrypt(verifier, salt, 32, options, (error, key) => (error ? reject(error) : resolve(key))),
   );
 }

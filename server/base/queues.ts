@@ -2,10 +2,6 @@
 export class Queues {
   readonly #queues = new Map<string, { length: number; last: Promise<unknown> }>();
 
-  lengthOf(key: string): number {
-    return this.#queues.get(key)?.length ?? 0;
-  }
-
   async run<Result>(key: string, work: () => Promise<Result>): Promise<Result> {
     const queue = this.#queues.get(key) ?? { length: 0, last: Promise.resolve() };
     const result = queue.last.then(work);

@@ -1,30 +1,38 @@
 import ipaddr from 'ipaddr.js';
 import { Queues } from './queues';
 import { Refusal } from './refusal';
+import { WorkPool } from './workPool';
 
 const WINDOW_MS = 60_000;
 const MAX_FAILURES_PER_ACCOUNT = 20;
 /** More than for one account: a forgotten password must not lock out the household behind the same address. */
 const MAX_FAILURES_PER_ADDRESS = 40;
-const MAX_QUEUED_PER_ADDRESS = 256;
 
 const tooManyTries = () => new Refusal(429, 'Слишком много попыток. Попробуйте через минуту.');
+
+/** Who waits for the answer: a request, from an address, or from a person if the address is their id. */
+interface Asker {
+  ip: string;
+  socket: { destroyed: boolean };
+}
 
 /** Limits what one address can do with passwords and codes: how fast it guesses, and how much work it causes. */
 export class RateLimiter {
   readonly #queues = new Queues();
+  readonly #pool: WorkPool;
   readonly #now: () => number;
   #failures: { address: string; account: string; at: number }[] = [];
 
-  constructor(now: () => number) {
+  constructor(now: () => number, atOnce = 1) {
     this.#now = now;
+    this.#pool = new WorkPool(atOnce);
   }
 
   /** Runs the check unless there were too many failures. A falsy result is one. */
-  check<Result>(ip: string, account: string, check: () => Promise<Result> | Result): Promise<Result> {
-    const address = networkOf(ip);
+  check<Result>(asker: Asker, account: string, check: () => Promise<Result> | Result): Promise<Result> {
+    const address = networkOf(asker.ip);
     // In the queue, so that tries sent all at once see the failures before them.
-    return this.enqueue(ip, async () => {
+    return this.enqueue(asker, async () => {
       if (this.#isLockedOut(address, account)) throw tooManyTries();
       const result = await check();
       if (!result) this.#failures.push({ address, account, at: this.#now() });
@@ -33,10 +41,13 @@ export class RateLimiter {
   }
 
   /** Slow hashes run one at a time for each address, so a flood delays only the address it comes from. */
-  async enqueue<Result>(ip: string, work: () => Promise<Result>): Promise<Result> {
+  enqueue<Result>({ ip, socket }: Asker, work: () => Promise<Result>): Promise<Result> {
     const address = networkOf(ip);
-    if (this.#queues.lengthOf(address) >= MAX_QUEUED_PER_ADDRESS) throw tooManyTries();
-    return this.#queues.run(address, work);
+    return this.#queues.run(address, async () => {
+      // Whoever has lost patience may have asked again already.
+      if (socket.destroyed) throw new Refusal(408, 'Соединение закрыто');
+      return this.#pool.run(work, address);
+    });
   }
 
   #isLockedOut(address: string, account: string): boolean {
@@ -48,9 +59,11 @@ export class RateLimiter {
   }
 }
 
-/** Whoever has one IPv6 address has the 2^64 around it. */
+/** Whoever has one IPv6 address has many: homes get the 2^72 around it. */
 export function networkOf(ip: string): string {
   if (!ipaddr.isValid(ip)) return ip;
   const address = ipaddr.process(ip);
-  return address instanceof ipaddr.IPv6 ? address.parts.slice(0, 4).join(':') : address.toString();
+  if (address instanceof ipaddr.IPv4) return address.toString();
+  const [first, second, third, fourth = 0] = address.parts;
+  return [first, second, third, fourth >> 8].join(':');
 }

@@ -1,7 +1,11 @@
 import { once } from 'node:events';
+import { truncateSync } from 'node:fs';
 import { connect, type Socket } from 'node:net';
+import { basename, join } from 'node:path';
 import { performance } from 'node:perf_hooks';
 import { expect, it, onTestFinished, vi } from 'vitest';
+import { uploadFolder } from '../files/files';
+import { fileForm } from '../testing/stickerFiles';
 import { makeGroup, register } from '../testing/testPerson';
 import { startTestServer } from '../testing/testServer';
 
@@ -129,28 +133,26 @@ it('makes no more answers for somebody who reads none', async () => {
   await expect.poll(async () => (await anna.call('GET', '/api/friends')).status).toBe(200);
 });
 
-it('lets nobody keep others behind the same address from files by reading none', async () => {
+it('neither refuses nor cuts a file, however many behind one address read slowly', async () => {
   const server = await startTestServer();
   const anna = await register(server, 'anna');
-  const form = new FormData();
+  const { fileUrl } = await anna.post('/api/upload', fileForm('file', 'a file'));
   // More than the system takes off the server's hands.
-  form.set('avatar', new File([Buffer.from('\x89PNG\r\n\x1a\n', 'latin1'), new Uint8Array(16_000_000)], 'a.png'));
-  const { user } = await anna.post(`/api/users/${anna.id}/avatar`, form);
-  const clock = vi.spyOn(performance, 'now').mockReturnValue(performance.now());
-  const deaf = Array.from({ length: 256 }, () =>
-    connect(server.port, 'localhost')
-      .on('error', () => {})
-      .pause(),
-  );
+  truncateSync(join(uploadFolder(server), basename(fileUrl)), 16_000_000);
+  const request = `GET ${fileUrl} HTTP/1.1\r\nHost: x\r\nAuthorization: Bearer ${anna.token}\r\n\r\n`;
+  const slow = Array.from({ length: 260 }, () => connect(server.port, 'localhost').on('error', () => {}));
   onTestFinished(async () => {
-    clock.mockRestore();
-    for (const connection of deaf) connection.destroy();
+    for (const connection of slow) connection.destroy();
     anna.leave();
     await server.close();
   });
-  for (const connection of deaf) connection.write(`GET ${user.avatarUrl} HTTP/1.1\r\nHost: localhost\r\n\r\n`);
-  const status = async () => (await fetch(`http://localhost:${server.port}/api/health`)).status;
-  await expect.poll(status).toBe(429);
-  clock.mockReturnValue(performance.now() + 20_000);
-  expect([await status(), await status()]).toEqual([200, 200]);
+  const answers = slow.map(async (connection) => {
+    connection.write(request);
+    const [start] = await once(connection, 'data');
+    connection.pause();
+    return String(start).split(' ')[1];
+  });
+  expect(new Set(await Promise.all(answers))).toEqual(new Set(['200']));
+  expect((await fetch(`http://localhost:${server.port}/api/health`)).status).toBe(200);
+  expect(slow.filter(({ destroyed }) => destroyed)).toEqual([]);
 });

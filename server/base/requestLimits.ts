@@ -1,5 +1,6 @@
 import type { RequestListener, ServerResponse } from 'node:http';
 import type { Socket } from 'node:net';
+import { Readable } from 'node:stream';
 import type { FastifyInstance } from 'fastify';
 import { OpenCounts } from './openCounts';
 import { networkOf } from './rateLimiter';
@@ -19,10 +20,13 @@ const MAX_WAITING = 200;
 const MAX_UNREAD = 64 * 1024 * 1024;
 /** A page of long messages holds some megabytes until the last of them is read. */
 const STREAM_BYTES = 4 * 1024 * 1024;
-/** From one address, for pages and files that need no token. One whose reader has stopped keeps a megabyte. */
-const MAX_OPEN_REQUESTS = 256;
-/** Whoever reads no faster gives way then: others may share the address. */
-const UNDISTURBED_MS = 10_000;
+/** Of files that are being sent. Only a crowd, or somebody who reads none of them, has as many. */
+const MANY_FILES = 100;
+
+let openFiles = 0;
+
+/** Large pieces of a file are twice as fast. But two of them stay in memory while the reader stops. */
+export const filePieceBytes = () => (openFiles < MANY_FILES ? 512 * 1024 : 64 * 1024);
 
 declare module 'fastify' {
   interface FastifyContextConfig {
@@ -36,35 +40,12 @@ export function limitRequests(http: FastifyInstance, sentBytes: SentBytes, maxUn
   limitConnections(http);
   const turns = new Turns(ALLOWANCE_MS, MAX_WAITING);
   const unread = new OpenCounts();
-  const openAnswers = new Map<string, Map<ServerResponse, number>>();
-
-  /** False where too many are open. Then the oldest that waits for its reader is ended. */
-  function admit(address: string, answer: ServerResponse): boolean {
-    const open = openAnswers.get(address) ?? new Map<ServerResponse, number>();
-    if (open.size >= MAX_OPEN_REQUESTS) {
-      const isStuck = ([one, begunAt]: [ServerResponse, number]) =>
-        one.writableLength > 0 && performance.now() - begunAt > UNDISTURBED_MS;
-      const [stuck] = [...open].find(isStuck) ?? [];
-      if (!stuck) return false;
-      open.delete(stuck);
-      stuck.destroy();
-    }
-    openAnswers.set(address, open.set(answer, performance.now()));
-    answer.once('close', () => {
-      open.delete(answer);
-      if (open.size === 0) openAnswers.delete(address);
-    });
-    return true;
-  }
 
   // Once the body is here: everything costly comes after that.
-  http.addHook('preHandler', (request, reply, done) => {
+  http.addHook('preHandler', (request, _reply, done) => {
     const { caller, method, routeOptions } = request;
+    if (!caller) return done();
     const onlyReads = method === 'GET' || method === 'HEAD';
-    if (!caller) {
-      const isAdmitted = !onlyReads || reply.raw.closed || admit(networkOf(request.ip), reply.raw);
-      return isAdmitted ? done() : done(tooManyRequests());
-    }
     const begin = () => {
       if (unread.of(caller.id) > maxUnread) return done(tooManyRequests());
       try {
@@ -81,7 +62,14 @@ export function limitRequests(http: FastifyInstance, sentBytes: SentBytes, maxUn
     // Counting the bytes of a text takes far longer than turning it into bytes.
     const answer = typeof payload === 'string' ? Buffer.from(payload) : payload;
     // For a connection that is closed already nothing is kept.
-    if (request.caller && !reply.raw.closed) {
+    if (reply.raw.closed) return done(null, answer);
+    if (payload instanceof Readable) {
+      openFiles += 1;
+      reply.raw.once('close', () => {
+        openFiles -= 1;
+      });
+    }
+    if (request.caller) {
       const size = answer instanceof Uint8Array ? answer.length : STREAM_BYTES;
       reply.raw.once('close', unread.open(request.caller.id, size));
     }

@@ -5,6 +5,7 @@ import { Fields } from '../base/fields';
 import { bearerToken } from '../base/http';
 import { sameSecret } from '../base/passwords';
 import { badRequest, forbidden, notFound, unauthorized } from '../base/refusal';
+import { filePieceBytes } from '../base/requestLimits';
 import { findCaller } from '../base/sessions';
 import { findFile, mayReadAttachment, uploadFolder } from './files';
 
@@ -13,8 +14,13 @@ const SIGNED_PATHS = { '/uploads/': 10 * 60, '/api/media/': 12 * 60 * 60 } as co
 /** For everything that users upload: nothing of it may run as a page of ours. */
 export const FILE_HEADERS = { 'content-security-policy': "default-src 'none'; sandbox" };
 
-/** Reading less often is several times faster. */
-export const SENDING = { cacheControl: false, contentType: false, highWaterMark: 512 * 1024 };
+export const SENDING = {
+  cacheControl: false,
+  contentType: false,
+  get highWaterMark() {
+    return filePieceBytes();
+  },
+};
 
 export function downloads(server: Server): void {
   const { database, http, settings, now } = server;

@@ -20,7 +20,7 @@ export interface SignInState {
 
 /** Where the two screens differ. */
 export interface SignInRules {
-  /** After this time the button can be used again, while the attempt goes on. */
+  /** After this time without a further step the button can be used again, while the attempt goes on. */
   patienceMs?: number;
   /** Signing in also takes over the server address that stands in its field. */
   takesTypedServer: boolean;
@@ -94,14 +94,15 @@ export function createSignInForm(session: Session, rules: SignInRules): SignInFo
       if (isLatest()) set(fields);
     };
     set({ error: null, busy: true, status: '' });
-    const stopWaiting = rules.patienceMs
-      ? clock.after(rules.patienceMs, () =>
-          report({
-            busy: false,
-            error: 'Превышено время ожидания сервера. Проверьте адрес сервера и интернет.',
-          }),
-        )
-      : () => undefined;
+    let stopWaiting = () => {};
+    const bePatient = () => {
+      stopWaiting();
+      if (!rules.patienceMs) return;
+      stopWaiting = clock.after(rules.patienceMs, () =>
+        report({ busy: false, error: 'Превышено время ожидания сервера. Проверьте адрес сервера и интернет.' }),
+      );
+    };
+    bePatient();
 
     try {
       if ((rules.takesTypedServer || !server.getServerUrl()) && !(await saveServer())) {
@@ -113,7 +114,10 @@ export function createSignInForm(session: Session, rules: SignInRules): SignInFo
         password,
         displayName: displayName.trim(),
         signal,
-        onStatus: (text) => report({ status: /шифр|ключ|e2ee/i.test(text) ? '' : text }),
+        onStatus: (text) => {
+          bePatient();
+          report({ status: /шифр|ключ|e2ee/i.test(text) ? '' : text });
+        },
       });
     } catch (error) {
       console.error('Auth error:', error);

@@ -2,6 +2,7 @@ import { readRecord, type UntrustedRecord } from '../../../protocol/untrusted';
 import { createAbortError, Failure, readReason, ServerRefusal, Unreachable, WebPageInstead } from '../failure';
 import { systemClock } from '../native/clock';
 import { watchSilence } from '../tools/watchSilence';
+import { fetchWhenFree } from './fetchWhenFree';
 
 export const TIME_LIMIT_MS = 12_000;
 /** `fetch` doesn't tell how much of a body has left, so the wait for an answer allows for such a line. */
@@ -82,7 +83,7 @@ export async function fetchAndRead<Result>(
     watch.touch();
   };
   try {
-    const response = await send(address, {
+    const sent = {
       ...request,
       method,
       body: content,
@@ -92,7 +93,8 @@ export async function fetchAndRead<Result>(
         ...(isJson && { 'Content-Type': 'application/json' }),
       },
       signal: watch.signal,
-    });
+    };
+    const response = await fetchWhenFree(send, address, sent, { onWait: watch.touch });
     watch.touch();
     return await read(response, onBytes);
   } catch (error) {

@@ -212,6 +212,18 @@ describe('apiFetch', () => {
     expect(await answer).toEqual(outcome);
   });
 
+  it('comes again when too many have asked at once, unless it would change something', async () => {
+    let refusals = 2;
+    const busy: RequestListener = (_, response) => {
+      if (refusals-- > 0) response.writeHead(429, { 'Retry-After': 0.01 });
+      response.end('{"error":"Слишком много"}');
+    };
+    const access = accessTo(await listen(busy));
+    expect(await access.apiFetch('/api/rooms')).toEqual({ error: 'Слишком много' });
+    refusals = 1;
+    await expect(access.apiFetch('/api/rooms/create', {})).rejects.toMatchObject({ status: 429 });
+  });
+
   it('takes no endless answer', async () => {
     const piece = ' '.repeat(1024 * 1024);
     const access = accessToPieces(async () => piece);

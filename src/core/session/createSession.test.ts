@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import type { PollUpdated } from '../../../protocol/events';
 import type { OwnUser, PollData, Room, VoiceParticipant, WireMessage, WireRoom } from '../../../protocol/records';
 import { createSession } from './createSession';
@@ -383,4 +383,30 @@ it('a text that waited for the connection does not leave in the name of who sign
   await place.settle();
   await session.sendText('secrets', 'Привет');
   expect(place.sent.filter(({ name }) => name === 'message:send')).toHaveLength(1);
+});
+
+it('a sign-in waits for its turn at a busy server, but not for one that is gone', async () => {
+  session.logout();
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  let answerLogin = (_answer: object) => {};
+  place.answers.set('/api/auth/login', () => new Promise((resolve) => (answerLogin = resolve)));
+  const onStatus = vi.fn();
+  const signInFor = async (ms: number) => {
+    const before = place.countRequests('/api/auth/login');
+    const request = { mode: 'login', username: 'anna', password: 'пароль', displayName: '', onStatus } as const;
+    const end = session.auth(request).catch((error) => error.message);
+    await vi.waitFor(() => expect(place.countRequests('/api/auth/login')).toBeGreaterThan(before), 10_000);
+    await vi.advanceTimersByTimeAsync(ms);
+    return { end };
+  };
+
+  const patient = await signInFor(100_000);
+  expect(onStatus).toHaveBeenLastCalledWith('Сервер занят, ждём очереди…');
+  answerLogin({ user: { ...anna, kdfVersion: 4 }, token: 'token' });
+  expect(await patient.end).toBeUndefined();
+
+  session.logout();
+  place.answers.set('/api/health', () => Promise.reject(new TypeError('Failed to fetch')));
+  expect(await (await signInFor(5000)).end).toContain('Нет связи с сервером');
 });

@@ -2,6 +2,7 @@ import { QEL2_CHUNK_OVERHEAD, QEL2_CHUNK_PLAIN_SIZE, QEL2_HEADER_BYTES } from '.
 import { readRecord } from '../../../protocol/untrusted';
 import { decryptFileResponse } from '../crypto/arrivingFile';
 import { createAbortError, Failure, readReason } from '../failure';
+import { fetchWhenFree } from '../server/fetchWhenFree';
 import { refuseWebPage } from './fetchFile';
 import { readWithinLimit } from './readWithinLimit';
 import type { DownloadRequest, TransferParts } from './transfer';
@@ -38,7 +39,9 @@ export async function downloadAndDecryptFile(
       if (getMaxBytes && knownSize > containerSize(getMaxBytes())) throw new FileTooLarge(knownSize);
     };
     try {
-      const response = await refuseWebPage(await server.fetch(url, { signal: connection.signal }));
+      const patience = { clock, onWait: () => connection.touch() };
+      const response = await fetchWhenFree(server.fetch, url, { signal: connection.signal }, patience);
+      await refuseWebPage(response);
       if (response.status === 503) throw await unavailable(response);
       if (!response.ok) {
         response.body?.cancel().catch(() => {});

@@ -236,6 +236,12 @@ describe('a download in trouble', () => {
     expect(time.waits).toEqual([800, 1600, 3200, 600]);
   });
 
+  it('comes again when too many have asked at once', async () => {
+    server.prepare('GET', [429], [429]);
+    expect((await download(url)).size).toBe(100_000);
+    expect(time.waits).toEqual([1000, 2000]);
+  });
+
   it.each([
     [401, 'Требуется авторизация'],
     [403, 'Нет доступа к файлу'],

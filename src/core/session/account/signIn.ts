@@ -9,13 +9,18 @@ import { generateUserEcdhKeyPair, type UserKeyPair } from '../../../../protocol/
 import { generateKdfSalt } from '../../../../protocol/crypto/secrets';
 import type { OwnUser } from '../../../../protocol/records';
 import { normalizeOwnUser } from '../../../../protocol/user';
-import { Failure, failureText, isDefiniteRefusal, ServerRefusal, Unreachable } from '../../failure';
+import { Failure, failureText, isDefiniteRefusal, ServerRefusal, Unreachable, WebPageInstead } from '../../failure';
+import { fetchAnswer, requireOk } from '../../server/fetchAnswer';
+import { TIME_LIMITS_MS } from '../../server/requests';
 import type { ServerAccess } from '../../server/serverAccess';
 import type { Idempotent } from '../../tools/idempotent';
+import { wait } from '../../tools/wait';
 import type { LayoutPolicy } from '../layoutPolicy';
 import type { AuthRequest } from '../session';
 import type { AccountPolicy } from './accountPolicy';
 import { endToken, fetchWithToken } from './tokenRequests';
+
+const BUSY_AFTER_MS = 3000;
 
 export interface SignedIn {
   user: OwnUser;
@@ -42,14 +47,15 @@ export async function signIn(
 
   onStatus?.('Подключение к серверу…');
   const person = { username, displayName: request.displayName || username, ...verifiers };
-  const answer: Entrance = account
-    ? await onlyOnce({
+  const entering: Promise<Entrance> = account
+    ? onlyOnce({
         wanted: username,
         trace: account.record.kdfSalt,
         make: () => register(server, policy, person, account),
         find: (salts) => findRegistered(server, policy, person, salts),
       })
-    : await enter(server, policy, person);
+    : enter(server, policy, person);
+  const answer = await whileServerAnswers(server, policy, entering, () => onStatus?.('Сервер занят, ждём очереди…'));
   try {
     const masterKey =
       answer.masterKey ??
@@ -60,6 +66,34 @@ export async function signIn(
     endToken(server, answer.token);
     throw error;
   }
+}
+
+/**
+ * The server checks one password after the other, so a class that signs in at once has to wait. Nobody gives up their
+ * place in the queue as long as the server answers at all.
+ */
+async function whileServerAnswers<Result>(
+  server: ServerAccess,
+  policy: AccountPolicy,
+  request: Promise<Result>,
+  onBusy: () => void,
+): Promise<Result> {
+  const end = request.then(
+    () => true,
+    () => true,
+  );
+  while (!(await Promise.race([end, wait(BUSY_AFTER_MS)]))) {
+    const health = fetchAnswer(server.fetch, server.resolveUrl('/api/health')).then(
+      () => false,
+      (error) => {
+        // Another server than ours may have such a page for what it doesn't know.
+        if (error instanceof WebPageInstead) return false;
+        throw signInFailure(error, policy);
+      },
+    );
+    if (!(await Promise.race([end, health]))) onBusy();
+  }
+  return request;
 }
 
 /** The master key is known already when it was made just now. */
@@ -138,7 +172,9 @@ async function makeAccount({ password, onStatus }: AuthRequest) {
 
 async function requestAccount(server: ServerAccess, texts: AccountPolicy, path: string, body: object) {
   try {
-    const { user, token } = await server.apiFetch<{ user?: OwnUser; token?: string }>(path, body);
+    const request = { body, timeLimitMs: TIME_LIMITS_MS.transfer };
+    const answer = await server.withinSession(() => fetchAnswer(server.fetch, server.resolveUrl(path), request));
+    const { user, token } = (requireOk(answer) ?? {}) as { user?: OwnUser; token?: string };
     if (user?.id && token) return { user: normalizeOwnUser(user), token };
   } catch (error) {
     throw signInFailure(error, texts);
