@@ -4,11 +4,13 @@ import { INSTANT } from '../e2e/testing/line/line';
 import { befriend, register } from '../e2e/testing/session/person';
 import { MAX_MESSAGE_TEXT } from '../protocol/limits';
 import { launchOptions } from '../scripts/browser.mjs';
+import { MAX_PAGE_BYTES } from '../server/messages/messageRecords';
 import { startTestServer } from '../server/testing/testServer';
 import { report } from './page';
 import { openUnwatchedPage } from './unwatchedPage';
 
-const MESSAGES = 50;
+/** As many of the longest as the server gives at once. */
+const MESSAGES = Math.floor(MAX_PAGE_BYTES / MAX_MESSAGE_TEXT);
 const ROUNDS = 7;
 const SHORT = 'Увидимся в семь у метро, карта и палатка у меня.';
 /** What is left of the limit after sealing, in bytes of UTF-8. */
@@ -101,7 +103,7 @@ try {
     await page.goto(address);
     const [short = 0, ...long] = await measure((id) => page.evaluate(timeOpening(id)), roomIds);
     for (const [index, kind] of Object.keys(KINDS).entries()) {
-      const what = `${theme}: opening 50 of the longest texts of ${kind}, against 50 short ones (${short.toFixed(0)} ms)`;
+      const what = `${theme}: opening ${MESSAGES} of the longest texts of ${kind}, against short ones (${short.toFixed(0)} ms)`;
       report(what, (long[index] ?? Number.NaN) / short, { atMost: 5 });
     }
   }

@@ -12,8 +12,8 @@ export class Database {
   constructor(path: string) {
     this.#file = new Libsql(path);
     this.#file.pragma('journal_mode = WAL');
-    // In this mode a commit survives the end of the process at any moment.
-    this.#file.pragma('synchronous = NORMAL');
+    // Each commit is on the disk before anybody hears of it: what was confirmed survives a power cut.
+    this.#file.pragma('synchronous = FULL');
     this.#file.pragma('foreign_keys = ON');
     // 32 MB at most. The default of 2 MB holds less than one page of long messages.
     this.#file.pragma('cache_size = -32768');
@@ -60,8 +60,8 @@ export class Database {
     else task();
   }
 
-  /** Makes everything that is committed survive a power cut as well. */
-  flush(): void {
+  /** Moves everything from the journal into the file itself, so that the journal begins anew. */
+  emptyJournal(): void {
     this.#file.pragma('wal_checkpoint(FULL)');
   }
 

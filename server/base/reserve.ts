@@ -25,7 +25,7 @@ export function keepReserve(http: FastifyInstance, database: Database, dataFolde
       }
       rmSync(path, { force: true });
       try {
-        runGuarded('emptying the journal', () => database.flush());
+        runGuarded('emptying the journal', () => database.emptyJournal());
         return await handler.call(this, request, reply);
       } finally {
         fill(path);

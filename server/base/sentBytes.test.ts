@@ -21,14 +21,15 @@ async function openDirectChat() {
 it('lets nobody keep the pages of others busy with trifles', async () => {
   const { anna, boris, roomId, messageId } = await openDirectChat();
   await anna.emit('voice:join', { roomId });
+  const reaction = { messageId, emoji: '👍' };
   const trifles = {
     'typing:start': { roomId },
     'typing:stop': { roomId },
-    'message:reaction': { messageId, emoji: '👍' },
+    'message:reaction': reaction,
     'voice:update-state': { roomId, speaking: true },
     'voice:join': { roomId },
   } as const;
-  const flood = Array.from({ length: 2500 }, () => anna.emit('typing:start', { roomId }));
+  const flood = Array.from({ length: 2500 }, () => anna.emit('message:reaction', reaction));
   const taken = (await Promise.all(flood)).filter(({ ok }) => ok).length;
   expect(taken).toBeGreaterThan(1000);
   expect(taken).toBeLessThan(2500);

@@ -4,7 +4,7 @@ import { Allowance } from './allowance';
 /** Far more than anybody writes, and a line of any kind still has room for the others. */
 export const BYTES_PER_SECOND = 128 * 1024;
 export const BYTES_IN_A_ROW = 16 * 1024 * 1024;
-/** For each of them the pages of others are drawn anew. Only a held key reports that often, as typing. */
+/** For each of them the pages of others are drawn anew. Nobody acts that often for long. */
 const RECORDS_PER_SECOND = 30;
 const RECORDS_IN_A_ROW = 2000;
 

@@ -167,8 +167,6 @@ export class Mover {
       return database.run('UPDATE cloudFiles SET isConfirmed = 1 WHERE name = ?', name) > 0;
     });
     if (!isMoved) return;
-    // The record is now the only way to the file, so it must survive a power cut too.
-    database.flush();
     this.localCopies.remove(name);
   }
 

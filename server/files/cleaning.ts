@@ -10,6 +10,7 @@ const DAY_MS = 24 * 60 * 60 * 1000;
 const INTERVAL_MS = 60 * 60 * 1000;
 /** Between these the others have their turn: there may be hundreds of thousands. */
 const FILES_AT_ONCE = 500;
+const MARKS_AT_ONCE = 5000;
 
 /** After a day nobody comes back for an unfinished upload. The message of a finished one may still wait on its device. */
 export function cleaning(server: Server): void {
@@ -19,8 +20,12 @@ export function cleaning(server: Server): void {
   const old = () => now() - DAY_MS;
 
   async function forgetOld(): Promise<void> {
-    database.run('DELETE FROM received WHERE receivedAt < ?', now() - LONGEST_ABSENCE_MS);
     database.run('DELETE FROM uploads WHERE changedAt < ?', old());
+    const sql = 'DELETE FROM received WHERE mark IN (SELECT mark FROM received WHERE receivedAt < ? LIMIT ?)';
+    while (database.run(sql, now() - LONGEST_ABSENCE_MS, MARKS_AT_ONCE) === MARKS_AT_ONCE) {
+      await nextTurn();
+      if (isClosed) return;
+    }
   }
 
   async function removeUnsent(): Promise<void> {

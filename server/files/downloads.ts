@@ -7,6 +7,7 @@ import { sameSecret } from '../base/passwords';
 import { badRequest, forbidden, notFound, unauthorized } from '../base/refusal';
 import { filePieceBytes } from '../base/requestLimits';
 import { findCaller } from '../base/sessions';
+import { Turns } from '../base/turns';
 import { findFile, mayReadAttachment, uploadFolder } from './files';
 
 const SIGNED_PATHS = { '/uploads/': 10 * 60, '/api/media/': 12 * 60 * 60 } as const;
@@ -21,6 +22,9 @@ export const SENDING = {
     return filePieceBytes();
   },
 };
+
+/** As much as for all other requests together. */
+const turns = new Turns(5000, Number.POSITIVE_INFINITY);
 
 export function downloads(server: Server): void {
   const { database, http, settings, now } = server;
@@ -40,8 +44,10 @@ export function downloads(server: Server): void {
   http.get<{ Params: { name: string } }>('/uploads/:name', { config: { open: true } }, async (request, reply) => {
     const file = findFile(server, request.params.name);
     if (!file) throw notFound('Файл не найден на сервере');
-    if (!file.isOpen && !mayReadAttachment(server, file, readerId(server, request))) {
-      throw forbidden('Нет доступа к файлу');
+    if (!file.isOpen) {
+      const userId = readerId(server, request);
+      await takeTurn(userId);
+      if (!mayReadAttachment(server, file, userId)) throw forbidden('Нет доступа к файлу');
     }
     reply.headers(FILE_HEADERS).type(file.mime);
     // Names are never used twice. Attachments are kept by the client itself.
@@ -49,6 +55,14 @@ export function downloads(server: Server): void {
     const fromColdStorage = server.coldStorage?.send(file.name, request, reply);
     return fromColdStorage ?? reply.sendFile(file.name, uploadFolder(settings), SENDING);
   });
+}
+
+/**
+ * On these routes only the handler finds out who asks. From here on it costs that person's time. However many wait,
+ * none is refused: each is a connection, and of those there is a limit.
+ */
+export function takeTurn(userId: string): Promise<void> {
+  return new Promise((begin) => turns.enqueue(userId, begin));
 }
 
 /** Who asks for a file: by the token, or by a signature where an element loads it. */

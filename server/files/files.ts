@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import { mkdirSync, rm } from 'node:fs';
+import { closeSync, fsyncSync, mkdirSync, openSync, rm } from 'node:fs';
 import { join } from 'node:path';
 import type { Caller, Server, ServerSettings } from '../base/context';
 import { forbidden, notFound } from '../base/refusal';
@@ -43,10 +43,24 @@ export function fileUrl(name: string): string {
   return PREFIX + name;
 }
 
-export function addFile({ database, now }: Server, file: Omit<FileRow, 'createdAt'>): string {
+/** Its bytes must be on the disk already. */
+export function addFile({ database, settings, now }: Server, file: Omit<FileRow, 'createdAt'>): string {
   const { name, ownerId, mime, isOpen } = file;
+  flushFolder(uploadFolder(settings));
   database.run('INSERT INTO files VALUES (?, ?, ?, ?, ?)', name, ownerId, mime, isOpen, now());
   return fileUrl(name);
+}
+
+/** The name of a new file is written by itself: a power cut could take it, and leave the bytes. */
+export function flushFolder(path: string): void {
+  // There a folder can't be opened, and has no need of it.
+  if (process.platform === 'win32') return;
+  const folder = openSync(path, 'r');
+  try {
+    fsyncSync(folder);
+  } finally {
+    closeSync(folder);
+  }
 }
 
 export function findFile({ database }: Server, name: string): FileRow | undefined {
@@ -56,8 +70,10 @@ export function findFile({ database }: Server, name: string): FileRow | undefine
 /** Its uploader, and the members of rooms with a message that names it. */
 export function mayReadAttachment({ database }: Server, file: FileRow, userId: string): boolean {
   if (file.ownerId === userId) return true;
-  const sql = `SELECT 1 FROM messages JOIN members USING (roomId) WHERE fileUrl = ? AND fileUrl <> '' AND userId = ?`;
-  return Boolean(database.get(sql, fileUrl(file.name), userId));
+  const sql = `SELECT 1 FROM members WHERE userId = ? AND EXISTS (
+                 SELECT 1 FROM messages WHERE fileUrl = ? AND fileUrl <> '' AND roomId = members.roomId
+               )`;
+  return Boolean(database.get(sql, userId, fileUrl(file.name)));
 }
 
 /** For messages: an upload that the sender may read, and hand on. */

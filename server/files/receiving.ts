@@ -89,7 +89,7 @@ export async function discard({ settings }: Server, received: Map<string, Receiv
 /** Writing less often is several times faster, and still needs little memory. */
 const WRITE_BYTES = 1024 * 1024;
 
-/** Writes a stream into a file, from a position on where one is given. Gives the number of bytes. */
+/** Writes a stream into a file and onto the disk, from a position on where one is given. Gives the number of bytes. */
 export async function store(source: Readable, path: string, start?: number, longest?: number): Promise<number> {
   let size = 0;
   source.on('data', (piece: Buffer) => {
@@ -97,6 +97,6 @@ export async function store(source: Readable, path: string, start?: number, long
     if (longest !== undefined && size > longest) source.destroy(bodyTooLarge());
   });
   const position = start === undefined ? {} : { flags: 'r+', start };
-  await pipeline(source, createWriteStream(path, { ...position, highWaterMark: WRITE_BYTES }));
+  await pipeline(source, createWriteStream(path, { ...position, highWaterMark: WRITE_BYTES, flush: true }));
   return size;
 }

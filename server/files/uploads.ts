@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { rm, truncate, writeFile } from 'node:fs/promises';
+import { open, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Readable } from 'node:stream';
 import type { FastifyRequest } from 'fastify';
@@ -15,7 +15,7 @@ import type { Caller, Server } from '../base/context';
 import { Fields } from '../base/fields';
 import { badRequest, notFound, Refusal, tooLarge } from '../base/refusal';
 import { isDeveloper } from '../people/users';
-import { addFile, fileUrl, newFileName, uploadFolder } from './files';
+import { addFile, fileUrl, flushFolder, newFileName, uploadFolder } from './files';
 import { receiveForm, store } from './receiving';
 
 /** Attachments arrive encrypted: their own names and types are in the messages. */
@@ -92,6 +92,7 @@ export function uploads(server: Server): void {
     const id = randomUUID();
     const fileName = newFileName();
     await writeFile(pathOf(fileName), '');
+    flushFolder(uploadFolder(settings));
     database.run(
       'INSERT INTO uploads (id, userId, fileName, encryptedSize, totalChunks, changedAt) VALUES (?, ?, ?, ?, ?, ?)',
       id,
@@ -162,8 +163,7 @@ export function uploads(server: Server): void {
     if (upload.storedChunks !== upload.totalChunks || upload.storedBytes !== encryptedSize) {
       throw badRequest('Файл загружен не полностью');
     }
-    // An interrupted chunk may have written further than its repetition.
-    if (!upload.isComplete) await truncate(pathOf(fileName), encryptedSize);
+    if (!upload.isComplete) await cutTo(encryptedSize, pathOf(fileName));
     return database.transaction(() => {
       const isFirst = database.run('UPDATE uploads SET isComplete = 1 WHERE id = ? AND NOT isComplete', id) > 0;
       if (isFirst) return finish(fileName, encryptedSize, caller);
@@ -179,6 +179,17 @@ export function uploads(server: Server): void {
     await rm(pathOf(upload.fileName), { force: true });
     return {};
   });
+}
+
+/** An interrupted chunk may have written further than its repetition. */
+async function cutTo(size: number, path: string): Promise<void> {
+  const file = await open(path, 'r+');
+  try {
+    await file.truncate(size);
+    await file.sync();
+  } finally {
+    await file.close();
+  }
 }
 
 function storedSize(plainSize: number, chunks: number): number {

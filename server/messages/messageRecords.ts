@@ -7,6 +7,8 @@ import { type Poll, pollFor } from './polls';
 /** Sealed, in characters: some 350 Cyrillic letters, where a row shows 60. */
 const MAX_LISTED_TEXT = 1024;
 const MAX_LISTED_MIME = 256;
+/** A second on a slow line. Fifty messages of usual length take a tenth of it. */
+export const MAX_PAGE_BYTES = 256 * 1024;
 
 export interface MessageRow {
   id: string;
@@ -52,22 +54,44 @@ const MESSAGES = `
     coalesce(users.profileStyle, '{}') AS senderStyle
   FROM messages LEFT JOIN users ON users.id = senderId LEFT JOIN formerUsers ON formerUsers.id = senderId`;
 
+/** A place in the history of a room. */
+interface Moment {
+  time: number;
+  id: string;
+}
+
+const BEFORE = `roomId = ? AND (createdAt, messages.id) < (?, ?) ORDER BY createdAt DESC, messages.id DESC LIMIT ?`;
+
+/** How many messages before a moment make a page: as many as are wanted, unless they are long. One always fits. */
+export function measurePage({ database }: Server, roomId: string, before: Moment, limit: number) {
+  // These lengths are known without reading the texts.
+  const sizes = database.all<{ size: number }>(
+    `SELECT octet_length(text) + octet_length(fileName) + octet_length(reactions)
+       + ifnull(octet_length(replyTo), 0) + ifnull(octet_length(poll), 0) AS size
+     FROM messages WHERE ${BEFORE}`,
+    roomId,
+    before.time,
+    before.id,
+    limit + 1,
+  );
+  let bytes = 0;
+  const end = sizes.findIndex(({ size }, index) => {
+    bytes += size;
+    return index === limit || (index > 0 && bytes > MAX_PAGE_BYTES);
+  });
+  return end < 0 ? { count: sizes.length, hasMore: false } : { count: end, hasMore: true };
+}
+
 /** A page of the room before a moment, oldest first. */
 export function messagesBefore(
   server: Server,
   roomId: string,
-  before: { time: number; id: string },
+  before: Moment,
   limit: number,
   viewerId: string,
 ): WireMessage[] {
   return server.database
-    .all<MessageRow & SenderRow>(
-      `${MESSAGES} WHERE roomId = ? AND (createdAt, messages.id) < (?, ?) ORDER BY createdAt DESC, messages.id DESC LIMIT ?`,
-      roomId,
-      before.time,
-      before.id,
-      limit,
-    )
+    .all<MessageRow & SenderRow>(`${MESSAGES} WHERE ${BEFORE}`, roomId, before.time, before.id, limit)
     .map((row) => messageRecord(row, viewerId))
     .reverse();
 }

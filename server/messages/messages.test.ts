@@ -71,14 +71,19 @@ describe('sending', () => {
     expect(await stored()).toHaveLength(1);
   });
 
-  it('a page of the longest texts arrives whole, though it is sent in pieces', async () => {
-    const texts = Array.from({ length: 11 }, (_, i) => `${i} "я"\n`.padEnd(MAX_MESSAGE_TEXT, 'a'));
-    for (const text of texts) await boris.emit('message:send', { roomId, type: 'text', text });
-    for (const limit of [10, 11]) {
-      const page = await anna.get(`/api/rooms/${roomId}/messages?limit=${limit}`);
-      expect(page.messages.map(({ text }: { text: string }) => text)).toEqual(texts.slice(-limit));
-      expect(page.hasMore).toBe(limit === 10);
+  it('a page of long messages ends early, wherever they are long, and the next one goes on from there', async () => {
+    const long = 'x'.repeat(MAX_MESSAGE_TEXT);
+    await boris.emit('message:send', { roomId, type: 'text', text: 'first' });
+    for (let i = 0; i < 9; i++) await boris.emit('message:send', { roomId, type: 'text', text: long, replyTo: long });
+    const lengths: number[] = [];
+    let query = '';
+    for (let hasMore = true; hasMore; ) {
+      const page = await anna.get(`/api/rooms/${roomId}/messages?${query}`);
+      lengths.push(page.messages.length);
+      query = `before=${page.messages[0].createdAt}&beforeId=${page.messages[0].id}`;
+      hasMore = page.hasMore;
     }
+    expect(lengths).toEqual([1, 1, 1, 1, 1, 1, 1, 1, 2]);
   });
 
   it.each([
@@ -223,15 +228,17 @@ it('reads, hears and counts', async () => {
   ]);
 });
 
-it('counts as read whatever a newcomer sees, as clients do', async () => {
-  await anna.send(roomId, 'early');
+it('counts as read whatever a newcomer sees, as clients do, however much it is', async () => {
+  server.copyMessage((await anna.send(roomId, 'early')).id, 2500);
   const gleb = await register(server, 'gleb');
   await anna.post(`/api/rooms/${roomId}/invite`, { targetUserId: gleb.id, encryptedCodeForTarget: 'wrap' });
   await anna.send(roomId, 'late');
   gleb.socket.emit('messages:read', { roomId, userId: gleb.id });
   await gleb.events();
-  const { messages } = await anna.get(`/api/rooms/${roomId}/messages?limit=2`);
-  expect(messages).toMatchObject([{ isRead: true }, { isRead: true }]);
+  const { messages } = await anna.get(`/api/rooms/${roomId}/messages?limit=1`);
+  expect(messages).toMatchObject([{ isRead: true }]);
+  const unread = 'SELECT count(*) AS count FROM messages WHERE roomId = ? AND readAt IS NULL';
+  await expect.poll(() => server.rows(unread, roomId)).toEqual([{ count: 0 }]);
   gleb.leave();
 });
 
@@ -327,4 +334,25 @@ it('tells the others who is typing, and that a lost connection is not', async ()
   expect(await boris.events()).toEqual([typing]);
   server.dropConnections(anna.id);
   await expect.poll(() => boris.received).toMatchObject([{ event: 'typing:update', payload: { isTyping: false } }]);
+});
+
+it('passes on few of the keys that somebody presses, and who stops has stopped at once', async () => {
+  const press = (keys: number) => {
+    for (let key = 0; key < keys; key += 1) anna.socket.emit('typing:start', { roomId } as never);
+  };
+  const seen = async () => {
+    await anna.events();
+    return (await boris.events()).map(({ event, payload }) => payload.isTyping ?? event);
+  };
+  press(20);
+  expect(await seen()).toEqual([true]);
+  anna.socket.emit('typing:stop', { roomId, userId: anna.id });
+  await anna.emit('message:send', { roomId, type: 'text', text: 'x' });
+  press(20);
+  expect(await seen()).toEqual([false, 'message:new']);
+  // Her next message shows up too.
+  await expect.poll(() => boris.received, { timeout: 5000 }).toMatchObject([{ payload: { isTyping: true } }]);
+  anna.socket.emit('typing:stop', { roomId, userId: anna.id });
+  anna.socket.emit('typing:stop', { roomId, userId: anna.id });
+  expect(await seen()).toEqual([true, false]);
 });

@@ -1,5 +1,4 @@
 import { createHash, randomUUID } from 'node:crypto';
-import { Readable } from 'node:stream';
 import { isSealed } from '../../protocol/crypto/texts';
 import { MAX_MESSAGE_TEXT } from '../../protocol/limits';
 import type { MessageType, WireMessage } from '../../protocol/records';
@@ -13,7 +12,7 @@ import { type MembershipRow, memberIds, requireMember } from '../people/members'
 import { isDeveloper } from '../people/users';
 import { pinMessage } from '../rooms/roomSettings';
 import { mendFalseDates, nextDate } from './dates';
-import { type MessageRow, messageFor, messagesBefore, newestMessage } from './messageRecords';
+import { type MessageRow, measurePage, messageFor, messagesBefore, newestMessage } from './messageRecords';
 import { readPoll } from './polls';
 
 const SENT_TYPES: MessageType[] = ['text', 'file', 'voice', 'video_note', 'poll'];
@@ -22,8 +21,6 @@ const TOO_LONG = 'Сообщение слишком длинное';
 const MAX_PAGE = 200;
 /** No device stays away longer with something unsent. */
 export const LONGEST_ABSENCE_MS = 30 * 24 * 60 * 60 * 1000;
-/** A page with this many characters of text is sent in pieces. */
-const STREAMED_FROM = 512 * 1024;
 /** In JSON one character takes up to six bytes. */
 const WITH_TEXT = { bodyLimit: 8 * MAX_MESSAGE_TEXT };
 
@@ -55,6 +52,9 @@ export function messages(server: Server): void {
      CREATE INDEX messagesByFile ON messages (fileUrl) WHERE fileUrl <> '';`,
     `CREATE TABLE received (mark TEXT PRIMARY KEY, receivedAt INTEGER NOT NULL) WITHOUT ROWID;
      CREATE INDEX receivedByTime ON received (receivedAt);`,
+    // With the room: who may read a file is found at once, in however many messages it stands.
+    `DROP INDEX messagesByFile;
+     CREATE INDEX messagesByFile ON messages (fileUrl, roomId) WHERE fileUrl <> '';`,
   ]);
 
   http.addHook('onReady', async () => runGuarded('dates', () => mendFalseDates(server)));
@@ -63,26 +63,24 @@ export function messages(server: Server): void {
     const mark = markOf(caller, payload);
     // Who missed the answer sends again, and may have edited or deleted the message elsewhere since.
     if (mark && database.get('SELECT 1 FROM received WHERE mark = ?', mark)) return {};
-    sendMessage(server, caller, payload);
-    // The message is on its way to the others already.
-    if (mark) runGuarded('received', () => database.run('INSERT INTO received VALUES (?, ?)', mark, now()));
+    database.transaction(() => {
+      sendMessage(server, caller, payload);
+      if (mark) database.run('INSERT INTO received VALUES (?, ?)', mark, now());
+    });
     return {};
   });
 
   http.get<{ Params: { id: string }; Querystring: Record<string, string> }>(
     '/api/rooms/:id/messages',
-    async ({ caller, params, query }, reply) => {
+    async ({ caller, params, query }) => {
       requireMember(server, params.id, caller);
       const limit = Math.min(Math.max(Math.trunc(Number(query.limit)) || 50, 1), MAX_PAGE);
       const before = {
         time: Number(query.before) || Number.MAX_SAFE_INTEGER,
         id: new Fields(query).text('beforeId', 100),
       };
-      const page = messagesBefore(server, params.id, before, limit + 1, caller.id);
-      const answer = { messages: page.slice(-limit), hasMore: page.length > limit };
-      const textLength = page.reduce((sum, { text }) => sum + text.length, 0);
-      if (textLength < STREAMED_FROM) return answer;
-      return reply.type('application/json; charset=utf-8').send(Readable.from(pageInPieces(answer)));
+      const { count, hasMore } = measurePage(server, params.id, before, limit);
+      return { messages: messagesBefore(server, params.id, before, count, caller.id), hasMore };
     },
   );
 
@@ -116,13 +114,6 @@ export function messages(server: Server): void {
     database.transaction(() => deleteMessage(server, message, room));
     return {};
   });
-}
-
-/** The page as JSON. One string of megabytes is slow to build and encode, and the client would wait for all of it. */
-function* pageInPieces({ messages, hasMore }: { messages: WireMessage[]; hasMore: boolean }): Generator<Buffer> {
-  yield Buffer.from('{"messages":[');
-  for (const [index, message] of messages.entries()) yield Buffer.from((index ? ',' : '') + JSON.stringify(message));
-  yield Buffer.from(`],"hasMore":${hasMore}}`);
 }
 
 /** The message, for members of its room only. */

@@ -1,14 +1,55 @@
 import type { Server } from '../base/context';
-import { memberIds, NEVER_OPENED, requireMember } from '../people/members';
+import { runGuarded } from '../base/guarded';
+import { type MembershipRow, memberIds, requireMember } from '../people/members';
 import { requireMessage } from './messages';
+
+/** Hundreds of thousands at once, which nobody has read before, would hold up everybody for seconds. */
+const MARKED_AT_ONCE = 500;
 
 /** Who has read and heard what. */
 export function receipts(server: Server): void {
-  const { database, events, now } = server;
+  const { database, events, http, now } = server;
+  let isClosed = false;
+  http.addHook('onClose', async () => {
+    isClosed = true;
+  });
   database.migrate('receipts', ['CREATE INDEX unreadMessages ON messages (roomId, senderId) WHERE readAt IS NULL']);
+
+  function markNewest({ id, userId, readAt: readBefore }: MembershipRow, readAt: number): void {
+    database.run(
+      `UPDATE messages SET readAt = ?1 WHERE rowid IN (
+         SELECT rowid FROM messages WHERE roomId = ?2 AND createdAt > ?3 ORDER BY createdAt DESC LIMIT ?4
+       ) AND senderId <> ?5 AND readAt IS NULL`,
+      readAt,
+      id,
+      readBefore,
+      MARKED_AT_ONCE,
+      userId,
+    );
+  }
+
+  /** Older ones too: they count as read for whoever joins later, but perhaps nobody has seen them before. */
+  function markRest(roomId: string, readerId: string, readAt: number): void {
+    // Two stretches of the index: the reader's own messages lie between them, and may be as many.
+    const marked = database.run(
+      `UPDATE messages SET readAt = ?1 WHERE rowid IN (
+         SELECT rowid FROM messages WHERE roomId = ?2 AND senderId < ?3 AND readAt IS NULL
+         UNION ALL SELECT rowid FROM messages WHERE roomId = ?2 AND senderId > ?3 AND readAt IS NULL
+         LIMIT ?4
+       )`,
+      readAt,
+      roomId,
+      readerId,
+      MARKED_AT_ONCE,
+    );
+    if (marked < MARKED_AT_ONCE) return;
+    const goOn = () => isClosed || markRest(roomId, readerId, readAt);
+    database.afterCommit(() => setImmediate(runGuarded, 'receipts', goOn));
+  }
 
   events.on('messages:read', (caller, payload) => {
     const room = requireMember(server, payload.id('roomId'), caller);
+    if (room.activeAt <= room.readAt) return undefined;
     // Messages of a busy moment may be dated a little ahead.
     const readAt = Math.max(now(), room.activeAt);
     const unread = database.get(
@@ -17,17 +58,11 @@ export function receipts(server: Server): void {
       room.readAt,
       caller.id,
     );
-    if (!unread && room.readAt !== NEVER_OPENED) return undefined;
     database.transaction(() => {
       database.run('UPDATE members SET readAt = ? WHERE roomId = ? AND userId = ?', readAt, room.id, caller.id);
       if (!unread) return;
-      // Older ones too: they count as read for whoever joins later, but perhaps nobody has seen them before.
-      database.run(
-        'UPDATE messages SET readAt = ? WHERE roomId = ? AND senderId <> ? AND readAt IS NULL',
-        readAt,
-        room.id,
-        caller.id,
-      );
+      markNewest(room, readAt);
+      markRest(room.id, caller.id, readAt);
       events.send(memberIds(server, room.id), 'messages:read', { roomId: room.id, readerId: caller.id, readAt });
     });
     return undefined;

@@ -1,32 +1,65 @@
 import type { Server } from '../base/context';
-import { otherMemberIds, requireMember } from '../people/members';
+import type { ClientSocket } from '../base/events';
+import { PacedWork } from '../base/pacedWork';
+import { RecentValues } from '../base/recentValues';
+import { findMembership, otherMemberIds, requireMember } from '../people/members';
 import { findUser } from '../people/users';
+
+/** Clients report each key, and show a person as typing for some seconds after the last report. */
+const REPORTED_EVERY_MS = 2000;
+const MAX_REMEMBERED = 10_000;
 
 /** Who is writing right now. Nothing of it is stored. */
 export function typing(server: Server): void {
-  const { events } = server;
-  /** Rooms in which a connection is typing. */
-  const typingIn = new WeakMap<object, Set<string>>();
+  const { events, http } = server;
+  /** Connections on which somebody is typing, by person and room. */
+  const typists = new Map<string, Set<ClientSocket>>();
+  /** Those of whom the others have just heard that they stopped. */
+  const stopped = new RecentValues<true>(MAX_REMEMBERED, {
+    lifetimeMs: REPORTED_EVERY_MS,
+    now: () => performance.now(),
+  });
+
+  /** Whoever begins again at once, as after a short message, shows up again once the pause is over. */
+  const starts = new PacedWork((key) => {
+    const [roomId = '', userId = ''] = key.split(' ');
+    if (!typists.has(key) || !findMembership(server, roomId, userId)) return 0;
+    stopped.delete(key);
+    announceTyping(server, roomId, userId, true);
+    return REPORTED_EVERY_MS;
+  });
+  http.addHook('onClose', async () => starts.stop());
+
+  /** Always told at once: some screens would show a typing person forever. */
+  function stop(key: string, socket: ClientSocket): void {
+    const devices = typists.get(key);
+    devices?.delete(socket);
+    if (devices?.size) return;
+    typists.delete(key);
+    if (stopped.get(key)) return;
+    const [roomId = '', userId = ''] = key.split(' ');
+    stopped.set(key, true);
+    announceTyping(server, roomId, userId, false);
+  }
 
   events.on('typing:start', (caller, payload, socket) => {
-    const room = requireMember(server, payload.id('roomId'), caller);
-    typingIn.set(socket, (typingIn.get(socket) ?? new Set()).add(room.id));
-    announceTyping(server, room.id, caller.id, true);
+    const key = `${requireMember(server, payload.id('roomId'), caller).id} ${caller.id}`;
+    typists.set(key, (typists.get(key) ?? new Set()).add(socket));
+    starts.run(key);
     return undefined;
   });
 
   events.on('typing:stop', (caller, payload, socket) => {
     const roomId = payload.id('roomId');
+    const key = `${roomId} ${caller.id}`;
     // Somebody just removed still has to stop.
-    const wasTyping = typingIn.get(socket)?.delete(roomId);
-    if (!wasTyping) requireMember(server, roomId, caller);
-    announceTyping(server, roomId, caller.id, false);
+    if (!typists.get(key)?.has(socket)) requireMember(server, roomId, caller);
+    stop(key, socket);
     return undefined;
   });
 
-  // Some screens would show a typing person forever.
-  events.onDisconnect((socket, caller) => {
-    for (const roomId of typingIn.get(socket) ?? []) announceTyping(server, roomId, caller.id, false);
+  events.onDisconnect((socket) => {
+    for (const [key, devices] of typists) if (devices.has(socket)) stop(key, socket);
   });
 }
 

@@ -51,7 +51,7 @@ export function friends(server: Server): void {
           return { friendshipId, status, user: status === 'accepted' ? user : withoutProfile(user) };
         });
     return {
-      friends: list(`?1 IN (fromId, toId) AND status = 'accepted'`),
+      friends: list(`(fromId = ?1 OR toId = ?1) AND status = 'accepted'`),
       incomingRequests: list(`toId = ?1 AND status = 'pending'`, MAX_INCOMING),
       outgoingRequests: list(`fromId = ?1 AND status = 'pending'`),
     };

@@ -19,11 +19,16 @@ interface ListedRow extends MembershipRow {
  */
 const MAX_UNOPENED_FROM_STRANGERS = 100;
 
+/** In a group that is that far ahead of somebody, counting on would take longer with each message. */
+const MAX_COUNTED = 5000;
+
 const LISTED = `
   SELECT *,
     (SELECT count(*) FROM members AS everybody WHERE everybody.roomId = rooms.id) AS memberCount,
-    (SELECT count(*) FROM messages
-       WHERE roomId = rooms.id AND createdAt > members.readAt AND senderId <> members.userId) AS unreadCount
+    (SELECT count(*) FROM (
+       SELECT senderId FROM messages WHERE roomId = rooms.id AND createdAt > members.readAt
+         ORDER BY createdAt DESC LIMIT ${MAX_COUNTED}
+     ) WHERE senderId <> members.userId) AS unreadCount
   FROM members JOIN rooms ON rooms.id = members.roomId`;
 
 /** The room as this member sees it. */

@@ -72,6 +72,8 @@ export function secrets(server: Server): void {
      DELETE FROM earlierCodes WHERE max(length(invitedEncryptedCode), length(inviterPublicKeyJwk)) > 4096;
      UPDATE members SET invitedEncryptedCode = '', inviterPublicKeyJwk = ''
        WHERE max(length(invitedEncryptedCode), length(inviterPublicKeyJwk)) > 4096;`,
+    // For the end of a room.
+    'CREATE INDEX earlierCodesByRoom ON earlierCodes (roomId)',
   ]);
 
   http.post<RoomRoute>('/api/rooms/:id/save-encrypted-code', WITH_HISTORY, async ({ caller, params, body }) => {

@@ -72,7 +72,7 @@ export async function addSticker(server: Server, file: NewSticker, choosePack: (
   const name = newFileName('stk-', kind.ending);
   const path = join(uploadFolder(settings), name);
   try {
-    await writeFile(path, bytes);
+    await writeFile(path, bytes, { flush: true });
     return database.transaction(() => {
       // The pack may have been filled or deleted while the file was written.
       const { id: packId, ownerId } = requirePack(server, choosePack());

@@ -92,6 +92,18 @@ export async function startTestServer({ accounts = [], rooms = [], ...settings }
     rows,
     uploads,
 
+    /** So many more of a message, each a moment older. To send them would take minutes. */
+    copyMessage(id: string, count: number): void {
+      const columns = 'roomId, senderId, type, text, fileUrl, fileName, fileSize, fileMime, duration';
+      running.database.run(
+        `WITH RECURSIVE copies (number) AS (SELECT 1 UNION ALL SELECT number + 1 FROM copies WHERE number < ?)
+         INSERT INTO messages (id, ${columns}, createdAt)
+           SELECT id || number, ${columns}, createdAt - number FROM copies JOIN messages ON id = ?`,
+        count,
+        id,
+      );
+    },
+
     /** The tables and files in which somebody with the data folder could read this text. */
     findTraces(text: string): string[] {
       const tables = rows<{ name: string }>(`SELECT name FROM sqlite_schema WHERE type = 'table'`);

@@ -2,7 +2,7 @@ import { format } from 'node:util';
 import { expect, onTestFinished, vi } from 'vitest';
 import { generateEcdhKeyPair } from '../../../protocol/crypto/keyPair';
 import { startFakeAiProvider } from '../../testing/fakeAiProvider';
-import { type Device, makeGroup, register } from '../../testing/testPerson';
+import { type Device, makeGroup, PUBLIC_KEY, register } from '../../testing/testPerson';
 import { startTestServer, type TestServerOptions } from '../../testing/testServer';
 
 /** A server with a provider set up, and a group of Anna, who owns it, and Boris. The developer is no member. */
@@ -12,7 +12,7 @@ export async function startBotWorld(options: TestServerOptions = {}) {
   const provider = await startFakeAiProvider();
   const annaKeys = await generateEcdhKeyPair();
   const anna = await register(server, 'anna', { displayName: 'Анна', publicKeyJwk: annaKeys.publicKeyJwk });
-  const boris = await register(server, 'boris', { displayName: 'Борис' });
+  const boris = await register(server, 'boris', { displayName: 'Борис', publicKeyJwk: PUBLIC_KEY });
   const dev = await register(server, 'dev');
   onTestFinished(async () => {
     for (const device of [anna, boris, dev]) device.leave();

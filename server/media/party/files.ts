@@ -14,12 +14,12 @@ import { Fields } from '../../base/fields';
 import { bearerToken } from '../../base/http';
 import { badRequest, clash, notFound, tooLarge, unauthorized } from '../../base/refusal';
 import { findCaller } from '../../base/sessions';
-import { FILE_HEADERS, SENDING } from '../../files/downloads';
-import { uploadFolder } from '../../files/files';
+import { FILE_HEADERS, SENDING, takeTurn } from '../../files/downloads';
+import { flushFolder, uploadFolder } from '../../files/files';
 import { discard, receiveForm } from '../../files/receiving';
 import { mediaTypeOfFile } from '../mediaType';
 import { synthesizeDemoTrack } from './demoTrack';
-import { type Party, partyOfMember, requireControl } from './partyStore';
+import { type Party, partyOfMember, requireControl, requirePartyMember } from './partyStore';
 
 const MAX_FILE_BYTES = 5 * 1024 * 1024 * 1024;
 const MAX_FILES_PER_PARTY = 200;
@@ -62,6 +62,7 @@ export function partyFiles(server: Server): void {
       // An upload takes long: the party may have closed or changed meanwhile.
       requireRightToUpload(server, params.id, caller);
       renameSync(path, join(folder, name));
+      flushFolder(folder);
       database.run('INSERT INTO partyFiles VALUES (?, ?, ?, ?)', name, params.id, mime, server.now());
       // The first bytes of MP4 and WebM don't tell whether there is a picture.
       const kind = mime.startsWith('audio/') || AUDIO_ONLY_EXT_RE.test(originalName) ? 'audio' : 'video';
@@ -75,8 +76,11 @@ export function partyFiles(server: Server): void {
     fileUrl(':id', ':name'),
     TOKEN_IN_QUERY,
     async (request, reply) => {
-      const party = partyOfMember(server, request.params.id, requireListener(server, request).id);
-      const file = filesOf(server, party.id).find(({ name }) => name === request.params.name);
+      const { id, name } = request.params;
+      const listener = requireListener(server, request);
+      await takeTurn(listener.id);
+      requirePartyMember(server, id, listener.id);
+      const file = findPartyFile(server, id, name);
       if (!file) throw notFound('Файл не найден на сервере');
       return send(reply, file.name, file.mime);
     },
@@ -134,6 +138,10 @@ function removeStrayFiles(server: Server): void {
 
 function filesOf({ database }: Server, partyId: string): PartyFile[] {
   return database.all('SELECT name, mime, createdAt FROM partyFiles WHERE partyId = ?', partyId);
+}
+
+function findPartyFile({ database }: Server, partyId: string, name: string): PartyFile | undefined {
+  return database.get('SELECT name, mime, createdAt FROM partyFiles WHERE name = ? AND partyId = ?', name, partyId);
 }
 
 function requireRightToUpload(server: Server, partyId: string, caller: Caller): void {

@@ -130,15 +130,24 @@ const peopleOf = ({ memberIds, invitedUserIds }: Pick<Party, 'memberIds' | 'invi
 
 export function requireParty(server: Server, id: string): Party {
   const party = findParty(server, id);
-  if (!party) throw notFound('Комната не найдена или уже закрыта');
+  if (!party) throw noParty();
   return party;
 }
 
 export function partyOfMember(server: Server, id: string, userId: string): Party {
-  const party = requireParty(server, id);
-  if (!party.memberIds.includes(userId)) throw forbidden('Вы не участник этой комнаты');
-  return party;
+  requirePartyMember(server, id, userId);
+  return requireParty(server, id);
 }
+
+/** Without the party itself, whose queue may be long. */
+export function requirePartyMember({ database }: Server, id: string, userId: string): void {
+  const sql = 'SELECT role FROM parties LEFT JOIN partyPeople ON partyId = id AND userId = ? WHERE id = ?';
+  const found = database.get<{ role: Role | null }>(sql, userId, id);
+  if (!found) throw noParty();
+  if (found.role !== 'member') throw forbidden('Вы не участник этой комнаты');
+}
+
+const noParty = () => notFound('Комната не найдена или уже закрыта');
 
 export function requireControl(party: Party, userId: string): void {
   if (!canControl(party, userId)) throw forbidden(NO_CONTROL);

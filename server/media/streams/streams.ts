@@ -3,7 +3,7 @@ import { extractYouTubeVideoId } from '../../../protocol/media/links';
 import type { Server } from '../../base/context';
 import { Fields } from '../../base/fields';
 import { Refusal, unauthorized } from '../../base/refusal';
-import { readerId } from '../../files/downloads';
+import { readerId, takeTurn } from '../../files/downloads';
 import { findUser } from '../../people/users';
 import type { Outbound } from '../outbound/outbound';
 import { findTitle } from '../titles';
@@ -23,7 +23,7 @@ export function streams(server: Server, outbound: Outbound): void {
   const youTube = new YouTubeResolver(server);
 
   http.get('/api/media/proxy', SIGNED, async (request, reply) => {
-    await relay.stream({ userId: listenerId(server, request), url: readLink(request) }, reply);
+    await relay.stream({ userId: await listenerId(server, request), url: readLink(request) }, reply);
   });
 
   http.get('/api/media/resolve-meta', async (request) => {
@@ -44,7 +44,7 @@ export function streams(server: Server, outbound: Outbound): void {
     '/api/media/yt-stream/:videoId/:quality',
     SIGNED,
     async (request, reply) => {
-      const userId = listenerId(server, request);
+      const userId = await listenerId(server, request);
       const { videoId, quality } = request.params;
       const stream = ({ formats }: YouTubeVideo) => {
         const format = formats.find(({ id }) => id === quality);
@@ -69,9 +69,10 @@ function readLink({ query }: FastifyRequest): string {
 }
 
 /** Players tell a missing authorisation by 401. A signature lasts for hours, but not beyond its account. */
-function listenerId(server: Server, request: FastifyRequest): string {
+async function listenerId(server: Server, request: FastifyRequest): Promise<string> {
   try {
     const userId = readerId(server, request);
+    await takeTurn(userId);
     if (findUser(server, userId)) return userId;
   } catch (error) {
     if (!(error instanceof Refusal)) throw error;

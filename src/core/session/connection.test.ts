@@ -106,10 +106,11 @@ describe('a request that fails once after a reconnect hides nothing', () => {
 });
 
 it.each([
-  { kept: 'keeps', from: 40, shown: 150 },
-  { kept: 'loses', from: 70, shown: 50 },
-  { kept: 'loses', from: 'nothing, for it never comes', shown: 50 },
-])('who has gone back in a history $kept it when one more page begins at $from', async ({ from, shown }) => {
+  { kept: 'keeps', begins: [40], shown: 350 },
+  { kept: 'keeps', begins: [200, 40], shown: 350 },
+  { kept: 'loses', begins: [70], shown: 50 },
+  { kept: 'loses', begins: [], shown: 50 },
+])('who has gone back in a history $kept it when the pages before the newest begin at $begins', async (gap) => {
   const list = (first: number, last: number) =>
     Array.from({ length: last - first + 1 }, (_, index) => makeMessage(`m${first + index}`));
   session.setOpenRoom(null);
@@ -119,10 +120,12 @@ it.each([
   place.breakConnection();
   const pages = place.hold(MESSAGES);
   await connect();
-  await pages.answer(0, { messages: list(101, 150), hasMore: true });
-  if (typeof from === 'number') await pages.answer(1, { messages: list(from, 100), hasMore: true });
-  else await pass(5000);
-  expect(texts()).toHaveLength(shown);
+  const begins = [301, ...gap.begins];
+  for (const [index, begin] of begins.entries()) {
+    await pages.answer(index, { messages: list(begin, (begins[index - 1] ?? 351) - 1), hasMore: true });
+  }
+  if (gap.begins.length === 0) await pass(5000);
+  expect(texts()).toHaveLength(gap.shown);
 });
 
 it.each([

@@ -15,6 +15,8 @@ const RECEIPT_THROTTLE_MS = 300;
 const GAP_PATIENCE_MS = 3000;
 const BEFORE_ALL = { id: '', createdAt: 0 };
 
+type PageOptions = Parameters<Session['loadMessages']>[1];
+
 export interface OpenRoomActions
   extends Pick<
     Session,
@@ -48,10 +50,11 @@ export function createOpenRoomActions(core: SessionCore): OpenRoomActions {
   const patchOpen = (roomId: string, patch: (open: OpenRoom) => OpenRoom) =>
     store.setState(({ open }) => (open?.roomId === roomId ? { open: patch(open) } : {}));
 
-  const loadMessages: Session['loadMessages'] = async (
-    roomId,
-    { limit = PAGE_SIZE, before, beforeId, signal } = {},
-  ) => {
+  /** At most so many: where messages are long, a page ends earlier. */
+  const requestPage = async (
+    roomId: string,
+    { limit = PAGE_SIZE, before, beforeId, signal }: PageOptions = {},
+  ): Promise<Page> => {
     const query = new URLSearchParams({ limit: String(limit) });
     if (before !== undefined) query.set('before', String(before));
     if (beforeId) query.set('beforeId', beforeId);
@@ -65,6 +68,24 @@ export function createOpenRoomActions(core: SessionCore): OpenRoomActions {
     if (!Array.isArray(answer.messages)) throw new Failure('Не удалось загрузить сообщения');
     const wires = answer.messages.filter((entry) => readText(readRecord(entry)?.id));
     return { messages: await decryptMessagesForView(core, roomId, wires), hasMore: answer.hasMore === true };
+  };
+
+  /** Goes on until there are as many as wanted, or enough. */
+  const loadMessages = async (
+    roomId: string,
+    { limit = PAGE_SIZE, ...options }: PageOptions = {},
+    isEnough = (_: Page) => false,
+  ): Promise<Page> => {
+    let page = await requestPage(roomId, { limit, ...options });
+    while (page.hasMore && page.messages.length < limit && !isEnough(page)) {
+      const [first] = page.messages;
+      if (!first) break;
+      const place = { before: first.createdAt, beforeId: first.id, signal: options.signal };
+      const older = await requestPage(roomId, { limit: limit - page.messages.length, ...place });
+      if (older.messages.length === 0) break;
+      page = { messages: [...older.messages, ...page.messages], hasMore: older.hasMore };
+    }
+    return page;
   };
 
   const requestMessage = (roomId: string, messageId: string) =>
@@ -140,30 +161,30 @@ export function createOpenRoomActions(core: SessionCore): OpenRoomActions {
   };
 
   /**
-   * For somebody who has gone back in the history: one more page may close the gap, which keeps the place. The
-   * newest messages matter more, so they don't wait long for it.
+   * For somebody who has gone back in the history: some more messages may close the gap, which keeps the place. The
+   * newest ones matter more, so they don't wait long for it.
    */
   const closeGap = async (open: OpenRoom, page: Page): Promise<Page> => {
     const [first] = page.messages;
     if (open.messages.length <= PAGE_SIZE || !first || !page.hasMore || reachesBack(open, page)) return page;
     const place = { before: first.createdAt, beforeId: first.id, signal: visit.signal };
+    const join = (older: Page) => mergeOlderPage({ ...open, ...page }, older);
+    const closesGap = (older: Page) => reachesBack(open, join(older));
     const older = await Promise.race([
-      loadMessages(open.roomId, { limit: MAX_PAGE_SIZE, ...place }).catch(() => null),
+      loadMessages(open.roomId, { limit: MAX_PAGE_SIZE, ...place }, closesGap).catch(() => null),
       new Promise<null>((resolve) => environment.clock.after(GAP_PATIENCE_MS, () => resolve(null))),
     ]);
-    if (!older) return page;
-    const whole = mergeOlderPage({ ...open, ...page }, older);
-    return reachesBack(open, whole) ? whole : page;
+    return older && closesGap(older) ? join(older) : page;
   };
 
   const fetchNewest = async (open: OpenRoom) => {
     const { roomId, messages } = open;
     const request = newestPages.begin();
     const replacesAll = outdatedRoomId === roomId;
-    const limit = replacesAll ? Math.min(Math.max(messages.length, PAGE_SIZE), MAX_PAGE_SIZE) : PAGE_SIZE;
+    const limit = Math.min(Math.max(messages.length, PAGE_SIZE), MAX_PAGE_SIZE);
     const load = async () => {
-      const page = await loadMessages(roomId, { limit, signal: visit.signal });
-      return replacesAll ? page : closeGap(open, page);
+      if (replacesAll) return loadMessages(roomId, { limit, signal: visit.signal });
+      return closeGap(open, await requestPage(roomId, { signal: visit.signal }));
     };
     const merge = (current: OpenRoom, page: Page) => {
       if (!request.accept()) return current;
@@ -186,7 +207,7 @@ export function createOpenRoomActions(core: SessionCore): OpenRoomActions {
     );
 
   return {
-    loadMessages,
+    loadMessages: (roomId, options) => loadMessages(roomId, options),
     markAsRead,
     loseTrack,
     flushReceipts,
@@ -232,7 +253,7 @@ export function createOpenRoomActions(core: SessionCore): OpenRoomActions {
       try {
         await loadPage(
           roomId,
-          () => loadMessages(roomId, { before: oldest.createdAt, beforeId: oldest.id, signal: visit.signal }),
+          () => requestPage(roomId, { before: oldest.createdAt, beforeId: oldest.id, signal: visit.signal }),
           // Meanwhile the list may have been replaced, and the page would leave a gap.
           (current, page) => (current.messages[0]?.id === oldest.id ? mergeOlderPage(current, page) : current),
         );
