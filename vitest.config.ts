@@ -60,6 +60,7 @@ export default defineConfig({
           sequence: { groupOrder: 2 },
           environment: 'node',
           include: ['e2e/**/*.test.ts'],
+          setupFiles: 'e2e/testing/afterFailure.ts',
           exclude: clients,
           maxWorkers: 4,
         },

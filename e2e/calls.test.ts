@@ -15,7 +15,7 @@ import {
   watchDevices,
   writeVoice,
 } from './testing/listening';
-import { button, sees } from './testing/page';
+import { beginAt, button, sees } from './testing/page';
 import { openTown, PASSWORD, signIn, type Town } from './testing/people';
 import { befriend, register } from './testing/session/person';
 
@@ -45,6 +45,8 @@ beforeAll(async () => {
     await befriend(first, friend);
     await first.session.openDM(friend.id);
   }
+  const invited = friends.map(({ id }) => id);
+  await first?.session.createRoom('Мастерская', 'voice', invited);
   for (const person of people) person.close();
 
   [anna, boris, vera] = await Promise.all([town.speakingPhone(voice), town.speakingPhone(voice), town.phone()]);
@@ -80,18 +82,22 @@ async function counts(timer: Locator, seconds: number): Promise<void> {
 }
 
 const enter = (page: Page) => joinVoiceChannel(page, 'Мастерская');
+/** Where most tests begin: both look at the call that they are in. */
+const meet = () => Promise.all([anna, boris].map((page) => beginAt(call(page), () => enter(page))));
 
 it('two people meet in a voice channel, one of them from the notice of the call, and hear each other', async () => {
-  await createRoom(anna, 'Мастерская', { friends: ['Борис', 'Вера'], voice: true });
+  await createRoom(anna, 'Веранда', { friends: ['Борис'], voice: true });
   await anna.getByText('В канале пока никого нет').waitFor();
   await anna.locator('[data-qel-voice-lobby-join]').tap();
   await card(anna, 'Анна').waitFor();
-  await boris.getByText('Мастерская: Анна в голосовом звонке').waitFor();
+  await boris.getByText('Веранда: Анна в голосовом звонке').waitFor();
   await button(boris, 'Ответить на звонок').tap();
   await Promise.all([hears(anna, 1), hears(boris, 1)]);
+  for (const page of [anna, boris]) await button(page, 'Завершить звонок').tap();
 });
 
 it('camera and screen show beside each other, outlive a network gap, and the voice goes on', async () => {
+  await meet();
   await button(anna, 'Включить камеру').tap();
   await film(boris, 'camera').filter({ hasText: 'Анна • Камера' }).waitFor();
   await moves(film(boris, 'camera'));
@@ -122,6 +128,7 @@ it('camera and screen show beside each other, outlive a network gap, and the voi
 });
 
 it('muting and deafening give back what was before', async () => {
+  await meet();
   await button(anna, 'Выключить микрофон').tap();
   await card(boris, 'Анна').getByTitle('Микрофон выкл').waitFor();
   await hears(boris, 0);
@@ -135,6 +142,7 @@ it('muting and deafening give back what was before', async () => {
 });
 
 it('without a microphone a third person listens and reads so, gets one and is heard, and goes at once', async () => {
+  await meet();
   await tab(vera, 'Звонки 1 идущий звонок').waitFor();
   await room(vera, 'Идёт звонок • 2 чел.').waitFor();
   await removeMicrophone(vera);
@@ -158,6 +166,7 @@ it('without a microphone a third person listens and reads so, gets one and is he
 });
 
 it('a recording holds both voices, also when the call ends before it', async () => {
+  await meet();
   const record = async (end: Locator) => {
     await button(anna, 'Запись звонка').tap();
     await counts(anna.getByText(/^REC /), 2);
@@ -178,7 +187,7 @@ it('a recording holds both voices, also when the call ends before it', async () 
 });
 
 it('chats go on beside a call, and a voice note is not heard in it', async () => {
-  await enter(anna);
+  await meet();
   await button(anna, 'Свернуть звонок').tap();
   const bar = anna.getByRole('region', { name: 'Звонок' });
   await bar.getByText('В эфире').waitFor();
@@ -210,7 +219,6 @@ it('chats go on beside a call, and a voice note is not heard in it', async () =>
 });
 
 it('a person’s volume is kept, and the chosen microphone is the one that is sent', async () => {
-  for (const page of [anna, boris]) await page.goBack();
   await openSettings(anna);
   await button(anna, /^Звук и тест микрофона/).tap();
   await anna.getByLabel('Микрофон', { exact: true }).selectOption({ label: 'Fake Audio Input 2' });
@@ -226,7 +234,6 @@ it('a person’s volume is kept, and the chosen microphone is the one that is se
   await volume().fill('0');
   await hears(anna, 0);
   await anna.reload();
-  await watchDevices(anna);
   await enter(anna);
   expect(await volume().inputValue()).toBe('0');
   await hears(boris, 1);
@@ -234,6 +241,7 @@ it('a person’s volume is kept, and the chosen microphone is the one that is se
 });
 
 it('coming and going leaves nothing behind', async () => {
+  await meet();
   await button(anna, 'Завершить звонок').tap();
   for (let round = 0; round < 5; round += 1) {
     await enter(anna);

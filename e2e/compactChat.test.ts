@@ -46,6 +46,8 @@ afterAll(async () => {
   rmSync(files, { recursive: true, force: true });
 });
 
+const meet = () => Promise.all([openChat(anna, 'Борис'), openChat(boris, 'Анна')]);
+
 function keep(name: string, bytes: Buffer): string {
   const path = join(files, name);
   writeFileSync(path, bytes);
@@ -71,6 +73,7 @@ test('two strangers become friends and write to each other', async () => {
 });
 
 test('whatever a held message offers shows on the other side at once', async () => {
+  await meet();
   await chooseForMessage(anna, 'Привет!', /^Ответить/);
   await send(anna, 'Как дела?');
   await message(boris, 'Как дела?').getByRole('button', { name: 'Борис Привет!' }).waitFor();
@@ -100,6 +103,7 @@ test('whatever a held message offers shows on the other side at once', async () 
 });
 
 test('on a turned phone Enter begins a line, and the open keyboard leaves the field whole', async () => {
+  await meet();
   const upright = anna.viewportSize();
   await anna.setViewportSize({ width: 844, height: 390 });
   await anna.locator('[data-qel-m-gesture-hint]').waitFor();
@@ -123,14 +127,16 @@ test('on a turned phone Enter begins a line, and the open keyboard leaves the fi
 });
 
 test('a swipe answers, but only one that goes far enough', async () => {
-  await swipe(message(boris, 'Как поход?'), 20, 60, 30);
-  await swipe(message(boris, 'Как поход?'), -20, -60);
+  await meet();
+  await swipe(message(boris, 'И тебе привет'), 20, 60, 30);
+  await swipe(message(boris, 'И тебе привет'), -20, -60);
   await boris.getByText('Ответ для Анна').waitFor();
   await button(boris, 'Отменить ответ').tap();
   await boris.getByText('Ответ для').waitFor({ state: 'detached' });
 });
 
 test('photos go with one caption and are leafed through; a large film waits for a tap; a document arrives whole', async () => {
+  await meet();
   const picture = await anna.locator('main').screenshot();
   await attach(anna, /^Фото или видео/, [keep('озеро.png', picture), keep('лес.png', picture)]);
   await anna.getByPlaceholder('Подпись...').fill('Наш лагерь');
@@ -194,6 +200,7 @@ function padFilm(film: Buffer, size: number): Buffer {
 }
 
 test('notes are recorded, heard and seen; a voice plays on outside of its chat', async () => {
+  await meet();
   const recorder = anna.getByRole('dialog');
   for (const kind of ['Записать видео-кружочек', 'Записать голосовое сообщение']) {
     await button(anna, kind).tap();
@@ -214,7 +221,6 @@ test('notes are recorded, heard and seen; a voice plays on outside of its chat',
 });
 
 test('a group with a friend; who is invited later reads what comes after', async () => {
-  await button(anna, 'Назад').tap();
   await createRoom(anna, 'Поход', { friends: ['Борис'] });
   await seesToast(anna, 'Канал создан');
   await send(anna, 'Только для двоих');
@@ -238,6 +244,7 @@ test('a group with a friend; who is invited later reads what comes after', async
 });
 
 test('a message is forwarded to two chats, a poll is voted on and closed', async () => {
+  await Promise.all([openChat(anna, 'Поход'), openChat(boris, 'Поход')]);
   await chooseForMessage(anna, 'Теперь нас трое', /^Переслать/);
   const dialog = anna.getByRole('dialog', { name: 'Переслать сообщение' });
   await dialog.getByRole('checkbox', { name: /Борис/ }).tap();
@@ -261,7 +268,7 @@ test('a message is forwarded to two chats, a poll is voted on and closed', async
 
 test('a long chat opens at its end, and older messages come without a jump', async () => {
   const { id } = await vera.findsRoom('Поход');
-  await anna.goBack();
+  await openTab(anna, 'Чаты');
   const points = Array.from({ length: 130 }, (_, index) => `Точка ${index + 1}.`);
   for (let sent = 0; sent < points.length; sent += 13) {
     await Promise.all(points.slice(sent, sent + 13).map((text) => vera.session.sendText(id, text)));
@@ -292,6 +299,7 @@ test('a long chat opens at its end, and older messages come without a jump', asy
 });
 
 test('a search begins with the newest message and goes around', async () => {
+  await openChat(anna, 'Поход');
   const { id } = await vera.findsRoom('Поход');
   for (const text of ['Костёр', 'Дров для костра нет', 'КОСТЁР!']) await vera.session.sendText(id, text);
   await button(anna, 'Поиск по сообщениям').tap();
@@ -307,6 +315,7 @@ test('a search begins with the newest message and goes around', async () => {
 });
 
 test('above the keyboard of a small phone there is room for what a search found, and it takes a tap', async () => {
+  await openChat(anna, 'Поход');
   const upright = anna.viewportSize();
   await button(anna, 'Поиск по сообщениям').tap();
   await anna.setViewportSize({ width: 320, height: 300 });
@@ -338,6 +347,7 @@ test('above the keyboard of a small phone there is room for what a search found,
 });
 
 test('back closes what lies on top: sheet, details, chat, tab', async () => {
+  await openChat(anna, 'Поход');
   await button(anna, /^Поход/).tap();
   await button(anna, 'Пригласить друга в беседу').tap();
   const steps: [Locator, Locator][] = [
@@ -357,7 +367,7 @@ test('back closes what lies on top: sheet, details, chat, tab', async () => {
 });
 
 test('an unsent text survives leaving and a reload, and once sent it goes out by itself', async () => {
-  await room(anna, 'Борис').tap();
+  await openChat(anna, 'Борис');
   await messageField(anna).fill('Ещё не всё');
   await anna.goBack();
   await anna.reload();

@@ -75,7 +75,6 @@ test('he sends a large file to a group', async () => {
   await compact.attach(boris, /^Файл или документ/, [join(folder, 'карты.zip')]);
   await button(boris, 'Отправить (1)').tap();
   await archiveCard().waitFor();
-  await button(boris, /^Назад/).tap();
 });
 
 test('with a saved token a file moves to the disk', async () => {
@@ -98,6 +97,8 @@ test('with a saved token a file moves to the disk', async () => {
 });
 
 test('disconnected, the file cannot be had; after a sign-in it arrives whole', async () => {
+  await Promise.all([wide.openChat(anna, 'Поход'), compact.openTab(boris, 'DEV')]);
+  await openPanel(boris, 'yadisk');
   await button(boris, 'Отключить').tap();
   await button(boris.getByRole('dialog'), 'Отключить').tap();
   await sees(boris, 'Яндекс Диск не подключён');

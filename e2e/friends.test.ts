@@ -1,5 +1,5 @@
 import type { Page } from 'playwright';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { acceptFriendship, openTab, requestFriendship } from './testing/compact';
 import { button, sees } from './testing/page';
 import { openTown, type PageOnLine, register, type Town } from './testing/people';
@@ -22,6 +22,8 @@ beforeAll(async () => {
     register(anna, 'anna', { displayName: 'Анна' }),
     register(boris, 'boris', { displayName: 'Борис' }),
   ]);
+});
+beforeEach(async () => {
   for (const page of [anna, boris]) await openTab(page, 'Друзья');
 });
 afterAll(async () => {

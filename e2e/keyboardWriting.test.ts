@@ -1,5 +1,5 @@
 import type { Page } from 'playwright';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import * as compact from './testing/compact';
 import { hasFocus, pressByKeys } from './testing/keyboard';
 import { button } from './testing/page';
@@ -24,10 +24,10 @@ beforeAll(async () => {
   ({ writer: boris, roomId } = await registerWriter(town.server));
   await boris.session.sendText(roomId, QUESTION);
   pages = { compact: await town.phone(), wide: await town.desktop() };
-  for (const { layout, driver } of layouts) {
-    await signIn(pages[layout], 'anna', 'correct horse');
-    await driver.openChat(pages[layout], 'boris');
-  }
+  for (const { layout } of layouts) await signIn(pages[layout], 'anna', 'correct horse');
+});
+beforeEach(async () => {
+  for (const { layout, driver } of layouts) await driver.openChat(pages[layout], 'boris');
 });
 afterAll(async () => {
   boris?.close();
@@ -50,6 +50,7 @@ test.each(layouts)('by keyboard, the focus stays with the text after an answer o
   const { chooseForMessage, message, messageField, send } = place.driver;
   const page = pages[place.layout];
   const isTyping = () => hasFocus(messageField(page));
+  await chooseForMessage(page, QUESTION, /^Ответить/);
   await pressByKeys(button(page, 'Отменить ответ'));
   await button(page, 'Отменить ответ').waitFor({ state: 'detached' });
   await expect.poll(isTyping).toBe(true);

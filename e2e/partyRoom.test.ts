@@ -2,10 +2,11 @@ import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright';
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { reopenParty } from './testing/apps';
 import * as compact from './testing/compact';
 import { countOpen, countVoices, watchDevices, writeVoice } from './testing/listening';
-import { button, sees } from './testing/page';
+import { beginAt, button, sees } from './testing/page';
 import { openTown, PASSWORD, signIn, type Town } from './testing/people';
 import { befriend, register } from './testing/session/person';
 import * as wide from './testing/wide';
@@ -48,6 +49,10 @@ beforeAll(async () => {
   await wide.sidebar(anna).locator('[data-qel-app-card=watch_party]').click();
   await boris.locator('[data-qel-app-card=watch_party]').tap();
 });
+beforeEach(async () => {
+  if (town.server.rows('SELECT id FROM parties').length === 0) return;
+  for (const page of [anna, boris]) await beginAt(page.locator('[data-qel-watch-party-room]'), () => reopenParty(page));
+});
 afterAll(async () => {
   await town?.close();
   rmSync(folder, { recursive: true, force: true });
@@ -73,6 +78,9 @@ test('a friend is found, invited, and comes in from wherever he is', async () =>
 });
 
 test('the search for a friend survives a visit to another screen', async () => {
+  await mark(anna, 'invite-toggle').click();
+  await mark(anna, 'invite-search').fill(' БОР ');
+  await button(mark(anna, 'invite-panel'), 'Закрыть').click();
   await wide.sidebar(anna).locator('[data-qel-app-card=player]').click();
   await anna.locator('[data-qel-watch-party-room]').waitFor({ state: 'detached' });
   await anna.locator('[data-qel-global-wp-open]').click();
@@ -200,6 +208,7 @@ test('both hear each other, also after a cut connection', async () => {
 });
 
 test('away from the party, its banner shows a microphone that is on, and no muted one', async () => {
+  await beginAt(mark(anna, 'voice-leave'), () => mark(anna, 'voice-join').click());
   const microphone = (page: Page) => page.getByRole('img', { name: /^Микрофон включён/ });
   await wide.section(anna, 'chats').click();
   await microphone(anna).waitFor();

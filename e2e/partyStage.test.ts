@@ -1,11 +1,12 @@
 import type { Page } from 'playwright';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { createFakeYtDlp, playableFormat } from '../server/media/testing/fakeYtDlp';
 import { type MediaHost, serveBytes, startMediaHost } from '../server/media/testing/mediaHost';
 import { type FakeYouTubePlayer, fakePlayerFrame, serveFakeYouTube } from '../src/media/youtube/testing/fakeYouTube';
+import { reopenParty } from './testing/apps';
 import * as compact from './testing/compact';
 import { makeFilm } from './testing/film';
-import { button, sees } from './testing/page';
+import { beginAt, button, sees } from './testing/page';
 import { openTown, register, type Town } from './testing/people';
 import * as wide from './testing/wide';
 
@@ -60,6 +61,10 @@ beforeAll(async () => {
   await compact.acceptFriendship(boris, 'anna');
   film = await makeFilm(anna, 600);
   host = await startMediaHost({ '/film.webm': serveBytes(film, 'video/webm') });
+});
+beforeEach(async () => {
+  if (town.server.rows('SELECT id FROM parties').length === 0) return;
+  for (const page of [anna, boris]) await beginAt(page.locator('[data-qel-watch-party-room]'), () => reopenParty(page));
 });
 afterAll(async () => {
   host?.close();
@@ -240,7 +245,7 @@ test('a film that was added behind a dead link starts by itself', async () => {
 test('on a phone the film stays below the chat’s header when the bar of a call appears and goes', async () => {
   const callBar = boris.locator('[data-qel-mobile-call-dock]');
   await mark(boris, 'compact-back').click();
-  await compact.message(boris, 'Смотрю!').waitFor();
+  await compact.openChat(boris, 'Смотрю!');
   const isRightBelowHeader = () =>
     mark(boris, 'floating-pip').evaluate((film) => {
       // With its banners.

@@ -4,7 +4,7 @@ import { buildGif } from '../src/profile/gif/testing/buildGif';
 import { ownProfileOf } from '../src/profile/ownProfile';
 import { administrationOf } from '../src/settings/developer/administration';
 import * as compact from './testing/compact';
-import { button, sees, seesToast } from './testing/page';
+import { beginAt, button, sees, seesToast } from './testing/page';
 import { openTown, PASSWORD, type PageOnLine, register, signIn, type Town } from './testing/people';
 import { Person, register as registerSession } from './testing/session/person';
 import * as wide from './testing/wide';
@@ -194,7 +194,9 @@ describe.each([
   test('the tiles of an animated panorama show the same frame', async () => {
     const [owner] = people();
     const frames = [0, 1, 2, 3].map((pixels) => ({ pixels, control: { delayCs: 7 } }));
-    await button(owner, 'Кастомизация профиля').click();
+    const customise = button(owner, 'Кастомизация профиля');
+    await beginAt(customise, () => openOwnProfile(owner));
+    await customise.click();
     await chooseTab(owner, 'Фото');
     await deletePanorama(owner);
     await pick(

@@ -2,7 +2,7 @@ import type { Page } from 'playwright';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type FakeAiProvider, startFakeAiProvider } from '../server/testing/fakeAiProvider';
 import * as compact from './testing/compact';
-import { button, sees, seesToast } from './testing/page';
+import { beginAt, button, sees, seesToast } from './testing/page';
 import { openTown, register, type Town } from './testing/people';
 import * as wide from './testing/wide';
 
@@ -21,6 +21,20 @@ const notice = (page: Page) => page.locator('[data-qel-ai-bot-e2ee-notice]');
 const openTab = (page: Page, tab: string) => page.locator(`[data-qel-room-info-tab=${tab}]`).click();
 const storedRoom = (name: string) =>
   town.server.rows<{ id: string; keyEpoch: number }>('SELECT id, keyEpoch FROM rooms WHERE name = ?', name)[0];
+
+/** In the settings of the group, with the rights of each. */
+async function seeBot(): Promise<void> {
+  await beginAt(card(anna), async () => {
+    await wide.openChat(anna, 'Поход');
+    await button(anna, 'История медиа, файлов и настройки группы').click();
+    await openTab(anna, 'settings');
+  });
+  await beginAt(card(boris), async () => {
+    await compact.openChat(boris, 'Поход');
+    await button(boris, /^Поход/).tap();
+    await openTab(boris, 'bot');
+  });
+}
 
 async function post(path: string, body: object, token = ''): Promise<{ token?: string }> {
   const headers = { 'Content-Type': 'application/json', Authorization: `Bearer ${token}` };
@@ -48,8 +62,6 @@ beforeAll(async () => {
   await wide.acceptFriendship(anna, 'boris');
   await wide.createRoom(anna, 'Поход', { friends: ['Борис'] });
   await compact.createRoom(boris, 'Рыбалка', { friends: ['Анна'] });
-  await button(boris, 'Назад').tap();
-  await compact.openChat(boris, 'Поход');
 });
 afterAll(async () => {
   await provider?.close();
@@ -75,6 +87,8 @@ test('a bot added in the settings is active, and the drawer says that the server
 });
 
 test('it answers to its name for all members, and is silent while paused', async () => {
+  await seeBot();
+  await compact.openChat(boris, 'Поход');
   await button(card(anna), 'Поставить на паузу').click();
   await sees(card(anna), 'На паузе');
   await notice(anna).waitFor({ state: 'detached' });
@@ -94,6 +108,7 @@ test('it answers to its name for all members, and is silent while paused', async
 });
 
 test('a plain member sees the card without buttons, and the server refuses his change', async () => {
+  await compact.openChat(boris, 'Поход');
   await button(boris, /^Поход/).tap();
   await notice(boris).waitFor();
   await openTab(boris, 'bot');
@@ -106,6 +121,7 @@ test('a plain member sees the card without buttons, and the server refuses his c
 });
 
 test('it forgets, becomes a character, and the members list its new name', async () => {
+  await seeBot();
   await button(card(anna), 'Сбросить память').click();
   await seesToast(anna, 'Память бота «Макс» очищена');
   provider.answer = 'Немногословный следопыт';
@@ -120,6 +136,7 @@ test('it forgets, becomes a character, and the members list its new name', async
 });
 
 test('deleting the last bot changes the key, and the members go on writing', async () => {
+  await seeBot();
   await button(card(anna), 'Удалить').click();
   await sees(card(anna), 'Удалить «Егерь» и его память?');
   await button(card(anna), 'Удалить').click();
@@ -142,8 +159,6 @@ test('on a phone a bot is added, gets the new key after a removal, and is remove
     await boris.getByRole('dialog', { name: 'Исключить участника' }).waitFor({ state: 'detached' });
     await openTab(boris, 'bot');
   };
-  await boris.keyboard.press('Escape');
-  await button(boris, 'Назад').tap();
   await compact.openChat(boris, 'Рыбалка');
   await button(boris, /^Рыбалка/).tap();
   await openTab(boris, 'bot');

@@ -1,10 +1,19 @@
 import { randomBytes } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import type { Page } from 'playwright';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { sampleVoice } from '../src/widgets/testing/sampleVoice';
-import { acceptFriendship, attach, createRoom, openTab, requestFriendship, room, send } from './testing/compact';
-import { button, sees } from './testing/page';
+import {
+  acceptFriendship,
+  attach,
+  createRoom,
+  openChat,
+  openTab,
+  requestFriendship,
+  room,
+  send,
+} from './testing/compact';
+import { beginAt, button, sees } from './testing/page';
 import { openTown, type PageOnLine, register, type Town } from './testing/people';
 import { type Person, register as registerSession } from './testing/session/person';
 
@@ -43,7 +52,13 @@ beforeAll(async () => {
 
   await createRoom(anna, 'Поход', { friends: ['Борис'] });
   await sees(anna, 'Канал создан');
-  await room(boris, 'Поход').tap();
+});
+beforeEach(async () => {
+  const openDetails = async (page: Page) => {
+    await openChat(page, /Поход|Ладога/);
+    await button(page, /^(Поход|Ладога)/).tap();
+  };
+  await Promise.all([anna, boris].map((page) => beginAt(details(page), () => openDetails(page))));
 });
 afterAll(async () => {
   vera?.close();
@@ -57,7 +72,6 @@ async function sendDocument(page: Page, name: string, buffer: Buffer): Promise<v
 
 test('everybody sees the members, and only the owner may manage them', async () => {
   for (const page of [anna, boris]) {
-    await button(page, /^Поход/).tap();
     await detailsTab(page, 'Участники (2)').waitFor();
     await sees(details(page), '@anna');
     await sees(details(page), '@boris');
@@ -166,7 +180,6 @@ test('a cancelled upload never arrives, and the next one does', async () => {
 
 test('a member is removed after a question, and the others go on writing', async () => {
   const question = anna.getByRole('dialog', { name: 'Исключить участника' });
-  await button(anna, /^Ладога/).tap();
   await button(anna, 'Исключить Вера').tap();
   await question.getByText('Вы уверены, что хотите исключить Вера (@vera) из беседы?').waitFor();
   await button(question, 'Исключить').tap();
@@ -190,7 +203,6 @@ test('the owner leaves after a question, and the group passes to who stays', asy
   await anna.getByRole('heading', { name: 'Чаты' }).waitFor();
   await room(anna, 'Ладога').waitFor({ state: 'detached' });
 
-  await button(boris, /^Ладога/).tap();
   await detailsTab(boris, 'Участники (1)').waitFor();
   await button(boris, 'Удалить группу навсегда').tap();
   await button(boris, 'Да, удалить').tap();

@@ -1,5 +1,5 @@
 import type { Locator, Page } from 'playwright';
-import { afterAll, beforeAll, describe, expect, test } from 'vitest';
+import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
 import * as phone from './testing/compact';
 import { button, sees, seesToast } from './testing/page';
 import { openTown, register, type Town } from './testing/people';
@@ -21,8 +21,8 @@ beforeAll(async () => {
   ]);
   await wide.writeTo(anna, 'boris');
   await wide.send(anna, 'Привет');
-  await phone.openChat(boris, 'Анна');
 });
+beforeEach(() => Promise.all([wide.openChat(people.anna, 'Борис'), phone.openChat(people.boris, 'Анна')]));
 afterAll(() => town?.close());
 
 const stickers = (page: Page) => page.getByRole('log').locator('[data-qel-sticker-kind]');

@@ -1,10 +1,10 @@
 import { gzipSync } from 'node:zlib';
 import type { Locator, Page } from 'playwright';
-import { afterAll, beforeAll, describe, expect, it } from 'vitest';
+import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
 import { BOT_TOKEN, type FakeBotApi, startFakeBotApi } from '../server/testing/fakeBotApi';
 import { animation, fill, group, layer, square } from '../src/stickers/element/testing/animations';
 import * as compact from './testing/compact';
-import { button, sees } from './testing/page';
+import { beginAt, button, sees } from './testing/page';
 import { openTown, register, type Town } from './testing/people';
 import { createPack, openStudio } from './testing/stickers';
 
@@ -70,9 +70,12 @@ beforeAll(async () => {
       if (/\/api\/(stickers|dev)\//.test(answer.url())) answers.push(answer.text().catch(() => ''));
     });
     await register(page, username);
-    await openStudio(page);
   }
   media = await makeMedia(pages.anna);
+});
+beforeEach(async () => {
+  for (const page of Object.values(pages))
+    await beginAt(page.locator('[data-qel-studio-tab=mine]'), () => openStudio(page));
 });
 afterAll(async () => {
   await town?.close();

@@ -1,10 +1,10 @@
 import { randomBytes } from 'node:crypto';
 import { readFile } from 'node:fs/promises';
 import type { Page } from 'playwright';
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { afterAll, afterEach, beforeAll, expect, it } from 'vitest';
 import built from '../public/version.json';
 import * as compact from './testing/compact';
-import { button, sees, seesToast } from './testing/page';
+import { beginAt, button, sees, seesToast } from './testing/page';
 import { openTown, register, type Town } from './testing/people';
 import { putInAndroidShell } from './testing/shells/androidShell';
 import { putInDesktopShell } from './testing/shells/desktopShell';
@@ -24,6 +24,8 @@ beforeAll(async () => {
   [anna, boris] = await Promise.all([town.desktop(), town.phone()]);
   await Promise.all([register(anna, 'anna'), register(boris, 'boris')]);
 });
+// Else a page that loads meanwhile opens its prompt at once.
+afterEach(() => town.server.raiseRelease({}));
 afterAll(() => town?.close());
 
 const prompt = (page: Page) => page.getByRole('dialog', { name: 'Доступно обновление QEL' });
@@ -70,8 +72,9 @@ it('an installer is saved byte for byte; a cancelled or a missing one is not', a
 });
 
 it('a new release is offered in both layouts, signed in or not, and "Позже" lasts until the next one', async () => {
-  const version = publish(1);
+  await beginAt(settings(anna), () => button(anna, 'Настройки').click());
   await compact.openSettings(boris);
+  const version = publish(1);
   const [strangers] = await Promise.all([
     Promise.all([town.desktop(), town.phone()]),
     button(anna, 'Проверить обновление').click(),

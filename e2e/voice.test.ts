@@ -5,7 +5,7 @@ import { fileURLToPath } from 'node:url';
 import react from '@vitejs/plugin-react';
 import type { Page } from 'playwright';
 import { build } from 'vite';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { buildConstants } from '../scripts/buildConstants.mjs';
 import type { Session } from '../src/core/session/session';
 import { openTown, PASSWORD, type Town } from './testing/people';
@@ -31,8 +31,8 @@ beforeAll(async () => {
   await anna.evaluate(() => session.friendRequest({ targetUsername: 'boris' }));
   await boris.waitForFunction(() => session.store.getState().incoming.length > 0);
   await boris.evaluate(() => session.friendRespond(session.store.getState().incoming[0]?.friendshipId ?? '', 'accept'));
-  await Promise.all([anna, boris].map(openChat));
 });
+beforeEach(() => Promise.all([anna, boris].map(openChat)));
 
 afterAll(async () => {
   await town?.close();

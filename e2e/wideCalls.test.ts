@@ -2,7 +2,7 @@ import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Locator, Page } from 'playwright';
-import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import { joinVoiceChannel } from './testing/compact';
 import {
   countOpen,
@@ -14,7 +14,7 @@ import {
   watchDevices,
   writeVoice,
 } from './testing/listening';
-import { button } from './testing/page';
+import { beginAt, button } from './testing/page';
 import { openTown, PASSWORD, signIn, type Town } from './testing/people';
 import { befriend, register } from './testing/session/person';
 import { messageField, openChat, section, send, sidebar } from './testing/wide';
@@ -49,8 +49,8 @@ beforeAll(async () => {
   await Promise.all([signIn(anna, 'anna'), signIn(boris, 'boris')]);
   await Promise.all([anna, boris].map(watchDevices));
   await shrinkVideo(anna);
-  await joinVoiceChannel(boris, 'Мастерская');
 });
+beforeEach(() => beginAt(boris.getByRole('dialog', { name: 'Звонок' }), () => joinVoiceChannel(boris, 'Мастерская')));
 afterAll(async () => {
   await town?.close();
   rmSync(folder, { recursive: true, force: true });
@@ -77,6 +77,12 @@ async function joinCall(): Promise<void> {
   await timer().waitFor();
 }
 
+const meet = () =>
+  beginAt(timer(), async () => {
+    await openChat(anna, 'Мастерская');
+    await joinCall();
+  });
+
 it('one tests the chosen microphone, joins by keyboard, and the test ends', async () => {
   await openChat(anna, 'Мастерская');
   await card(anna, 'Борис').waitFor();
@@ -95,6 +101,7 @@ it('one tests the chosen microphone, joins by keyboard, and the test ends', asyn
 });
 
 it('camera and screen go on while another chat is read, and the timer runs on', async () => {
+  await meet();
   await button(view(), 'Включить камеру').click();
   await button(view(), 'Демонстрация экрана').click();
   await view().getByText('Анна (Вы) • Ваш экран').waitFor();
@@ -123,6 +130,7 @@ it('camera and screen go on while another chat is read, and the timer runs on', 
 });
 
 it('a person’s volume applies at once, and a recording is saved when the call ends', async () => {
+  await meet();
   const volume = card(anna, 'Борис').getByRole('slider');
   await volume.fill('0');
   await hears(0);
@@ -142,6 +150,7 @@ it('a person’s volume applies at once, and a recording is saved when the call 
 });
 
 it('deafening mutes, outlives leaving and joining, and gives the microphone back', async () => {
+  await openChat(anna, 'Мастерская');
   await joinCall();
   await button(view(), 'Звук').click();
   await button(sidebar(anna), 'Отключиться от звонка').click();
@@ -158,6 +167,7 @@ it('deafening mutes, outlives leaving and joining, and gives the microphone back
 });
 
 it('without a microphone one listens, and reads why', async () => {
+  await openChat(anna, 'Мастерская');
   await removeMicrophone(anna);
   await joinCall();
   const problem = view().getByRole('alert');
@@ -184,6 +194,7 @@ it('a chat’s call replaces the other one, covers the chat and gives it back as
 });
 
 it('a join that fails says why in the call view', async () => {
+  await openChat(anna, 'Борис');
   await town.server.stop();
   await button(anna, 'Голосовой звонок').click();
   await sidebar(anna).getByText('Подключение...').waitFor();

@@ -5,7 +5,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { administrationOf } from '../src/settings/developer/administration';
 import * as compact from './testing/compact';
 import { hasFocus, pressByKeys, walkTo } from './testing/keyboard';
-import { button, sees, seesToast } from './testing/page';
+import { beginAt, button, sees, seesToast } from './testing/page';
 import { openTown, type PageOnLine, register, signIn, type Town } from './testing/people';
 import { type Person, register as registerSession } from './testing/session/person';
 import { chooseForMessage, message, messageField, openChat, room, send, writeTo } from './testing/wide';
@@ -37,6 +37,14 @@ const drawerButton = (page: Page) => button(page, 'История медиа, ф
 async function openDrawer(page: Page): Promise<void> {
   await drawerButton(page).press('Enter');
   await drawer(page).waitFor();
+}
+
+/** Where most tests begin: the group and its drawer are open. */
+async function seeGroup(page: Page): Promise<void> {
+  await beginAt(drawer(page), async () => {
+    await openChat(page, /Поход|Ладога/);
+    await openDrawer(page);
+  });
 }
 
 async function closeByEscape(dialog: Locator): Promise<void> {
@@ -74,7 +82,6 @@ beforeAll(async () => {
     for (const user of (await session.search(username)).users) await session.inviteToRoom(roomId, user);
   }
   annasSession.close();
-  await Promise.all([openChat(anna, 'Поход'), openChat(boris, 'Поход')]);
 });
 afterAll(async () => {
   gleb?.close();
@@ -82,7 +89,7 @@ afterAll(async () => {
 });
 
 test('a friend is found and invited, and only the owner may manage the group', async () => {
-  await Promise.all([openDrawer(anna), openDrawer(boris)]);
+  await Promise.all([anna, boris].map(seeGroup));
   await sees(anna, 'В этом чате пока нет отправленных фотографий');
   await chooseTab(anna, 'Участники и приглашения (3)');
   await walkTo(anna.locator('[data-qel-room-invite-search]'));
@@ -102,6 +109,7 @@ test('a friend is found and invited, and only the owner may manage the group', a
 });
 
 test('shared files open from their tabs, and Escape closes one thing at a time', async () => {
+  await seeGroup(boris);
   const route = randomBytes(20_000);
   const share = (fileName: string, bytes: Buffer, type: string) =>
     gleb.session.sendMedia(roomId, { type: 'file', fileName, file: new Blob([new Uint8Array(bytes)], { type }) });
@@ -125,6 +133,7 @@ test('shared files open from their tabs, and Escape closes one thing at a time',
 });
 
 test('a failed rename says why and keeps the name for the next try', async () => {
+  await seeGroup(anna);
   const banner = anna.locator('[data-qel-room-info-error]');
   await chooseTab(anna, 'Настройки группы');
   await anna.route('**/rename', (request) => request.abort());
@@ -140,6 +149,7 @@ test('a failed rename says why and keeps the name for the next try', async () =>
 });
 
 test('a removed member loses the room, and the others go on with old and new messages', async () => {
+  await Promise.all([seeGroup(anna), openChat(boris, /Поход|Ладога/)]);
   const options = ['В лесу', 'У озера'].map((text, place) => ({ id: `option-${place}`, text, votes: [] }));
   const poll = { id: 'poll', question: 'Где ночуем?', options, totalVotes: 0 };
   const pollData = { ...poll, isAnonymous: false, isMultiple: false, closed: false };
@@ -201,6 +211,10 @@ test('both sides of a direct chat see the same twelve groups, in the drawer and 
 });
 
 test('a changed key warns until it is confirmed', async () => {
+  await beginAt(drawer(anna), async () => {
+    await openChat(anna, 'Борис');
+    await openDrawer(anna);
+  });
   await button(anna, 'Показать код').click();
   const oldDigits = await readDigits(drawer(anna));
   await administrationOf(gleb.session).activateDev(DEV_CODE);
@@ -244,6 +258,7 @@ test("one's own profile asks before it drops a change, and a refused change stay
 });
 
 test('deleting the group closes its drawer and removes it for all', async () => {
+  await seeGroup(anna);
   await chooseTab(anna, 'Настройки группы');
   await pressByKeys(button(anna, 'Удалить группу навсегда'));
   await sees(question(anna), 'Удалить группу «Ладога»?');

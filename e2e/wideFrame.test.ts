@@ -1,5 +1,5 @@
 import type { Locator, Page } from 'playwright';
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
 import * as compact from './testing/compact';
 import { button, sees, seesToast } from './testing/page';
 import { openTown, type PageOnLine, register, signIn, type Town } from './testing/people';
@@ -23,7 +23,10 @@ beforeAll(async () => {
   await sees(anna, 'Выберите чат или начните новый диалог');
   await writeTo(anna, 'boris');
   await send(anna, 'Едем на Ладогу?');
-  await compact.openChat(boris, 'Анна');
+});
+beforeEach(async () => {
+  await catchNotifications();
+  await Promise.all([openChat(anna, 'Борис'), compact.openChat(boris, 'Анна')]);
 });
 afterAll(() => town?.close());
 
@@ -90,7 +93,6 @@ it('a wide window loads no compact screens, and keeps the column of messages rea
 });
 
 it('below 1024 px one pane shows, and a chat behind the list is announced, not read', async () => {
-  await catchNotifications();
   await resize(1024);
   await sidebar(anna).waitFor();
   expect(await back().count()).toBe(0);
@@ -148,7 +150,7 @@ it('Ctrl+F searches the chat, and Escape closes only what was opened last', asyn
   const search = anna.getByPlaceholder('Поиск в чате...');
   await anna.keyboard.press('Control+f');
   await hasFocus(search);
-  await anna.keyboard.type('палатка');
+  await anna.keyboard.type('ладогу');
   await sees(anna, '1/1');
   await button(anna.getByRole('main'), 'Удалить диалог').press('Enter');
   await hasFocus(button(anna, 'Отмена'));
@@ -157,7 +159,7 @@ it('Ctrl+F searches the chat, and Escape closes only what was opened last', asyn
 
   await anna.keyboard.press('Control+f');
   await hasFocus(search);
-  expect(await search.inputValue()).toBe('палатка');
+  expect(await search.inputValue()).toBe('ладогу');
   await anna.keyboard.press('Escape');
   await hasFocus(messageField(anna));
 });
@@ -221,8 +223,8 @@ it.each([
 ])('a recording waits in its chat while a notification is followed, in the %s layout', async (layout, width) => {
   const recorder = anna.getByRole('dialog');
   const news = `Смотри, что в окне: ${layout}`;
-  if (layout === 'wide') await createRoom(anna, 'Поход');
-  await openChat(anna, 'Поход');
+  const group = `Поход: ${layout}`;
+  await createRoom(anna, group);
   await resize(width);
   await button(anna, 'Записать голосовое сообщение').click();
   await recorder.locator('[data-qel-start-record]').click();
@@ -234,7 +236,7 @@ it.each([
   await recorder.waitFor({ state: 'detached' });
 
   await resize(1280);
-  await openChat(anna, 'Поход');
+  await openChat(anna, group);
   await recorder.getByText(/^Длительность/).waitFor();
   await button(recorder, 'Отправить').click();
   await recorder.waitFor({ state: 'detached' });
@@ -246,7 +248,6 @@ it('a chat stays when deleting it fails, and closes on both sides when it succee
     await sees(anna, 'Удалить диалог с «Борис»?');
     await button(anna.locator('[data-qel-confirm-dialog]'), 'Удалить').click();
   };
-  await openChat(anna, 'Борис');
   await anna.route('**/api/rooms/*?userId=*', (route) => route.abort(), { times: 1 });
   await remove();
   await seesToast(anna, 'Ошибка соединения при удалении диалога');

@@ -1,5 +1,5 @@
 import type { Locator, Page } from 'playwright';
-import { afterAll, beforeAll, describe, expect, test } from 'vitest';
+import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
 import * as phone from './testing/compact';
 import { button, sees, seesToast } from './testing/page';
 import { openTown, PASSWORD, type PageOnLine, signIn, type Town } from './testing/people';
@@ -72,8 +72,9 @@ describe.each([
   { ...withMouse, first: 'Выезд в шесть', second: 'Выезд в семь' },
   { ...withKeys, first: 'Сбор у кассы', second: 'Сбор у входа' },
 ])('with $way, the other side sees at once', ({ choose, press, first, second }) => {
+  beforeEach(() => Promise.all([openChat(anna, 'Поход'), phone.openChat(boris, 'Поход')]));
+
   test('a reaction', async () => {
-    await Promise.all([openChat(anna, 'Поход'), phone.openChat(boris, 'Поход')]);
     await send(anna, first);
     await choose(first, 'Поставить реакцию');
     await press(anna.locator('[data-qel-reaction-option="👍"]'));

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import * as compact from './testing/compact';
-import { button, sees, seesToast } from './testing/page';
+import { beginAt, button, sees, seesToast } from './testing/page';
 import { openTown, PASSWORD, type PageOnLine, register, signIn, type Town } from './testing/people';
 import { acceptFriendship, createRoom, message, openChat, send, sidebar } from './testing/wide';
 
@@ -26,6 +26,9 @@ afterAll(() => town?.close());
 
 const hasFocus = (page: Page, name: string) => button(page, name).and(page.locator(':focus')).waitFor();
 
+const openPanel = () =>
+  beginAt(anna.getByRole('tab', { name: 'Сервер QEL' }), () => button(anna, 'Панель Разработчика').click());
+
 /** By keyboard alone: from the field that has the focus onwards, and Enter in the last one. */
 async function typeIntoFields(page: Page, ...texts: string[]): Promise<void> {
   await page.locator('[role=dialog] input:focus').waitFor();
@@ -39,6 +42,7 @@ it('the chosen theme reaches another open tab, and is there after a reload', asy
   const otherTab = await anna.context().newPage();
   await otherTab.goto(anna.url());
   await sidebar(otherTab).waitFor();
+  await anna.bringToFront(); // behind another tab, a page gets hardly a frame
 
   await button(anna, 'Оформление и темы').click();
   await anna.locator('[data-qel-theme-modal] [data-qel-theme-option=brutalist]').click();
@@ -90,6 +94,7 @@ it('five clicks on the version and the code make a developer', async () => {
 });
 
 it('an address at which no server answers is not stored', async () => {
+  await openPanel();
   const address = anna.getByLabel('Адрес сервера подключения:');
   await anna.getByRole('tab', { name: 'Сервер QEL' }).click();
   await address.fill('http://localhost:1');
@@ -103,6 +108,7 @@ it('an address at which no server answers is not stored', async () => {
 });
 
 it('somebody who is given a new password is signed out, and reads the group again', async () => {
+  await openPanel();
   await button(anna, 'Сменить пароль @boris').click();
   await typeIntoFields(anna, 'от Анны', 'от Анны');
   await seesToast(anna, 'Пароль @boris изменён. Все его сеансы завершены.');

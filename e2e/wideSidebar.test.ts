@@ -75,6 +75,7 @@ test('by keyboard alone: a stranger is found and written to, and the row shows t
 });
 
 test('unread messages count in the row and on the tab until the chat is opened', async () => {
+  await phone.openChat(boris, 'Анна');
   await pressByKeys(button(sidebar(anna), 'Избранное'));
   await room(anna, 'Избранное').and(anna.locator('[aria-current]')).waitFor();
   expect(await button(anna, 'Покинуть группу').count()).toBe(0);
@@ -114,7 +115,7 @@ test('unread messages count in the row and on the tab until the chat is opened',
 });
 
 test('the start of a long message stands in the list after a reload too', async () => {
-  await phone.openChat(boris, 'Анна');
+  await Promise.all([openChat(anna, 'Борис'), phone.openChat(boris, 'Анна')]);
   await phone.send(boris, `Маршрут: ${'через лес и поле, '.repeat(40)}`);
   await message(anna, 'Маршрут').waitFor();
   await Promise.all([anna.reload(), boris.reload()]);

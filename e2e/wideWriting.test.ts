@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import type { Page } from 'playwright';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import * as phone from './testing/compact';
 import { button, sees, seesToast } from './testing/page';
 import { openTown, register, type Town } from './testing/people';
@@ -34,6 +34,7 @@ beforeAll(async () => {
   await phone.openChat(boris, 'Анна');
   await phone.send(boris, 'Когда выезжаем?');
 });
+beforeEach(() => Promise.all([openChat(anna, 'Борис'), phone.openChat(boris, 'Анна')]));
 afterAll(() => town?.close());
 
 const typed = () => messageField(anna).inputValue();
@@ -183,7 +184,6 @@ test('a text sent offline waits for the connection', async () => {
   await notice.waitFor();
   await town.server.start();
   await notice.waitFor({ state: 'detached' });
-  await section(anna, 'chats').click();
   await openChat(anna, 'Борис');
   await message(anna, 'Ты ещё здесь?').waitFor();
 });

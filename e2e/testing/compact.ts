@@ -14,7 +14,12 @@ export const messageMenu = (page: Page) => page.getByRole('dialog', { name: 'Д�
 
 // These three click instead of tapping, so that they also work in a window without a touch screen.
 
-export const openTab = (page: Page, name: string) => tab(page, name).click();
+/** From anywhere: an open chat covers the tabs, and a dialog the chat. */
+export async function openTab(page: Page, name: string): Promise<void> {
+  for (let layer = 0; layer < 3 && !(await tab(page, name).isVisible()); layer += 1)
+    await page.keyboard.press('Escape');
+  await tab(page, name).click();
+}
 
 export async function openSettings(page: Page): Promise<void> {
   await openTab(page, 'Профиль');
@@ -43,8 +48,8 @@ export async function acceptFriendship(page: Page, username: string): Promise<vo
   await accept.waitFor({ state: 'detached' });
 }
 
-/** From any tab: opens the room whose row shows this text. */
-export async function openChat(page: Page, text: string): Promise<void> {
+/** From anywhere: opens the room whose row shows this text. */
+export async function openChat(page: Page, text: string | RegExp): Promise<void> {
   await openTab(page, 'Чаты');
   await room(page, text).tap();
 }

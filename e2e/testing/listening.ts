@@ -46,9 +46,15 @@ interface Watch {
 }
 declare const watch: Watch;
 
-/** Keeps an eye on what the page opens, until it is loaded anew. */
+/** Now, and again whenever the page loads. */
+async function prepare(page: Page, change: () => void): Promise<void> {
+  await page.addInitScript(change);
+  await page.evaluate(change);
+}
+
+/** Keeps an eye on what the page opens. */
 export function watchDevices(page: Page): Promise<void> {
-  return page.evaluate(() => {
+  return prepare(page, () => {
     const watch: Watch = { tracks: [], connections: [], isMicrophoneGone: false };
     const { mediaDevices } = navigator;
     const open = mediaDevices.getUserMedia.bind(mediaDevices);
@@ -74,7 +80,7 @@ export function watchDevices(page: Page): Promise<void> {
 
 /** Small cameras and screens: without a graphics card, full ones starve the page on a busy machine. */
 export function shrinkVideo(page: Page): Promise<void> {
-  return page.evaluate(() => {
+  return prepare(page, () => {
     const { mediaDevices } = navigator;
     const video = { width: { max: 320 }, height: { max: 180 }, frameRate: { max: 10 } };
     for (const method of ['getUserMedia', 'getDisplayMedia'] as const) {

@@ -35,6 +35,9 @@ interface Arrival {
   host?: string;
 }
 
+/** One for each town: all its pages load anew, with no call, no dialog, no open chat, and nothing in their way. */
+export const bringHome: (() => Promise<void>)[] = [];
+
 const launch = (...flags: string[]) => chromium.launch(launchOptions(...FAKE_DEVICES, ...flags));
 
 /**
@@ -51,6 +54,7 @@ export async function openTown({ line: lineSettings, ...options }: TownOptions =
   const [server, browser] = await Promise.all([startTestServer(settings), launch()]);
   const browsers = [browser];
   const lines: Line[] = [];
+  const returns: (() => Promise<void>)[] = [];
   const uncaught: Error[] = [];
 
   /** A person with a separate device and line: nothing is shared with the others. */
@@ -67,8 +71,29 @@ export async function openTown({ line: lineSettings, ...options }: TownOptions =
       await devTools.send('Emulation.setCPUThrottlingRate', { rate: SLOWDOWN });
     }
     await page.goto(path);
-    return Object.assign(page, { line });
+    const size = page.viewportSize();
+    const person = Object.assign(page, { line });
+    returns.push(async () => {
+      if (page.isClosed()) return;
+      line.mend();
+      line.forget();
+      await page.unrouteAll({ behavior: 'ignoreErrors' });
+      for (const other of device.pages()) if (other !== page) await other.close();
+      if (size) await page.setViewportSize(size);
+      await page.goto(path);
+    });
+    return person;
   }
+
+  bringHome.push(async () => {
+    if (!browser.isConnected()) return; // closed
+    const isServerUp = await fetch(server.url).then(
+      () => true,
+      () => false,
+    );
+    if (!isServerUp) await server.start();
+    await Promise.all(returns.map((comeHome) => comeHome()));
+  });
 
   return {
     server,

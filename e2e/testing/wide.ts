@@ -37,7 +37,7 @@ export async function acceptFriendship(page: Page, username: string): Promise<vo
 }
 
 /** From any section: opens the room whose row shows this text. */
-export async function openChat(page: Page, text: string): Promise<void> {
+export async function openChat(page: Page, text: string | RegExp): Promise<void> {
   await section(page, 'chats').click();
   await room(page, text).click();
 }

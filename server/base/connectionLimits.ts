@@ -151,6 +151,8 @@ function keepWhileSending(connection: Connection): void {
   };
   if (socketOf(connection)) listen();
   else connection.once('upgrade', listen);
+  // On a busy machine it is the server that is late: the answer lies behind packets that it hasn't handled yet.
+  connection.on('packet', ({ type }: { type: string }) => type === 'message' && answerPing(connection));
 }
 
 /** The same for a polling device. All that it has saved up comes in one request, and would be sent again and again. */

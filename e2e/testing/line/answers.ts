@@ -30,6 +30,8 @@ export interface AnswerRules {
   /** Lets the next such request fail. */
   fail(name: RequestName, failure: Failure): void;
   fail(name: EventName, failure: 'no answer'): void;
+  /** Drops what was asked for and hasn't happened. */
+  forget(): void;
   /** The rule for this answer. Each serves once. */
   take(name: string): AnswerRule | undefined;
 }
@@ -48,6 +50,7 @@ export function createAnswerRules(): AnswerRules {
       return { given: given.raised, release: released.raise };
     },
     fail: (name: string, failure: Failure) => void rules.push({ isFor: matcherOf(name), failure }),
+    forget: () => void rules.splice(0),
     take(name) {
       const index = rules.findIndex((rule) => rule.isFor(name));
       return index < 0 ? undefined : rules.splice(index, 1)[0];

@@ -55,6 +55,18 @@ test('a held answer waits for its release, and the next one passes it', async ()
   expect(arrivals).toEqual(['/api/health', '/api/version?first=1']);
 });
 
+test('an answer that is released after its asker has gone troubles nobody', async () => {
+  const late = page.line.hold('GET /api/version');
+  const asker = new AbortController();
+  const asking = fetch(`${page.line.url}/api/version`, { signal: asker.signal });
+  await late.given;
+  asker.abort();
+  await expect(asking).rejects.toThrow('aborted');
+  await timeRequest(page, '/api/health');
+  late.release();
+  await timeRequest(page, '/api/health');
+});
+
 test.each<[Failure, string, number]>([
   [{ status: 503, error: 'Сервер занят' }, 'Сервер занят', 0],
   ['web page', 'Нет связи с сервером', 0],

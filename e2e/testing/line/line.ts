@@ -1,7 +1,8 @@
 import { once } from 'node:events';
 import { createServer, type IncomingMessage, request, type ServerResponse } from 'node:http';
 import type { AddressInfo, Socket } from 'node:net';
-import { type Duplex, pipeline, Readable } from 'node:stream';
+import { type Duplex, Readable, type Writable } from 'node:stream';
+import { pipeline } from 'node:stream/promises';
 import { createAnswerRules, type Failure } from './answers';
 import { createDirection, type LineSettings } from './direction';
 import { filterEvents } from './events';
@@ -65,7 +66,7 @@ export async function openLine(server: { url: string }, settings: Partial<LineSe
       const { status, type, body } = describe(rule.failure);
       const answer = () => {
         reply.writeHead(status, { 'content-type': `${type}; charset=utf-8` });
-        pipeline(Readable.from([Buffer.from(body)]), toClient(), reply, settle);
+        pass(Readable.from([Buffer.from(body)]), toClient(), reply);
       };
       asked.pipe(toServer()).on('end', answer).resume();
       return;
@@ -78,11 +79,11 @@ export async function openLine(server: { url: string }, settings: Partial<LineSe
       // Browsers repeat a request by themselves when a connection that they used before ends without a word.
       if (rule?.failure) return reply.socket?.end('no answer');
       reply.writeHead(answer.statusCode ?? 500, answer.headers);
-      pipeline(answer, toClient(), reply, settle);
+      pass(answer, toClient(), reply);
     });
     outgoing.on('error', () => isAnswered || reply.destroy());
     reply.on('close', () => outgoing.destroy());
-    pipeline(asked, toServer(), outgoing, settle);
+    pass(asked, toServer(), outgoing);
   }
 
   function passWebSocket(asked: IncomingMessage, client: Duplex): void {
@@ -96,8 +97,8 @@ export async function openLine(server: { url: string }, settings: Partial<LineSe
       const arriving = toClient();
       arriving.write(`HTTP/1.1 101 Switching Protocols\r\n${listHeaders(rawHeaders)}\r\n`);
       upstream.unshift(start);
-      pipeline(client, events.toServer, toServer(), upstream, settle);
-      pipeline(upstream, events.toClient, arriving, client, settle);
+      pass(client, events.toServer, toServer(), upstream);
+      pass(upstream, events.toClient, arriving, client);
     });
     // The request has no body, but takes its time.
     toServer()
@@ -120,8 +121,12 @@ export async function openLine(server: { url: string }, settings: Partial<LineSe
 
 export type Line = Awaited<ReturnType<typeof openLine>>;
 
-/** A broken connection has broken both of its ends, and there is nobody to tell. */
-const settle = () => {};
+/** A broken connection breaks its other end too, also one that has gone before anything could pass. Nobody is to be told. */
+function pass(...streams: (Readable | Writable)[]): void {
+  pipeline(streams as Duplex[]).catch(() => {
+    for (const stream of streams) stream.destroy();
+  });
+}
 
 function describe(failure: Exclude<Failure, 'no answer'>) {
   if (failure === 'web page') return { status: 200, type: 'text/html', body: '<!doctype html><title>Wi-Fi</title>' };

@@ -9,7 +9,7 @@ const FAKE_PLAYER = fileURLToPath(new URL('./fakePlayer.js', import.meta.url));
 
 /** Answers YouTube's hosts for this page and its frames, so that nothing leaves the machine. */
 export async function serveFakeYouTube(page: Page, { isScriptBlocked = false } = {}): Promise<void> {
-  await page.route(/^https:\/\/www\.youtube(-nocookie)?\.com\//, (route) => {
+  await page.context().route(/^https:\/\/www\.youtube(-nocookie)?\.com\//, (route) => {
     const { pathname } = new URL(route.request().url());
     if (pathname === '/iframe_api' && !isScriptBlocked) return route.fulfill({ path: FAKE_PLAYER });
     if (pathname.startsWith('/embed/'))
