@@ -3,13 +3,24 @@ import type { Friendship, Room, User } from '../../protocol/records';
 import { completeUser, type KnownUser } from './completeUser';
 
 const anna: KnownUser = { id: 'anna', username: 'anna', displayName: 'Анна' };
-const friend = { ...anna, avatarUrl: '/friend.png', bannerUrl: '/banner.png', online: true } as User;
+const friend = {
+  ...anna,
+  avatarUrl: '/friend.png',
+  bannerUrl: '/banner.png',
+  online: true,
+  profileStyle: { bgId: 'sea' },
+} as User;
 const people = { friends: [{ user: friend } as Friendship], incoming: [], outgoing: [], rooms: [] };
 
 it.each<[what: string, given: Partial<User>, shown: Partial<User>]>([
   ['gaps are filled', { avatarUrl: '' }, { avatarUrl: '/friend.png', online: true }],
   ['newer fields stay', { displayName: 'Аня' }, { displayName: 'Аня' }],
   ['a friend is followed as they come and go', { online: false }, { online: true }],
+  [
+    'a frame alone hides no style',
+    { profileStyle: { frameId: 'ice' } },
+    { profileStyle: { bgId: 'sea', frameId: 'ice' } },
+  ],
   ['a removed banner stays removed', { bannerUrl: '' }, { bannerUrl: '' }],
 ])('%s', (_, given, shown) => {
   expect(completeUser({ ...anna, ...given }, people)).toMatchObject(shown);

@@ -1,6 +1,6 @@
 import { useMemo } from 'react';
 import { useShallow } from 'zustand/react/shallow';
-import type { User } from '../../protocol/records';
+import type { ProfileStyle, User } from '../../protocol/records';
 import type { SessionState } from '../core/session/sessionState';
 import { useSessionState } from '../widgets/session/SessionProvider';
 import { type FriendLists, findFriendship } from './friendStatus';
@@ -22,6 +22,7 @@ export function completeUser(given: KnownUser, people: People): KnownUser {
     ...withoutGaps(given),
     avatarUrl: given.avatarUrl || known.avatarUrl,
     avatarOriginalUrl: given.avatarOriginalUrl || known.avatarOriginalUrl,
+    profileStyle: completeStyle(given.profileStyle, known.profileStyle),
     ...findPresence(given.id, people),
   };
 }
@@ -40,6 +41,12 @@ function findUser(id: string, { friends, incoming, outgoing, rooms }: People): U
 
 function findPeer(id: string, rooms: People['rooms']): User | undefined {
   return rooms.find(({ dmPeer }) => dmPeer?.id === id)?.dmPeer;
+}
+
+/** Members of groups, senders and callers come with their frame alone. */
+function completeStyle(given: ProfileStyle = {}, known: ProfileStyle): ProfileStyle {
+  const isOnlyFrame = Object.keys(given).every((field) => field === 'frameId');
+  return isOnlyFrame ? { ...known, ...given } : given;
 }
 
 /** The session sees friends and partners of direct chats come and go. For others, the given record has to do. */

@@ -1,6 +1,5 @@
 import { useState } from 'react';
-import { MAX_SHOWN_PIXELS } from '../../../protocol/limits';
-import { BoundedImage } from '../../widgets/kit/BoundedImage';
+import { BoundedImage, PHOTO_PIXELS } from '../../widgets/kit/BoundedImage';
 import { getCustomBgBlurPreset, getCustomBgDimPreset, getCustomBgFitPreset } from '../style/lookups';
 import type { ProfileStyle } from '../style/profileStyle';
 import css from './CustomBackground.module.css';
@@ -27,7 +26,7 @@ export function CustomBackground({ url, style }: { url: string | undefined; styl
           data-qel-custom-bg="true"
         >
           {/* A CSS background can't tell its size. */}
-          <BoundedImage src={src} alt="" hidden maxPixels={MAX_SHOWN_PIXELS} onLoad={() => setMeasuredSrc(src)} />
+          <BoundedImage src={src} alt="" hidden maxPixels={PHOTO_PIXELS} onLoad={() => setMeasuredSrc(src)} />
         </div>
       ) : (
         <BoundedImage keepsSmallCopy src={src} alt="" className={css.layer} style={look} data-qel-custom-bg="true" />

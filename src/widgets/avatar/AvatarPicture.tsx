@@ -1,6 +1,5 @@
 import { type ReactNode, useEffect, useState } from 'react';
-import { MAX_SHOWN_PIXELS } from '../../../protocol/limits';
-import { BoundedImage } from '../kit/BoundedImage';
+import { BoundedImage, PHOTO_PIXELS } from '../kit/BoundedImage';
 import { useSession } from '../session/SessionProvider';
 
 interface AvatarPictureProps {
@@ -29,7 +28,8 @@ export function AvatarPicture({ url, name, fallback }: AvatarPictureProps) {
   return (
     <BoundedImage
       keepsSmallCopy
-      maxPixels={MAX_SHOWN_PIXELS}
+      // Earlier versions sent the pictures of groups as they were.
+      maxPixels={PHOTO_PIXELS}
       key={attempt}
       src={environment.server.resolveUrl(url)}
       alt={name}

@@ -12,7 +12,7 @@ const SMALL_PIXELS = 640 * 640;
 /** Unless they move, and a list shows a dozen of them. */
 const SMALL_MOVING_PIXELS = 256 * 256;
 /** Most phones take photos of this size. The browser can't keep several larger ones unpacked. */
-const PHOTO_PIXELS = 4096 * 3072;
+export const PHOTO_PIXELS = 4096 * 3072;
 
 interface Verdict {
   fits: boolean;

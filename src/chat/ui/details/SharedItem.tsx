@@ -29,13 +29,20 @@ export interface SharedItemProps {
   wording: MediaWording;
 }
 
+interface SharedCardProps {
+  title: string;
+  isFileName?: boolean;
+  time: string;
+  children: ReactNode;
+}
+
 /** A player under a title and a time. */
-export function SharedCard({ title, time, children }: { title: string; time: string; children: ReactNode }) {
+export function SharedCard({ title, isFileName, time, children }: SharedCardProps) {
   return (
     <Card className={css.card}>
       <header>
         <b>
-          <OneLine text={title} />
+          <OneLine text={title} isFileName={isFileName} />
         </b>
         <time>{time}</time>
       </header>

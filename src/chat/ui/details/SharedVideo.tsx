@@ -6,9 +6,10 @@ import css from './SharedItem.module.css';
 
 export function SharedVideo(props: SharedItemProps) {
   const { message, wording } = props;
+  const title = wording.videoTitle(message);
   return (
     <WhenSeen>
-      <SharedCard title={wording.videoTitle(message)} time={wording.formatTime(message.createdAt)}>
+      <SharedCard title={title} isFileName={title === message.fileName} time={wording.formatTime(message.createdAt)}>
         <div className={css.screen}>
           <Video {...props} />
         </div>

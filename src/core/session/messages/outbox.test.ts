@@ -296,6 +296,24 @@ describe('when the page closes', () => {
     },
   );
 
+  it('a page also sends what was written there by somebody who has signed in since', async () => {
+    let close = () => {};
+    session.dispose();
+    await openPage(new Promise((resolve) => (close = resolve)));
+    leaveBehind({ text: 'Привет' });
+    await place.settle();
+    session.logout();
+    const vera = { ...anna, id: 'vera', kdfVersion: 4 };
+    place.answers.set('/api/auth/login', () => ({ user: vera, token: 'token of vera' }));
+    await session.auth({ mode: 'login', username: 'vera', password: 'пароль', displayName: '' });
+    await connect();
+    const left = [{ roomId: 'group', after: 0, page: 'gone', text: 'Ау' }];
+    place.openPage().storage.setItem('qel_unsent_vera', JSON.stringify(left));
+    await place.settle();
+    close();
+    await expect.poll(() => sent()).toHaveLength(1);
+  });
+
   it('a text waits for the list of chats, which may fail to load at first', async () => {
     session.dispose();
     leaveBehind({ text: 'Привет' });

@@ -61,9 +61,13 @@ export function createStoredOutbox({ environment, store }: SessionCore, { own, t
       awaitedPages.add(page);
       pages.whenGone(page, () => {
         awaitedPages.delete(page);
-        if (getUserId() !== userId) return false;
-        takeUpFrom(userId, page);
-        return true;
+        if (getUserId() === userId) {
+          takeUpFrom(userId, page);
+          return true;
+        }
+        // Whoever has signed in since may have written there too.
+        followOtherPages();
+        return false;
       });
     }
   };
