@@ -34,7 +34,14 @@ export async function own(serverUrl: string, token: string, userId: string, chun
   const file = makeFile(chunks);
   let url = '';
   const up = await secondsOf(async () => {
-    const request = { file, fileName: 'encrypted.enc', roomKey: key, userId, isDev: false };
+    const request = {
+      file,
+      fileName: 'encrypted.enc',
+      roomKey: key,
+      userId,
+      isDev: false,
+      onReconnect: () => () => {},
+    };
     url = (await transfer.uploadEncryptedFile(request)).fileUrl;
   });
   const down = await secondsOf(async () => {

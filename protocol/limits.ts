@@ -26,3 +26,6 @@ export const MAX_SHOWN_PIXELS = 2100 * 2100;
 
 /** The same where it takes a tap. A photo of 50 megapixels just fits. */
 export const MAX_PHOTO_PIXELS = 8192 * 6400;
+
+/** What waits on a device for longer doesn't go out by itself: the server has forgotten by then what it has received. */
+export const LONGEST_ABSENCE_MS = 30 * 24 * 60 * 60 * 1000;

@@ -4,7 +4,6 @@ import { type Device, register } from '../../server/testing/testPerson';
 import { startTestServer, type TestServer } from '../../server/testing/testServer';
 import { createChannel } from '../../src/core/session/channel';
 import { openEventChannel } from '../../src/core/session/eventChannel';
-import { compact } from '../../src/core/session/layoutPolicy';
 import { type Line, openLine } from '../testing/line/line';
 import { createDevice } from '../testing/session/device';
 
@@ -51,7 +50,7 @@ test('asking for the connection while it opens doesn’t cost it', async () => {
   environment.server.setAuthToken(anna.token);
   const [ignore, onDisconnect] = [() => undefined, vi.fn()];
   const events = { onOpen: ignore, onClose: ignore, onConnect: ignore, onEvent: ignore, onRefused: ignore };
-  const channel = createChannel(environment, () => compact, { ...events, onDisconnect });
+  const channel = createChannel(environment, { ...events, onDisconnect });
   onTestFinished(() => {
     channel.close();
     line.close();
@@ -59,7 +58,7 @@ test('asking for the connection while it opens doesn’t cost it', async () => {
   channel.open(anna.user);
   await new Promise((resolve) => channel.opened()?.io.once('open', () => resolve(null)));
   channel.reconnectNow();
-  await channel.waitForSocket();
+  await expect.poll(channel.connected).not.toBeNull();
   await channel.opened()?.timeout(20_000).emitWithAck('voice:leave');
   expect(onDisconnect).not.toHaveBeenCalled();
 });

@@ -119,7 +119,6 @@ test('behind a login page, whatever its status, every operation fails as unreach
       changeServer: () => session.changeServer('http://127.0.0.1:1'),
       refresh: () => session.refresh(),
       loadMessages: () => session.loadMessages(room.id),
-      sendMedia: () => session.sendMedia(room.id, { type: 'file', file: picture, fileName: 'dog.gif' }),
       editMessage: () => session.editMessage(room.id, message.id, 'Кот'),
       deleteMessage: () => session.deleteMessage(message.id, room.id),
       votePoll: () => session.votePoll('poll', 'option', place),
@@ -251,13 +250,21 @@ test('behind a login page, whatever its status, every operation fails as unreach
 
   expect(look()).toEqual(before);
 
+  // What was sent goes out once somebody has logged in.
+  answerWithLoginPage(200);
+  const sending = session.sendMedia(room.id, { type: 'file', file: picture, fileName: 'dog.gif' });
+  await anna.until('the waiting file', ({ unsentCount }) => unsentCount === 1);
+  vi.unstubAllGlobals();
+  await sending;
+
+  answerWithLoginPage(404);
   // A shell brings the client itself, so it also starts behind the page.
   anna = await anna.reload();
   await anna.until('the end of the loading', ({ roomsPhase }) => roomsPhase === 'failed');
   expect(anna.state.user).toEqual(before.session.user);
 });
 
-/** They never fail, go over the event channel, or only run what they are given. */
+/** They never fail, wait for the network, go over the event channel, or only run what they are given. */
 type QuietSessionOperation =
   | 'start'
   | 'reloadOpenRoom'
@@ -267,6 +274,7 @@ type QuietSessionOperation =
   | 'isMessageDeleted'
   | 'fetchUser'
   | 'sendText'
+  | 'sendMedia'
   | 'toggleReaction'
   | 'rotateAfterRemoval'
   | 'changeOwnRecord'

@@ -20,7 +20,8 @@ export const writing = {
   }),
 
   sendFile: inRoom((scene, seat, room) => async () => {
-    const { number } = scene.step;
+    const { isQuiet, step } = scene;
+    const { number } = step;
     const size = number % 8 === 0 ? 2 * 1024 * 1024 + number : 50 * number;
     const bytes = new Uint8Array(size).fill(number);
     bytes.set(new TextEncoder().encode(SECRET_WORD));
@@ -28,7 +29,10 @@ export const writing = {
     const caption = `${SECRET_WORD} ${number}`;
     const written = takeDown(scene, seat, room, { texts: [caption], file });
     const request = { file: new Blob([bytes]), fileName: file.name, type: 'file' as const, caption };
-    await sending(written, seat.session.sendMedia(room.id, request));
+    const sent = sending(written, seat.session.sendMedia(room.id, request));
+    // Without a network it waits for one, and life goes on.
+    if (isQuiet) await sent;
+    else sent.catch(() => undefined);
   }),
 
   askPoll: inRoom((scene, seat, room) => {

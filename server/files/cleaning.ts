@@ -1,8 +1,8 @@
 import { readdirSync, rmSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { setImmediate as nextTurn } from 'node:timers/promises';
+import { LONGEST_ABSENCE_MS } from '../../protocol/limits';
 import type { Server } from '../base/context';
-import { LONGEST_ABSENCE_MS } from '../messages/messages';
 import { removeDeletedRoom } from '../rooms/rooms';
 import { removeFile, uploadFolder } from './files';
 

@@ -325,17 +325,6 @@ describe('polls', () => {
   });
 });
 
-it('tells the others who is typing, and that a lost connection is not', async () => {
-  const user = { id: 'forged', username: 'forged', displayName: 'forged' };
-  anna.socket.emit('typing:start', { roomId, user });
-  expect(await anna.events()).toEqual([]);
-  const who = { id: anna.id, username: 'anna', displayName: 'anna' };
-  const typing = { event: 'typing:update', payload: { roomId, user: who, userId: anna.id, isTyping: true } };
-  expect(await boris.events()).toEqual([typing]);
-  server.dropConnections(anna.id);
-  await expect.poll(() => boris.received).toMatchObject([{ event: 'typing:update', payload: { isTyping: false } }]);
-});
-
 it('passes on few of the keys that somebody presses, and who stops has stopped at once', async () => {
   const press = (keys: number) => {
     for (let key = 0; key < keys; key += 1) anna.socket.emit('typing:start', { roomId } as never);
@@ -355,4 +344,15 @@ it('passes on few of the keys that somebody presses, and who stops has stopped a
   anna.socket.emit('typing:stop', { roomId, userId: anna.id });
   anna.socket.emit('typing:stop', { roomId, userId: anna.id });
   expect(await seen()).toEqual([true, false]);
+});
+
+it('tells the others who is typing, and that a lost connection is not', async () => {
+  const user = { id: 'forged', username: 'forged', displayName: 'forged' };
+  anna.socket.emit('typing:start', { roomId, user });
+  expect(await anna.events()).toEqual([]);
+  const who = { id: anna.id, username: 'anna', displayName: 'anna' };
+  const typing = { event: 'typing:update', payload: { roomId, user: who, userId: anna.id, isTyping: true } };
+  expect(await boris.events()).toEqual([typing]);
+  server.dropConnections(anna.id);
+  await expect.poll(() => boris.received).toMatchObject([{ event: 'typing:update', payload: { isTyping: false } }]);
 });

@@ -19,8 +19,6 @@ const SENT_TYPES: MessageType[] = ['text', 'file', 'voice', 'video_note', 'poll'
 const EDITABLE_TYPES: MessageType[] = ['text', 'file'];
 const TOO_LONG = 'Сообщение слишком длинное';
 const MAX_PAGE = 200;
-/** No device stays away longer with something unsent. */
-export const LONGEST_ABSENCE_MS = 30 * 24 * 60 * 60 * 1000;
 /** In JSON one character takes up to six bytes. */
 const WITH_TEXT = { bodyLimit: 8 * MAX_MESSAGE_TEXT };
 

@@ -20,6 +20,8 @@ export interface ChatContext {
   getPolicy(): ChatPolicy;
   /** Does nothing where the policy has no text. */
   showNotice(text: string | undefined, tone?: NoticeTone): void;
+  /** The same for what was sent, unless something still waits: then a banner says that it is still to go. */
+  showSent(text: string | undefined): void;
   /**
    * Says what went wrong. Does nothing after cancelling, or where the policy has no text. `roomId` is where the unsent
    * thing now waits: that room is named unless it is open.
@@ -33,6 +35,10 @@ export function createChatContext(parts: Pick<ChatContext, 'session' | 'device' 
     ...parts,
     showNotice: (text, tone = 'info') => {
       if (text) showNotice(text, tone);
+    },
+    showSent: (text) => {
+      const isThrough = parts.session.store.getState().unsentCount === 0;
+      if (text && isThrough) showNotice(text, 'success');
     },
     showFailure: (error, fallback, roomId) => {
       if (fallback === undefined || isAbortError(error)) return;

@@ -100,6 +100,7 @@ export interface ChatTexts {
 const UPLOAD_TEXTS = {
   preparing: { plain: 'Подготовка…', dev: 'Шифрование…' },
   uploading: { plain: 'Отправка файла', dev: 'Шифрование и отправка' },
+  waiting: { plain: 'Ждёт связи…', dev: 'Ждёт связи…' },
   retrying: { plain: 'Отправка файла повтор…', dev: 'Шифрование и отправка повтор…' },
   finalizing: { plain: 'Завершение…', dev: 'Завершение шифрования…' },
 } satisfies Record<UploadProgress['phase'], object>;

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { normalizeMessage } from '../../../protocol/message';
-import type { OwnUser, Room } from '../../../protocol/records';
-import { createAbortError, Failure, MissingKey } from '../../core/failure';
+import type { OwnUser, PollData, Room } from '../../../protocol/records';
+import { createAbortError, Failure, MissingKey, Unreachable } from '../../core/failure';
 import type { Session } from '../../core/session/session';
 import type { SessionState } from '../../core/session/sessionState';
 import { standInSession } from '../../widgets/testing/standInSession';
@@ -45,15 +45,6 @@ test('a file is opened once, and a room that refuses it is named while the other
   );
 });
 
-test('without a connection nobody waits for every single room', async () => {
-  const { context, sendMedia } = startSession(false);
-  sendMedia.mockRejectedValue(new Failure('Нет подключения к серверу'));
-  const { missed, failure } = await forwardToRooms(context, photo, rooms);
-  expect(sendMedia).toHaveBeenCalledOnce();
-  expect(missed).toEqual(rooms);
-  expect(failure).toContain('«A», «B», «C»');
-});
-
 test('cancelling ends it silently', async () => {
   const { context, sendMedia } = startSession(true);
   sendMedia.mockResolvedValueOnce().mockRejectedValueOnce(createAbortError());
@@ -70,6 +61,28 @@ test.each([
   const { conversation, notices } = openConversation({ openFile, sendMedia });
   await conversation.forward(photo, rooms);
   expect(notices).toEqual([notice]);
+});
+
+test('without a network its dialog closes, and says nothing until the copies are sent', async () => {
+  const { openFile, sendMedia } = startSession(true);
+  openFile.mockRejectedValueOnce(new Unreachable());
+  let send = () => {};
+  sendMedia.mockReturnValueOnce(new Promise((resolve) => (send = resolve)));
+  const { conversation, notices, clock, settle } = openConversation({ openFile, sendMedia });
+  expect(await conversation.forward(photo, rooms)).toMatchObject({ missed: [], failure: '' });
+  clock.pass(1000);
+  await settle();
+  expect([sendMedia.mock.calls.length, notices]).toEqual([1, []]);
+  send();
+  await expect.poll(() => notices).toEqual(['Переслано в 3 чата(ов)']);
+});
+
+test('what still waits is not announced', async () => {
+  const { conversation, session, notices } = openConversation({ sendText: async () => undefined });
+  session.store.setState({ unsentCount: 1 });
+  await conversation.forward(normalizeMessage({ type: 'text', text: 'Привет' }), rooms);
+  await conversation.actions.createPoll({ question: 'Едем?', options: [] } as unknown as PollData);
+  expect(notices).toEqual([]);
 });
 
 test('the file stays leased until its last copy is sent: the cache removes free ones from the disk', async () => {

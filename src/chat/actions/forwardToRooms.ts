@@ -1,19 +1,25 @@
 import type { Message, Room } from '../../../protocol/records';
 import { createAbortError, describeError, Failure, isAbortError, MissingKey } from '../../core/failure';
 import type { FileLease } from '../../core/session/files';
+import type { ExpectedFile } from '../../core/session/messages/pendingUploads';
+import { whenReachable } from '../../core/session/whenReachable';
 import { FileUnavailable } from '../../core/transfer/download';
 import { fetchFile } from '../../core/transfer/fetchFile';
 import type { UploadProgress } from '../../core/transfer/transfer';
+import type { RetryStep } from '../../core/transfer/watchedConnection';
 import { nameRoom, nameSender } from '../../widgets/messages/forward/describe';
 import type { ForwardResult } from '../../widgets/messages/forward/targets';
 import { freshPoll } from '../../widgets/messages/poll/newPoll';
 import type { ChatContext } from '../chatContext';
+import { initialProgress } from '../writing/transferQueue';
 import { sendPoll } from './sendPoll';
 
 export interface ForwardOptions {
   signal?: AbortSignal;
   /** While a file goes to chat number `place`, counted from 1. */
   onProgress?: (place: number, progress: UploadProgress) => void;
+  /** The places of a file in the chats, in their order. */
+  expected?: readonly ExpectedFile[];
 }
 
 type ForwardContext = Pick<ChatContext, 'session' | 'getPolicy'>;
@@ -31,7 +37,7 @@ export async function forwardToRooms(
   if (!hasFile(message)) return sendCopies(context, message, rooms, null, options);
 
   // Fetched and decrypted once, whatever the number of rooms; each gets a container under its own key.
-  const source = openSource(context, message);
+  const source = openSource(context, message, options);
   const reading = source.then((lease) => getPlainMedia(context, message, lease));
   try {
     return await sendCopies(context, message, rooms, unlessCancelled(reading, options.signal), options);
@@ -46,7 +52,7 @@ async function sendCopies(
   message: Message,
   rooms: readonly Room[],
   file: Promise<Blob> | null,
-  { signal, onProgress }: ForwardOptions,
+  { signal, onProgress, expected = [] }: ForwardOptions,
 ): Promise<ForwardResult> {
   const missed: Room[] = [];
   let reason: unknown;
@@ -55,16 +61,16 @@ async function sendCopies(
   for (const [index, room] of rooms.entries()) {
     try {
       const reportUpload = (progress: UploadProgress) => onProgress?.(index + 1, progress);
-      await forwardMessageToRoom(context, message, room, await file, { signal, onProgress: reportUpload });
+      await forwardMessageToRoom(context, message, room, await file, {
+        signal,
+        onProgress: reportUpload,
+        expected: expected[index],
+      });
       reached += 1;
     } catch (error) {
       if (signal?.aborted || isAbortError(error)) return { reached, missed: [], failure: '' };
       reason ??= error;
       missed.push(room);
-      if (context.session.store.getState().connected) continue;
-      // Without a connection nobody else can be reached either.
-      missed.push(...rooms.slice(index + 1));
-      break;
     }
   }
   if (missed.length === 0) return { reached, missed, failure: '' };
@@ -82,6 +88,7 @@ function describeMissingKey({ session, getPolicy }: ForwardContext, error: unkno
 interface CopyOptions {
   signal?: AbortSignal;
   onProgress: (progress: UploadProgress) => void;
+  expected?: ExpectedFile;
 }
 
 function forwardMessageToRoom(
@@ -89,7 +96,7 @@ function forwardMessageToRoom(
   message: Message,
   room: Room,
   file: Blob | null,
-  { signal, onProgress }: CopyOptions,
+  { signal, onProgress, expected }: CopyOptions,
 ): Promise<void> {
   const { session } = context;
   const { type, text, pollData, fileMime, duration } = message;
@@ -109,6 +116,7 @@ function forwardMessageToRoom(
     forwardedFrom,
     signal,
     onProgress,
+    expected,
   });
 }
 
@@ -118,10 +126,15 @@ function hasFile({ type, fileUrl }: Message): boolean {
   return fileUrl !== '' && (type === 'file' || type === 'voice' || type === 'video_note');
 }
 
-function openSource(context: ForwardContext, message: Message): Promise<FileLease> {
+function openSource(
+  context: ForwardContext,
+  message: Message,
+  { signal, onProgress }: ForwardOptions,
+): Promise<FileLease> {
   const { session, getPolicy } = context;
   const isDev = session.store.getState().user?.isDev ?? false;
-  return session.openFile(message).catch((error) => {
+  const onRetry = (step: RetryStep) => onProgress?.(0, { ...initialProgress(message.fileSize), ...step });
+  return whenReachable(session, () => session.openFile(message), { signal, onRetry }).catch((error) => {
     if (isAbortError(error) || error instanceof FileUnavailable) throw error;
     throw new Failure(describeMissingKey(context, error, 'source') ?? getPolicy().texts.forwardedFileNotOpened(isDev));
   });

@@ -108,7 +108,7 @@ export function createMessageActions(context: ChatContext, roomId: string): Mess
       } catch (error) {
         throw isAbortError(error) ? error : new Failure(describeError(error, pollNotCreated));
       }
-      context.showNotice(pollCreated, 'success');
+      context.showSent(pollCreated);
     },
     submitPollVote: (pollId, optionId, messageId) =>
       run(

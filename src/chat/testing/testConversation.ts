@@ -52,6 +52,7 @@ export function openConversation(operations: Partial<Session> = {}, { policy = c
       return () => undefined;
     },
     setOpenRoom: (roomId) => store.setState({ open: roomId ? { ...EMPTY_ROOM, roomId } : null }),
+    expectFile: () => ({ writtenAt: 0, noteProgress: () => undefined, end: () => undefined }),
     startTyping: () => undefined,
     stopTyping: () => undefined,
     ...operations,

@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest';
-import { createAbortError, Failure } from '../../core/failure';
-import { wide } from '../../core/session/layoutPolicy';
+import { createAbortError, Failure, Unreachable } from '../../core/failure';
+import { compact, wide } from '../../core/session/layoutPolicy';
 import type { SendMediaRequest } from '../../core/session/session';
 import { openConversation, write } from '../testing/testConversation';
 
@@ -56,12 +56,29 @@ describe('a sticker', () => {
     expect([asked, notices, uploads.store.getState()]).toEqual([[], [], []]);
   });
 
+  test.each([compact, wide])('waits for the network to fetch its file: $layout', async (policy) => {
+    const { conversation, asked, notices, settle, clock } = startUploads(policy);
+    let hasNetwork = false;
+    conversation.transfers.sendSticker(() => (hasNetwork ? prepare() : Promise.reject(new Unreachable())));
+    for (let count = 0; count < 20; count += 1) {
+      await settle();
+      clock.pass(5000);
+    }
+    expect([asked, notices]).toEqual([[], []]);
+    hasNetwork = true;
+    await settle();
+    clock.pass(5000);
+    await settle();
+    expect(asked).toHaveLength(1);
+  });
+
   test('goes without the bar and the reply in the compact layout', async () => {
     const { conversation, asked, end, notices, settle } = startUploads();
     conversation.composer.setReply(write('Привет'));
     conversation.transfers.sendSticker(prepare);
     await settle();
-    expect(asked).toEqual([await prepare()]);
+    expect(asked).toEqual([expect.objectContaining(await prepare())]);
+    expect(asked[0]?.replyTo).toBeUndefined();
     expect(conversation.uploads.store.getState()).toEqual([]);
     await end(new TypeError('raw'));
     expect(notices).toEqual(['Ошибка отправки стикера']);

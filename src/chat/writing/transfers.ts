@@ -4,8 +4,11 @@ import { isAbortError } from '../../core/failure';
 import type { DraftReply } from '../../core/session/drafts';
 import { holdUnsent } from '../../core/session/holdUnsent';
 import type { SendMediaRequest } from '../../core/session/session';
+import { whenReachable } from '../../core/session/whenReachable';
+import type { RetryStep } from '../../core/transfer/watchedConnection';
 import type { NoteMode } from '../../widgets/messages/recorder/recordedNote';
 import type { ChatContext } from '../chatContext';
+import type { TransferSubject } from '../chatPolicy';
 import type { PictureSizes } from '../files/pictureSizes';
 import { buildReplyRef } from '../quote';
 import type { RoomDraft } from './roomDraft';
@@ -69,7 +72,8 @@ export function createTransfers(
   const { clock } = session.environment;
   const store = createStore<TransfersState>(() => EMPTY);
   const returnedFiles = new Set<string>();
-  let hasEnded = false;
+  const ending = new AbortController();
+  const hasEnded = () => ending.signal.aborted;
 
   const isDev = () => session.store.getState().user?.isDev ?? false;
   /** During an edit the draft is hidden: neither its text nor its reply goes with a file. */
@@ -86,9 +90,8 @@ export function createTransfers(
     return { id: makeId(clock.now()), file: named, isImage: isPicture(named) };
   };
   const reportFailure = (error: unknown, fallback: string) => {
-    if (hasEnded) return;
-    if (isAbortError(error)) context.showNotice(getPolicy().texts.uploadCancelled);
-    else context.showFailure(error, fallback, roomId);
+    if (!isAbortError(error)) context.showFailure(error, fallback, roomId);
+    else if (!hasEnded()) context.showNotice(getPolicy().texts.uploadCancelled);
   };
 
   /** Before those staged since, but after others that came back earlier. */
@@ -111,6 +114,8 @@ export function createTransfers(
 
     const { name: fileName = '', size: fileSize = 0 } = staged[0]?.file ?? {};
     const subject = { kind: 'file', fileName, fileSize, place: 1, count: staged.length } as const;
+    // From now on, though others may have to go first.
+    const expected = staged.map(({ file }) => session.expectFile(roomId, file.size));
     let sent = 0;
     try {
       await queue.add('own', subject, async (signal, report) => {
@@ -123,42 +128,57 @@ export function createTransfers(
             type: 'file',
             signal,
             onProgress: (progress) => report({ progress }),
+            expected: expected[sent],
             ...(sent === 0 && { caption, replyTo: quote(replyTo) }),
           });
           sent += 1;
         }
       });
-      // Otherwise the banner says that they are still to go.
-      const isThrough = session.store.getState().unsentCount === 0;
-      if (isThrough) context.showNotice(getPolicy().texts.filesSent?.(staged.length, isDev()), 'success');
+      context.showSent(getPolicy().texts.filesSent?.(staged.length, isDev()));
     } catch (error) {
       const unsent = staged.slice(sent);
-      if (!hasEnded && !isAbortError(error)) stageAgain(unsent);
-      if (sent === 0 && !hasEnded) draft.giveBack(caption, replyTo, writtenAt);
+      if (!hasEnded() && !isAbortError(error)) stageAgain(unsent);
+      if (sent === 0 && !hasEnded()) draft.giveBack(caption, replyTo, writtenAt);
       reportFailure(error, getPolicy().texts.filesNotSent);
+    } finally {
+      for (const file of expected) file.end();
     }
   };
 
   const quote = (replyTo: DraftReply | null) => (replyTo ? buildReplyRef(replyTo, getPolicy().quotes) : undefined);
 
+  /** Its place among the messages is taken now, though others may have to go first. */
+  const uploadAlone = async (
+    kind: TransferSubject['kind'],
+    fileSize: number,
+    prepare: () => Promise<SendMediaRequest>,
+  ) => {
+    const expected = session.expectFile(roomId, fileSize);
+    try {
+      await queue.add('own', { kind, fileName: '', fileSize, place: 1, count: 1 }, async (signal, report) => {
+        const onRetry = (step: RetryStep) => {
+          expected.noteProgress(step.phase);
+          report({ progress: { ...initialProgress(fileSize), ...step } });
+        };
+        const request = await whenReachable(session, prepare, { signal, onRetry });
+        signal.throwIfAborted();
+        report({ progress: initialProgress(request.file.size) });
+        const onProgress: SendMediaRequest['onProgress'] = (progress) => report({ progress });
+        await session.sendMedia(roomId, { ...request, signal, onProgress, expected });
+      });
+    } finally {
+      expected.end();
+    }
+  };
+
   const sendNote = async (note: UnsentNote) => {
     const { mode, recording, duration, replyTo } = note;
-    const subject = { kind: mode, fileName: '', fileSize: recording.size, place: 1, count: 1 };
+    const fileName = nameNote(mode, recording.type);
+    const request = { file: recording, fileName, type: mode, duration, replyTo: quote(replyTo) };
     try {
-      await queue.add('own', subject, async (signal, report) => {
-        report({ progress: initialProgress(recording.size) });
-        await session.sendMedia(roomId, {
-          file: recording,
-          fileName: nameNote(mode, recording.type),
-          type: mode,
-          duration,
-          replyTo: quote(replyTo),
-          signal,
-          onProgress: (progress) => report({ progress }),
-        });
-      });
+      await uploadAlone(mode, recording.size, async () => request);
     } catch (error) {
-      if (!hasEnded) store.setState(({ unsentNotes }) => ({ unsentNotes: [...unsentNotes, note] }));
+      if (!hasEnded()) store.setState(({ unsentNotes }) => ({ unsentNotes: [...unsentNotes, note] }));
       reportFailure(error, getPolicy().texts.noteNotSent);
     }
   };
@@ -166,29 +186,30 @@ export function createTransfers(
   const uploadSticker = async (prepare: () => Promise<SendMediaRequest>) => {
     const { replyTo } = readDraft();
     if (replyTo) draft.set({ replyTo: null });
-    const subject = { kind: 'sticker', fileName: '', fileSize: 0, place: 1, count: 1 } as const;
     try {
-      await queue.add('own', subject, async (signal, report) => {
-        const request = await prepare();
-        signal.throwIfAborted();
-        report({ progress: initialProgress(request.file.size) });
-        const onProgress: SendMediaRequest['onProgress'] = (progress) => report({ progress });
-        await session.sendMedia(roomId, { ...request, replyTo: quote(replyTo), signal, onProgress });
-      });
+      await uploadAlone('sticker', 0, async () => ({ ...(await prepare()), replyTo: quote(replyTo) }));
     } catch (error) {
-      if (!hasEnded && replyTo) draft.giveBack('', replyTo);
+      if (!hasEnded() && replyTo) draft.giveBack('', replyTo);
       throw error;
+    }
+  };
+
+  const sendStickerAtOnce = async (prepare: () => Promise<SendMediaRequest>) => {
+    const expected = session.expectFile(roomId, 0);
+    const { signal } = ending;
+    try {
+      const onRetry = ({ phase }: RetryStep) => expected.noteProgress(phase);
+      const request = await whenReachable(session, prepare, { signal, onRetry });
+      await session.sendMedia(roomId, { ...request, signal, expected });
+    } finally {
+      expected.end();
     }
   };
 
   const sendSticker = async (prepare: () => Promise<SendMediaRequest>) => {
     try {
       if (getPolicy().stickerSending === 'as upload') await uploadSticker(prepare);
-      else
-        await holdUnsent(
-          session,
-          prepare().then((request) => session.sendMedia(roomId, request)),
-        );
+      else await holdUnsent(session, sendStickerAtOnce(prepare));
     } catch (error) {
       reportFailure(error, getPolicy().texts.stickerNotSent);
     }
@@ -235,7 +256,7 @@ export function createTransfers(
     sendSticker: (prepare) => void sendSticker(prepare),
 
     end: () => {
-      hasEnded = true;
+      ending.abort();
       queue.end();
       store.setState(EMPTY);
     },

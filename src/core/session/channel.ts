@@ -1,9 +1,6 @@
 import type { OwnUser } from '../../../protocol/records';
-import { createAbortError, Failure, Unreachable } from '../failure';
 import type { Environment, EventChannel } from './environment';
-import type { LayoutPolicy } from './layoutPolicy';
 
-const CONNECTION_WAIT_MS = 15_000;
 const RECONNECT_AFTER_MS = 1000;
 const LONGEST_PAUSE_MS = 30_000;
 const REFUSED_TOKEN = /unauthorized|токен|token/i;
@@ -18,8 +15,6 @@ export interface Channel {
   opened(): EventChannel | null;
   /** Connects unless an attempt is under way already. */
   reconnectNow(): void;
-  /** Settles once there is a connection, or fails with the sentence to show. */
-  waitForSocket(signal?: AbortSignal): Promise<void>;
 }
 
 export interface ChannelEvents {
@@ -32,16 +27,8 @@ export interface ChannelEvents {
   onRefused(): void;
 }
 
-export function createChannel(
-  { server, clock, connect: openChannel }: Environment,
-  getPolicy: () => LayoutPolicy,
-  events: ChannelEvents,
-): Channel {
+export function createChannel({ server, clock, connect: openChannel }: Environment, events: ChannelEvents): Channel {
   let current: EventChannel | null = null;
-  const waiting = new Set<(failure?: Error) => void>();
-  const settleWaiting = (failure?: Error) => {
-    for (const settle of [...waiting]) settle(failure);
-  };
 
   /** While an attempt runs, a second one would send a second greeting, for which the server cuts the connection. */
   const connect = () => {
@@ -59,7 +46,6 @@ export function createChannel(
     channel.on('connect', () => {
       pause = RECONNECT_AFTER_MS;
       events.onConnect(channel);
-      settleWaiting();
     });
     channel.on('disconnect', (reason) => {
       events.onDisconnect();
@@ -90,32 +76,9 @@ export function createChannel(
       listen(channel);
       events.onOpen(channel, user);
     },
-    close: () => {
-      close();
-      settleWaiting(new Failure('Требуется авторизация'));
-    },
+    close,
     connected: () => (current?.connected ? current : null),
     opened: () => current,
     reconnectNow: connect,
-    waitForSocket: (signal) =>
-      new Promise((resolve, reject) => {
-        const { texts } = getPolicy();
-        if (signal?.aborted) return reject(createAbortError(texts.cancelled));
-        if (!current) return reject(new Unreachable(texts.notConnected));
-        if (current.connected) return resolve();
-
-        const settle = (failure?: Error) => {
-          waiting.delete(settle);
-          cancelTimeout();
-          signal?.removeEventListener('abort', abort);
-          if (failure) reject(failure);
-          else resolve();
-        };
-        const abort = () => settle(createAbortError(texts.cancelled));
-        const cancelTimeout = clock.after(CONNECTION_WAIT_MS, () => settle(new Unreachable(texts.connectionLost)));
-        waiting.add(settle);
-        signal?.addEventListener('abort', abort);
-        connect();
-      }),
   };
 }

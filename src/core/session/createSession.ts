@@ -55,7 +55,7 @@ export function createSession(platform: Environment, firstPolicy: LayoutPolicy):
     tellPages: pages.tell,
   });
 
-  const channel = createChannel(environment, () => policy, {
+  const channel = createChannel(environment, {
     onOpen: (opened, user) => {
       connection.opened();
       abilities.channelOpened(opened, user);
@@ -229,7 +229,8 @@ export function createSession(platform: Environment, firstPolicy: LayoutPolicy):
     isMessageDeleted: openRoom.isMessageDeleted,
     markAsRead: openRoom.markAsRead,
 
-    sendText: createSendText(core, outbox),
+    sendText: createSendText(outbox),
+    expectFile: outbox.expectFile,
     sendMedia: fileSending.sendMedia,
     editMessage: messageOperations.editMessage,
     deleteMessage: messageOperations.deleteMessage,

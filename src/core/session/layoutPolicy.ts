@@ -16,8 +16,6 @@ export interface LayoutPolicy {
   needsExplicitOk: boolean;
   /** Cancelling also ends the wait for the acknowledgement, although the message may have arrived. */
   cancelsSentMessages: boolean;
-  /** Forwards and polls wait a while for the connection instead of being refused without one. */
-  waitsForConnection: boolean;
   /** Missing fields of a message are sent as null. */
   sendsNullFields: boolean;
 
@@ -45,8 +43,6 @@ export interface LayoutPolicy {
 
 export interface PolicyTexts {
   notConnected: string;
-  /** The connection didn't return while something waited for it. */
-  connectionLost: string;
   cancelled: string;
   missingKey: string;
   missingKeyForDevelopers: string;
@@ -62,7 +58,6 @@ export const compact: LayoutPolicy = {
   acknowledgementTimeoutMs: 3500,
   needsExplicitOk: true,
   cancelsSentMessages: false,
-  waitsForConnection: false,
   sendsNullFields: true,
   rememberedMessages: 250,
   searchOrder: 'list',
@@ -75,7 +70,6 @@ export const compact: LayoutPolicy = {
   account: compactAccount,
   texts: {
     notConnected: 'Нет подключения к серверу',
-    connectionLost: 'Нет подключения к серверу',
     cancelled: 'Загрузка отменена',
     missingKey: MISSING_KEY_TEXT,
     missingKeyForDevelopers: MISSING_KEY_TEXT,
@@ -90,7 +84,6 @@ export const wide: LayoutPolicy = {
   acknowledgementTimeoutMs: 4000,
   needsExplicitOk: false,
   cancelsSentMessages: true,
-  waitsForConnection: true,
   sendsNullFields: false,
   rememberedMessages: 0,
   searchOrder: 'server',
@@ -103,7 +96,6 @@ export const wide: LayoutPolicy = {
   account: wideAccount,
   texts: {
     notConnected: 'Нет соединения с сервером',
-    connectionLost: 'Не удалось восстановить соединение с сервером',
     cancelled: 'Операция отменена',
     missingKey: 'Чат ещё инициализируется, подождите секунду и попробуйте снова',
     missingKeyForDevelopers: MISSING_KEY_TEXT,

@@ -15,6 +15,7 @@ import type { Environment, EventChannel } from './environment';
 import type { EventOf } from './events/sessionEvent';
 import type { FileLease, OpenFileOptions } from './files';
 import type { LayoutPolicy } from './layoutPolicy';
+import type { ExpectedFile } from './messages/pendingUploads';
 import type { SessionState } from './sessionState';
 
 export interface AuthRequest {
@@ -48,6 +49,8 @@ export interface SendMediaRequest {
   forwardedFrom?: string;
   signal?: AbortSignal;
   onProgress?: (progress: UploadProgress) => void;
+  /** Its place, where it was taken before: `sendMedia` ends it. */
+  expected?: ExpectedFile;
 }
 
 /** What the server says to a change of the own record. The keys in it change with the password only. */
@@ -138,6 +141,11 @@ export interface Session {
   isMessageDeleted(roomId: string, messageId: string): Promise<boolean>;
 
   sendText(roomId: string, text: string, options?: SendTextOptions): Promise<void>;
+  /**
+   * For a file whose turn to be sent comes later: from now on it has its place among the messages of the room, and counts as
+   * unsent. Whoever takes a place ends it, in any case.
+   */
+  expectFile(roomId: string, size: number): ExpectedFile;
   sendMedia(roomId: string, request: SendMediaRequest): Promise<void>;
   editMessage(roomId: string, messageId: string, text: string, allowEmpty?: boolean): Promise<Message | null>;
   deleteMessage(messageId: string, roomId: string): Promise<void>;

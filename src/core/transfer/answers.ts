@@ -1,28 +1,16 @@
 import type { UploadResult } from '../../../protocol/records';
 import { readCount, readText, type UntrustedRecord } from '../../../protocol/untrusted';
-import { Failure } from '../failure';
+import { Failure, ServerRefusal } from '../failure';
 import type { Clock } from '../platform';
 import { type Answer, readAnswer } from '../server/fetchAnswer';
 import type { ServerAccess } from '../server/serverAccess';
 import type { SendOnce, UploadBody } from './send';
-import { RetryableTransferError } from './watchedConnection';
 
-const TRANSIENT_HTTP_STATUSES = [408, 429, 500, 502, 503, 504];
-
-export function isTransient(status: number): boolean {
-  return TRANSIENT_HTTP_STATUSES.includes(status);
-}
-
-/** The body of a good answer. Any other is a failure, and may be retried if it `isRetryable`. */
-export function requireSuccess(
-  { ok, status, record, reason }: Answer,
-  failureText: string,
-  isRetryable: (status: number) => boolean,
-): UntrustedRecord {
+/** The body of a good answer. Any other is a failure. */
+export function requireSuccess({ ok, status, record, reason }: Answer, failureText: string): UntrustedRecord {
   if (ok) return record ?? {};
   if (status === 401) throw new Failure(reason || 'Требуется авторизация');
-  const text = reason || `${failureText} (${status})`;
-  throw isRetryable(status) ? new RetryableTransferError(text) : new Failure(text);
+  throw new ServerRefusal(reason || `${failureText} (${status})`, status);
 }
 
 /** A message can only carry a file that the server has named. */

@@ -2,21 +2,18 @@ import { encodeQel2Header, encryptQel2Chunk } from '../../../protocol/crypto/con
 import { QEL2_CHUNK_OVERHEAD, QEL2_CHUNK_PLAIN_SIZE, QEL2_HEADER_BYTES } from '../../../protocol/limits';
 import type { UploadResult } from '../../../protocol/records';
 import { readCount } from '../../../protocol/untrusted';
-import { Failure } from '../failure';
+import { Failure, ServerRefusal } from '../failure';
 import type { Answer } from '../server/fetchAnswer';
-import { isTransient, requireSuccess } from './answers';
+import { requireSuccess } from './answers';
 import { readFilePart } from './filePart';
 import type { TransferParts, UploadRequest } from './transfer';
-import {
-  CHUNK_RETRY_BACKOFFS_MS,
-  cleanupChunkSessionBestEffort,
-  completeChunkedUpload,
-  initChunkedUpload,
-} from './uploadSession';
-import { createCancelError, withRetries } from './watchedConnection';
+import { cleanupChunkSessionBestEffort, completeChunkedUpload, initChunkedUpload } from './uploadSession';
+import { createCancelError, type RetryStep, UPLOAD_WAITS_MS, withRetries } from './watchedConnection';
 
 /** How often the server may name another chunk than the next one. */
 const MAX_JUMPS = 5;
+/** How often it may have forgotten the upload, which then begins anew. */
+const MAX_NEW_STARTS = 5;
 
 interface SealedChunk {
   index: number;
@@ -24,8 +21,12 @@ interface SealedChunk {
 }
 
 /** Sends one chunk at a time, so that a file of any size needs no more memory than a small one. */
-export async function uploadLargeChunkedFile(parts: TransferParts, request: UploadRequest): Promise<UploadResult> {
-  const { file, fileName, signal, onProgress } = request;
+export async function uploadLargeChunkedFile(
+  parts: TransferParts,
+  request: UploadRequest,
+  newStarts = 0,
+): Promise<UploadResult> {
+  const { file, fileName, signal, onProgress, onReconnect } = request;
   const totalBytes = file.size;
   const totalChunks = Math.ceil(totalBytes / QEL2_CHUNK_PLAIN_SIZE);
   const encryptedSize = totalBytes + QEL2_HEADER_BYTES + totalChunks * QEL2_CHUNK_OVERHEAD;
@@ -33,9 +34,9 @@ export async function uploadLargeChunkedFile(parts: TransferParts, request: Uplo
   const end = { loadedBytes: totalBytes, totalBytes, phase: 'finalizing' } as const;
 
   onProgress?.({ ...start, phase: 'preparing' });
-  const onRetry = (retryAttempt: number) => onProgress?.({ ...start, phase: 'retrying', retryAttempt });
+  const onRetry = (step: RetryStep) => onProgress?.({ ...start, ...step });
   const plan = { fileName, fileSize: totalBytes, encryptedSize, totalChunks };
-  const uploadId = await initChunkedUpload(parts, plan, { signal, onRetry });
+  const uploadId = await initChunkedUpload(parts, plan, { signal, onReconnect, onRetry });
 
   try {
     let jumps = 0;
@@ -55,10 +56,16 @@ export async function uploadLargeChunkedFile(parts: TransferParts, request: Uplo
       }
     }
     onProgress?.({ ...end, percent: 99 });
-    const result = await completeChunkedUpload(parts, uploadId, signal);
+    const result = await completeChunkedUpload(parts, uploadId, {
+      signal,
+      onReconnect,
+      onRetry: (step) => onProgress?.({ ...end, percent: 99, ...step }),
+    });
     onProgress?.({ ...end, percent: 100 });
     return result;
   } catch (error) {
+    const isForgotten = error instanceof ServerRefusal && error.status === 404;
+    if (isForgotten && newStarts < MAX_NEW_STARTS) return uploadLargeChunkedFile(parts, request, newStarts + 1);
     cleanupChunkSessionBestEffort(parts, uploadId);
     throw error;
   }
@@ -81,7 +88,7 @@ function sealChunk({ file, roomKey }: UploadRequest, index: number): SealedChunk
 /** Gives the server's answer when it took the chunk, or when it expects another one. */
 async function sendChunk(
   { clock, send }: TransferParts,
-  { file, signal, onProgress }: UploadRequest,
+  { file, signal, onProgress, onReconnect }: UploadRequest,
   uploadId: string,
   index: number,
   body: Blob,
@@ -97,14 +104,13 @@ async function sendChunk(
     percent = percentAt(loadedBytes);
     onProgress?.({ percent, loadedBytes, totalBytes, phase: 'uploading' });
   };
-  const onRetry = (retryAttempt: number) =>
-    onProgress?.({ percent, loadedBytes: start, totalBytes, phase: 'retrying', retryAttempt });
+  const onRetry = (step: RetryStep) => onProgress?.({ percent, loadedBytes: start, totalBytes, ...step });
 
-  return withRetries({ clock, waits: CHUNK_RETRY_BACKOFFS_MS, signal, onRetry }, async () => {
+  return withRetries({ clock, waits: UPLOAD_WAITS_MS, signal, onReconnect, onRetry }, async () => {
     const url = `/api/upload/chunk/${encodeURIComponent(uploadId)}/${index}`;
     const headers = { 'Content-Type': 'application/octet-stream' };
-    const answer = await send({ method: 'PUT', url, headers, body, signal, onUploadProgress }, clock);
-    if (answer.status !== 409) requireSuccess(answer, 'Ошибка загрузки фрагмента', isTransient);
+    const answer = await send({ method: 'PUT', url, headers, body, signal, onUploadProgress, onReconnect }, clock);
+    if (answer.status !== 409) requireSuccess(answer, 'Ошибка загрузки фрагмента');
     return answer;
   });
 }

@@ -1,4 +1,4 @@
-import { Failure, WebPageInstead } from '../failure';
+import { Failure, ServerRefusal, WebPageInstead } from '../failure';
 import { fetchAndRead, isWebPage, type TimedRequest } from '../server/fetchAnswer';
 import { TIME_LIMITS_MS } from '../server/requests';
 import { readWithinLimit } from './readWithinLimit';
@@ -24,7 +24,9 @@ export function fetchFile(send: typeof fetch, address: string, request: FileRequ
   const timeLimitMs = isHere ? TIME_LIMITS_MS.transfer : MAX_SILENCE_MS;
   return fetchAndRead(send, address, { timeLimitMs, ...sent }, async (received, onBytes) => {
     const response = mayBePage ? received : await refuseWebPage(received);
-    if (!response.ok) throw new Failure(failure ?? `Не удалось загрузить файл (HTTP ${response.status})`);
+    if (!response.ok) {
+      throw new ServerRefusal(failure ?? `Не удалось загрузить файл (HTTP ${response.status})`, response.status);
+    }
     const isOwn = isHere && maxBytes === undefined;
     const file = isOwn ? await response.blob() : await readFile(response, onBytes, maxBytes ?? MAX_BYTES);
     if (!file) throw new Failure(failure ?? 'Не удалось загрузить файл');

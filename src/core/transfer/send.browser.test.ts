@@ -30,6 +30,24 @@ describe.each<[string, SendOnce]>([
     await expect(reply).rejects.toThrow(new Unreachable('Превышено время ожидания ответа от сервера'));
   });
 
+  it('ends when the connection returns after a silence: the old line is dead', async () => {
+    let reconnect = () => {};
+    const onReconnect = (run: () => void) => {
+      reconnect = run;
+      return () => undefined;
+    };
+    let now = 0;
+    const clock = { ...createTestClock().clock, now: () => now };
+    const moving = send({ ...request, onReconnect }, clock);
+    reconnect();
+    expect((await moving).status).toBe(404);
+
+    const silent = send({ ...request, onReconnect }, clock);
+    now = 6000;
+    reconnect();
+    await expect(silent).rejects.toBeInstanceOf(Unreachable);
+  });
+
   it('ends when it is cancelled', async () => {
     const { clock, watches } = createTestClock();
     const user = new AbortController();

@@ -1,5 +1,5 @@
 import type { Clock } from '../platform';
-import { createCancelError, watchConnection } from './watchedConnection';
+import { createCancelError, type OnReconnect, watchConnection } from './watchedConnection';
 
 export interface UploadBody {
   method: 'POST' | 'PUT';
@@ -9,6 +9,7 @@ export interface UploadBody {
   signal?: AbortSignal;
   /** The share that has left, from 0 to 1. */
   onUploadProgress?: (share: number) => void;
+  onReconnect?: OnReconnect;
 }
 
 export interface Reply {
@@ -22,14 +23,14 @@ export type SendOnce = (request: UploadBody, clock: Clock) => Promise<Reply>;
 const NETWORK_FAILURE = 'Ошибка сети при передаче файла';
 
 /** Only this kind of request tells a page how much has been sent. */
-export const sendXhrOnce: SendOnce = ({ method, url, headers, body, signal, onUploadProgress }, clock) =>
+export const sendXhrOnce: SendOnce = ({ method, url, headers, body, signal, onUploadProgress, onReconnect }, clock) =>
   new Promise((resolve, reject) => {
     if (signal?.aborted) return reject(createCancelError());
     const request = new XMLHttpRequest();
     request.open(method, url);
     for (const [name, value] of Object.entries(headers)) request.setRequestHeader(name, value);
 
-    const connection = watchConnection(clock, signal);
+    const connection = watchConnection(clock, signal, onReconnect);
     connection.signal.addEventListener('abort', () => request.abort());
     request.upload.onprogress = ({ lengthComputable, loaded, total }) => {
       connection.touch();
@@ -47,9 +48,10 @@ export const sendXhrOnce: SendOnce = ({ method, url, headers, body, signal, onUp
   });
 
 /** The same outside a browser. */
-export const sendFetchOnce: SendOnce = async ({ method, url, headers, body, signal, onUploadProgress }, clock) => {
+export const sendFetchOnce: SendOnce = async (request, clock) => {
+  const { method, url, headers, body, signal, onUploadProgress, onReconnect } = request;
   if (signal?.aborted) throw createCancelError();
-  const connection = watchConnection(clock, signal);
+  const connection = watchConnection(clock, signal, onReconnect);
   try {
     const response = await fetch(url, { method, headers, body, signal: connection.signal });
     onUploadProgress?.(1);

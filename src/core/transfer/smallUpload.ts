@@ -1,16 +1,14 @@
 import { encryptFileBlob } from '../../../protocol/crypto/containers';
 import type { UploadResult } from '../../../protocol/records';
-import { isTransient, readUploadResult, requireSuccess } from './answers';
+import { readUploadResult, requireSuccess } from './answers';
 import { readFilePart } from './filePart';
 import type { TransferParts, UploadRequest } from './transfer';
-import { createCancelError, withRetries } from './watchedConnection';
-
-const SMALL_UPLOAD_RETRY_BACKOFFS_MS = [1000, 2000, 4000];
+import { createCancelError, type RetryStep, UPLOAD_WAITS_MS, withRetries } from './watchedConnection';
 
 /** One request with the whole file: sealed in memory, which the limit for small files keeps cheap. */
 export async function uploadSmallEncryptedFile(
   { clock, send }: TransferParts,
-  { file, fileName, roomKey, userId, signal, onProgress }: UploadRequest,
+  { file, fileName, roomKey, userId, signal, onProgress, onReconnect }: UploadRequest,
 ): Promise<UploadResult> {
   const totalBytes = file.size;
   const report = onProgress ?? (() => {});
@@ -24,17 +22,17 @@ export async function uploadSmallEncryptedFile(
     const loadedBytes = Math.min(totalBytes, Math.round(totalBytes * share));
     report({ percent, loadedBytes, totalBytes, phase: 'uploading' });
   };
-  const onRetry = (retryAttempt: number) => {
+  const onRetry = (step: RetryStep) => {
     const loadedBytes = Math.round((totalBytes * percent) / 100);
-    report({ percent, loadedBytes, totalBytes, phase: 'retrying', retryAttempt });
+    report({ percent, loadedBytes, totalBytes, ...step });
   };
 
-  const answer = await withRetries({ clock, waits: SMALL_UPLOAD_RETRY_BACKOFFS_MS, signal, onRetry }, async () => {
+  const answer = await withRetries({ clock, waits: UPLOAD_WAITS_MS, signal, onReconnect, onRetry }, async () => {
     const body = new FormData();
     body.append('file', container, fileName);
     const url = `/api/upload?userId=${encodeURIComponent(userId)}`;
-    const sent = await send({ method: 'POST', url, headers: {}, body, signal, onUploadProgress }, clock);
-    return requireSuccess(sent, 'Ошибка загрузки файла', isTransient);
+    const sent = await send({ method: 'POST', url, headers: {}, body, signal, onUploadProgress, onReconnect }, clock);
+    return requireSuccess(sent, 'Ошибка загрузки файла');
   });
   const result = readUploadResult(answer, { fileName, fileSize: container.size }, 'Ошибка загрузки файла');
   report({ percent: 100, loadedBytes: totalBytes, totalBytes, phase: 'finalizing' });

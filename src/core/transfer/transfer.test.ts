@@ -4,7 +4,7 @@ import { QEL2_CHUNK_PLAIN_SIZE } from '../../../protocol/limits';
 import { Unreachable, WebPageInstead } from '../failure';
 import type { SendOnce } from './send';
 import { type Answer, CANCELLED, createTestClock, createTestServer } from './testing/testServer';
-import { createFileTransfer, type DownloadRequest, type UploadProgress } from './transfer';
+import { createFileTransfer, type DownloadRequest, type UploadProgress, type UploadRequest } from './transfer';
 
 const MIB = 1024 * 1024;
 const LOGIN_PAGE: Answer = [200, '\n<!doctype html><title>Wi-Fi</title>'];
@@ -23,9 +23,19 @@ beforeEach(() => {
 const makeTransfer = (send: SendOnce = server.send) =>
   createFileTransfer({ server: server.server, clock: time.clock, send });
 
-function upload(file: Blob, more: { signal?: AbortSignal; isDev?: boolean } = {}, send?: SendOnce) {
+function upload(file: Blob, more: Partial<UploadRequest> = {}, send?: SendOnce) {
   const onProgress = (step: UploadProgress) => progress.push(step);
-  const request = { file, fileName: 'encrypted.enc', roomKey, userId: 'u 1', isDev: false, onProgress, ...more };
+  const onReconnect = () => () => undefined;
+  const request = {
+    file,
+    fileName: 'encrypted.enc',
+    roomKey,
+    userId: 'u 1',
+    isDev: false,
+    onProgress,
+    onReconnect,
+    ...more,
+  };
   return makeTransfer(send).uploadEncryptedFile(request);
 }
 
@@ -93,28 +103,72 @@ describe('refused before anything is sent', () => {
 });
 
 describe('an upload in trouble', () => {
-  const busy: Answer = [503, { error: 'Сервер занят' }];
+  const broken: Answer = [500, { error: 'Ошибка сервера' }];
   const large = fileOf(2 * QEL2_CHUNK_PLAIN_SIZE + 5);
   const chunk = (index: number) => `PUT /api/upload/chunk/up%2F1/${index}`;
 
-  it.each([
-    ['a small file', fileOf(5), 'POST /api/upload?', [1000, 2000, 4000]],
-    ['the start of a large one', large, 'POST /api/upload/init', [1000, 2000, 4000, 6000, 8000]],
-    ['a chunk', large, chunk(1), [1000, 2000, 4000, 6000, 8000]],
-    ['the end', large, 'POST /api/upload/complete', [1000, 2000]],
-  ])('tries again: %s', async (name, file, start, waits) => {
-    server.prepare(start, ...waits.map(() => busy));
+  const steps = [
+    ['a small file', fileOf(5), 'POST /api/upload?'],
+    ['the start of a large one', large, 'POST /api/upload/init'],
+    ['a chunk', large, chunk(1)],
+    ['the end', large, 'POST /api/upload/complete'],
+  ] as const;
+  const waits = [1000, 2000, 3000, 4000, 5000];
+
+  it.each(steps)('tries again while the server has trouble: %s', async (_, file, start) => {
+    server.prepare(start, ...waits.map(() => broken));
     await upload(file);
     expect(time.waits).toEqual(waits);
-    expect(retries()).toEqual(name === 'the end' ? [] : waits.map((_, index) => index + 1));
+    expect(retries()).toEqual([1, 2, 3, 4, 5]);
     expect(server.isDropped).toBe(false);
 
     server = createTestServer();
-    server.prepare(start, ...waits.map(() => busy), busy);
-    await expect(upload(file)).rejects.toThrow('Сервер занят');
-    expect(server.log.filter((request) => request.startsWith(start))).toHaveLength(waits.length + 1);
+    server.prepare(start, ...waits.map(() => broken), broken);
+    await expect(upload(file)).rejects.toThrow('Ошибка сервера');
+    expect(server.log.filter((request) => request.startsWith(start))).toHaveLength(6);
     expect(server.isDropped).toBe(file === large && !start.endsWith('init'));
   });
+
+  it.each(steps)(
+    'without a network, or a server, what was sent waits as long as it takes: %s',
+    async (_, file, start) => {
+      const outage: Answer[] = [new Unreachable(), [503], [502], [429], [408], LOGIN_PAGE];
+      server.prepare(start, ...outage, ...outage, ...outage, broken);
+      await upload(file);
+      expect(time.waits).toEqual([...waits, ...Array(13).fill(5000), 1000]);
+      expect(progress.filter(({ phase }) => phase === 'waiting')).toHaveLength(18);
+      expect(server.isDropped).toBe(false);
+    },
+  );
+
+  it('goes on at once when the connection returns', async () => {
+    const { after } = time.clock;
+    time.clock.after = (ms, run) => after(ms, ms === 45_000 ? run : () => undefined);
+    server.prepare('POST /api/upload?', new Unreachable());
+    let reconnect = () => {};
+    const uploading = upload(fileOf(5), {
+      onReconnect: (run) => {
+        reconnect = run;
+        return () => undefined;
+      },
+    });
+    await expect.poll(() => time.waits).toEqual([1000]);
+    reconnect();
+    await uploading;
+  });
+
+  it.each([chunk(1), 'POST /api/upload/complete'])(
+    'begins anew when the server has forgotten it: %s',
+    async (start) => {
+      server.prepare(start, [404, {}]);
+      await upload(large);
+      expect(server.log.filter((request) => request.endsWith('init'))).toHaveLength(2);
+
+      server = createTestServer();
+      server.prepare(start, ...Array<Answer>(6).fill([404, {}]));
+      await expect(upload(large)).rejects.toThrow('(404)');
+    },
+  );
 
   it.each([
     ['POST /api/upload?', fileOf(5), 'Ошибка загрузки файла (413)'],
@@ -127,33 +181,10 @@ describe('an upload in trouble', () => {
     expect(time.waits).toEqual([]);
   });
 
-  it.each([
-    ['a small file', fileOf(5), 'POST /api/upload?', new Unreachable('Ошибка сети при передаче файла')],
-    ['the start of a large one', large, 'POST /api/upload/init', new TypeError('Failed to fetch')],
-    ['a chunk', large, chunk(1), new Unreachable('Ошибка сети при передаче файла')],
-    ['the end', large, 'POST /api/upload/complete', new TypeError('Failed to fetch')],
-  ])('is unreachable only when the last try gets no answer: %s', async (_, file, start, noAnswer) => {
-    server.prepare(start, ...Array<Answer>(6).fill(noAnswer));
-    await expect(upload(file)).rejects.toBeInstanceOf(Unreachable);
-
-    server = createTestServer();
-    server.prepare(start, noAnswer, ...Array<Answer>(5).fill(busy));
-    await expect(upload(file)).rejects.not.toBeInstanceOf(Unreachable);
-  });
-
-  it.each([
-    ['a small file', fileOf(5), 'POST /api/upload?'],
-    ['the start of a large one', large, 'POST /api/upload/init'],
-    ['a chunk', large, chunk(1)],
-    ['the end', large, 'POST /api/upload/complete'],
-  ])('takes the page of a Wi-Fi login for a broken connection: %s', async (_, file, start) => {
-    server.prepare(start, LOGIN_PAGE);
-    await upload(file);
-    expect(time.waits).toEqual([1000]);
-
-    server = createTestServer();
-    server.prepare(start, ...Array<Answer>(6).fill(LOGIN_PAGE));
-    await expect(upload(file)).rejects.toThrow(new WebPageInstead(200));
+  it.each(steps)('a web page that refuses may mean this file: %s', async (_, file, start) => {
+    server.prepare(start, ...Array<Answer>(6).fill([413, '<title>Request Entity Too Large</title>']));
+    await expect(upload(file)).rejects.toThrow(new WebPageInstead(413));
+    expect(time.waits).toEqual(waits);
   });
 
   it('goes on where the server says', async () => {
@@ -195,11 +226,6 @@ describe('an upload in trouble', () => {
     [3 * MIB, 'Ошибка передачи фрагмента файла'],
   ])('has a sentence for an unforeseen error in a file of %i bytes', async (size, text) => {
     await expect(upload(fileOf(size), {}, () => Promise.reject(new TypeError()))).rejects.toThrow(text);
-  });
-
-  it("never shows the platform's own error message", async () => {
-    server.prepare('POST /api/upload/init', ...Array.from({ length: 6 }, () => new TypeError('Failed to fetch')));
-    await expect(upload(large)).rejects.toThrow('Ошибка инициализации загрузки');
   });
 
   it('ends when it is cancelled, wherever that happens', async () => {

@@ -8,13 +8,14 @@ import { uploadLargeChunkedFile } from './chunkedUpload';
 import { downloadAndDecryptFile } from './download';
 import { type SendOnce, sendXhrOnce } from './send';
 import { uploadSmallEncryptedFile } from './smallUpload';
-import { createCancelError } from './watchedConnection';
+import { createCancelError, type OnReconnect } from './watchedConnection';
 
 export interface UploadProgress {
   percent: number;
   loadedBytes: number;
   totalBytes: number;
-  phase: 'preparing' | 'uploading' | 'retrying' | 'finalizing';
+  /** `waiting`: for the network, or for a server that is down. */
+  phase: 'preparing' | 'uploading' | 'waiting' | 'retrying' | 'finalizing';
   /** Only while retrying: which retry is about to start, from 1. */
   retryAttempt?: number;
 }
@@ -28,6 +29,8 @@ export interface UploadRequest {
   isDev: boolean;
   signal?: AbortSignal;
   onProgress?: (progress: UploadProgress) => void;
+  /** Without a network an upload waits. It goes on at once when this calls back, and else a few seconds later. */
+  onReconnect: OnReconnect;
 }
 
 export interface DownloadRequest {

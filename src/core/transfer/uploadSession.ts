@@ -1,15 +1,11 @@
 import type { UploadResult } from '../../../protocol/records';
-import { readText } from '../../../protocol/untrusted';
-import { Failure, Unreachable } from '../failure';
+import { readText, type UntrustedRecord } from '../../../protocol/untrusted';
+import { Failure } from '../failure';
 import { type Answer, readAnswer } from '../server/fetchAnswer';
 import type { ServerAccess } from '../server/serverAccess';
-import { isTransient, readUploadResult, requireSuccess } from './answers';
+import { readUploadResult, requireSuccess } from './answers';
 import type { TransferParts } from './transfer';
-import { createCancelError, type RetryPlan, watchConnection, withRetries } from './watchedConnection';
-
-/** Also the waits between the tries of one chunk. */
-export const CHUNK_RETRY_BACKOFFS_MS = [1000, 2000, 4000, 6000, 8000];
-const COMPLETE_RETRY_BACKOFFS_MS = [1000, 2000];
+import { type RetryPlan, UPLOAD_WAITS_MS, watchConnection, withRetries } from './watchedConnection';
 
 export interface UploadPlan {
   fileName: string;
@@ -18,53 +14,53 @@ export interface UploadPlan {
   totalChunks: number;
 }
 
+type Retry = Pick<RetryPlan, 'signal' | 'onReconnect' | 'onRetry'>;
+
 /** Opens an upload on the server and gives its id. */
-export async function initChunkedUpload(
-  { server, clock }: TransferParts,
-  plan: UploadPlan,
-  retry: Pick<RetryPlan, 'signal' | 'onRetry'>,
-): Promise<string> {
-  const failureText = 'Ошибка инициализации загрузки';
+export async function initChunkedUpload(parts: TransferParts, plan: UploadPlan, retry: Retry): Promise<string> {
   // What kind of file it is stays between the people of the chat.
   const body = JSON.stringify({ ...plan, mimeType: 'application/octet-stream' });
-  const headers = { 'Content-Type': 'application/json' };
-  const answer = await withRetries({ clock, waits: CHUNK_RETRY_BACKOFFS_MS, ...retry }, async () => {
-    const connection = watchConnection(clock, retry.signal);
-    try {
-      const options = { method: 'POST', headers, body, signal: connection.signal };
-      const reply = await ask(server, '/api/upload/init', options).catch((error) => {
-        throw error instanceof Failure ? error : connection.explain(failureText);
-      });
-      return requireSuccess(reply, failureText, isTransient);
-    } finally {
-      connection.end();
-    }
-  });
+  const options = { headers: { 'Content-Type': 'application/json' }, body };
+  const answer = await post(parts, '/api/upload/init', options, 'Ошибка инициализации загрузки', retry);
   const uploadId = readText(answer.uploadId);
   if (!uploadId) throw new Failure('Сервер не вернул идентификатор загрузки');
   return uploadId;
 }
 
 export async function completeChunkedUpload(
-  { server, clock }: TransferParts,
+  parts: TransferParts,
   uploadId: string,
-  signal?: AbortSignal,
+  retry: Retry,
 ): Promise<UploadResult> {
   const failureText = 'Ошибка завершения загрузки';
-  const answer = await withRetries({ clock, waits: COMPLETE_RETRY_BACKOFFS_MS, signal }, async () => {
-    const path = `/api/upload/complete/${encodeURIComponent(uploadId)}`;
-    const reply = await ask(server, path, { method: 'POST', signal }).catch((error) => {
-      if (signal?.aborted) throw createCancelError();
-      throw error instanceof Failure ? error : new Unreachable(failureText);
-    });
-    return requireSuccess(reply, failureText, (status) => status >= 500);
-  });
+  const answer = await post(parts, `/api/upload/complete/${encodeURIComponent(uploadId)}`, {}, failureText, retry);
   return readUploadResult(answer, { fileName: 'encrypted.enc', fileSize: 0 }, failureText);
 }
 
 /** The server also drops unfinished uploads by itself, in time. */
 export function cleanupChunkSessionBestEffort({ server }: TransferParts, uploadId: string): void {
   server.fetch(`/api/upload/${encodeURIComponent(uploadId)}`, { method: 'DELETE' }).catch(() => {});
+}
+
+function post(
+  { server, clock }: TransferParts,
+  path: string,
+  options: RequestInit,
+  failureText: string,
+  retry: Retry,
+): Promise<UntrustedRecord> {
+  return withRetries({ clock, waits: UPLOAD_WAITS_MS, ...retry }, async () => {
+    const connection = watchConnection(clock, retry.signal, retry.onReconnect);
+    try {
+      const request = { ...options, method: 'POST', signal: connection.signal };
+      const answer = await ask(server, path, request).catch((error) => {
+        throw error instanceof Failure ? error : connection.explain(failureText);
+      });
+      return requireSuccess(answer, failureText);
+    } finally {
+      connection.end();
+    }
+  });
 }
 
 async function ask(server: ServerAccess, path: string, options: RequestInit): Promise<Answer> {

@@ -1,5 +1,9 @@
-import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { deriveGroupRoomKey } from '../../../../protocol/crypto/derive';
+import { decryptString } from '../../../../protocol/crypto/texts';
 import type { Room } from '../../../../protocol/records';
+import { createAbortError } from '../../failure';
+import type { UploadRequest } from '../../transfer/transfer';
 import { createSession } from '../createSession';
 import { compact, wide } from '../layoutPolicy';
 import type { Session } from '../session';
@@ -12,7 +16,8 @@ let session: Session;
 let acknowledgements: ReturnType<typeof place.hold>;
 /** What the group holds when the session asks. */
 let history: { text: string; createdAt: number }[];
-const group = { ...makeRoom('group'), code: 'the secret of an old server' } as Room;
+const SECRET = 'the secret of an old server';
+const group = { ...makeRoom('group'), code: SECRET } as Room;
 
 const upload = { fileUrl: '/uploads/a', fileName: '', fileSize: 4, fileMime: '' };
 const NOT_SENT = 'Не удалось отправить сообщение';
@@ -156,14 +161,14 @@ describe('after the connection broke before the answer', () => {
   });
 
   it('what never arrived goes out again by itself, as it was and in its order', async () => {
-    await leave(session.sendText('group', 'Привет'));
-    await loseAnswer(sendFile());
+    await leave(sendFile());
+    await loseAnswer();
     await session.sendText('group', 'Как дела?');
     expect(session.store.getState().unsentCount).toBe(3);
-    const [text, file] = sent();
+    const [file, text] = sent();
     await connect();
     await expect.poll(() => sent()).toHaveLength(5);
-    expect(sent().slice(2)).toEqual([text, file, expect.objectContaining({ type: 'text' })]);
+    expect(sent().slice(2)).toEqual([file, text, expect.objectContaining({ type: 'text' })]);
     for (const number of [2, 3, 4]) await acknowledgements.answer(number, { ok: true });
     await connect();
     expect([sent().length, session.store.getState().unsentCount, draft(), place.notices]).toEqual([
@@ -217,7 +222,7 @@ describe('after the connection broke before the answer', () => {
     place.breakConnection();
     await connect();
     finishUpload?.(upload);
-    await expect.poll(() => sent()).toHaveLength(4);
+    await expect.poll(() => sent()).toHaveLength(2);
     expect(sent()[1]).toEqual(sent()[0]);
   });
 });
@@ -232,6 +237,83 @@ it('a text with a new key waits for the answer to one with the old key, which ma
   expect(sent()).toHaveLength(1);
   await acknowledgements.answer(0, { ok: false, isKeyOutdated: true });
   await expect.poll(() => sent().map(({ keyEpoch }) => keyEpoch)).toEqual([1, 2, 2]);
+});
+
+it('a note that follows a text with an old key doesn’t overtake it', async () => {
+  await leave(session.sendText('group', 'Послушай'));
+  void sendFile();
+  await place.settle();
+  await acknowledgements.answer(0, { ok: false, isKeyOutdated: true });
+  await expect.poll(() => sent()).toHaveLength(2);
+  await acknowledgements.answer(1, { ok: true });
+  await expect.poll(() => sent().map(({ type }) => type)).toEqual(['text', 'text', 'file']);
+});
+
+it('texts leave in the order in which they were written, though the clock was set back, and another page wrote', async () => {
+  place.breakConnection();
+  place.clock.pass(7_200_000);
+  await session.sendText('group', 'раз');
+  place.clock.pass(-3_600_000);
+  await session.sendText('group', 'два');
+  await reopenPage();
+  await session.sendText('group', 'три');
+  await connect();
+  await expect.poll(() => sent()).toHaveLength(3);
+  const key = await deriveGroupRoomKey(SECRET);
+  const texts = await Promise.all(sent().map(({ text }) => decryptString(key, text)));
+  expect(texts).toEqual(['раз', 'два', 'три']);
+});
+
+describe('what has waited for more than 30 days', () => {
+  const DAY_MS = 24 * 60 * 60 * 1000;
+  const reason = 'Прошло больше 30 дней. Если нужно, отправьте ещё раз';
+
+  it.each([
+    ['a text returns to its chat', { text: 'Привет' }, 'Привет'],
+    ['of a file it is said that it was not sent', { message: { text: '', fileUrl: upload.fileUrl } }, undefined],
+  ])('%s', async (_, unsent, returned) => {
+    session.dispose();
+    place.clock.pass(31 * DAY_MS);
+    leaveBehind({ ...unsent, writtenAt: 1 }, { text: 'Ау', writtenAt: 2 * DAY_MS });
+    await openPage();
+    await connect();
+    await expect.poll(() => sent()).toHaveLength(1);
+    expect([draft(), place.notices]).toEqual([returned, [`Не отправлено в «group». ${reason}`]]);
+  });
+
+  it('has arrived if the room says so', async () => {
+    session.dispose();
+    place.clock.pass(31 * DAY_MS);
+    leaveBehind({ text: 'Привет', message: { text: 'sealed' }, writtenAt: 1 });
+    history = [{ text: 'sealed', createdAt: 2 }];
+    await openPage();
+    await connect();
+    await expect.poll(() => placesOf('Привет')).toEqual([]);
+    expect([draft(), place.notices, sent()]).toEqual([undefined, [], []]);
+  });
+});
+
+it('whoever is removed from the open group reads which one it was, and that the text was not sent', async () => {
+  session.setOpenRoom('group');
+  const { outcome } = await leave(session.sendText('group', 'Привет'));
+  place.receive('room:kicked', { roomId: 'group' });
+  await acknowledgements.answer(0, { ok: false, error: 'Вы не участник этого чата' });
+  expect(await outcome).toBe('Не отправлено в «group». Вы не участник этого чата');
+});
+
+it('and so does whoever was still uploading a file', async () => {
+  const upload = vi.fn(
+    ({ signal }: UploadRequest) =>
+      new Promise<never>((_, reject) => signal?.addEventListener('abort', () => reject(createAbortError()))),
+  );
+  place.environment.transfer.uploadEncryptedFile = upload;
+  const chat = new AbortController();
+  const sending = sendFile(chat.signal);
+  await expect.poll(() => upload).toHaveBeenCalled();
+  place.receive('room:kicked', { roomId: 'group' });
+  await place.settle();
+  chat.abort();
+  await expect(sending).rejects.toThrow('Не отправлено в «group». Вас больше нет в этом чате');
 });
 
 it('a note for a direct chat that has other keys since is not sent: nobody could read it', async () => {
@@ -258,6 +340,8 @@ describe('when the page closes', () => {
     // Whatever its fate is, it outlives yet another start.
     await reopenPage();
     await connect();
+    await expect.poll(() => sent()).toHaveLength(2);
+    await acknowledgements.answer(1, { ok: true });
     await expect.poll(() => sent()).toHaveLength(4);
     expect(sent()[1]).toEqual(sent()[0]);
     expect(sent()[2]?.fileUrl).toBe(upload.fileUrl);
@@ -357,6 +441,37 @@ describe('a text that was written after a file', () => {
     expect(isSent()).toEqual([]);
     finishUpload?.(upload);
     await expect.poll(isSent).toEqual(['file', 'text']);
+  });
+
+  it('waits for all that were sent before it, also those behind others, but not for a film', async () => {
+    const later = [1, 2].map(() => session.expectFile('group', 3 * 1024 * 1024));
+    const film = session.expectFile('group', 3 * 1024 ** 3);
+    void session.sendText('group', 'Смотри');
+    await place.settle();
+    finishUpload?.(upload);
+    await expect.poll(isSent).toEqual(['file']);
+    place.clock.pass(2000);
+    later[0]?.end();
+    place.clock.pass(2000);
+    await place.settle();
+    expect(isSent()).toEqual(['file']);
+    later[1]?.end();
+    await expect.poll(isSent).toEqual(['file', 'text']);
+    film.end();
+  });
+
+  it('waits no longer than ten seconds for what makes progress', async () => {
+    const photo = session.expectFile('group', 1000);
+    void session.sendText('group', 'Смотри');
+    for (let second = 1; second <= 9; second += 1) {
+      photo.noteProgress('uploading');
+      place.clock.pass(1000);
+      await place.settle();
+    }
+    expect(isSent()).toEqual([]);
+    photo.noteProgress('uploading');
+    place.clock.pass(1000);
+    await expect.poll(isSent).toEqual(['text']);
   });
 
   it('waits only a moment for one that takes long, and the next text not at all', async () => {

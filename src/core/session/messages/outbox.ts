@@ -1,29 +1,36 @@
+import { LONGEST_ABSENCE_MS } from '../../../../protocol/limits';
 import { normalizeMessage } from '../../../../protocol/message';
 import type { Message, OutgoingMessage, ReplyRef, WireMessage } from '../../../../protocol/records';
-import { createAbortError, Failure, failureText, mayPass, ServerRefusal } from '../../failure';
+import { createAbortError, Failure, failureText, isAbortError, mayPass, ServerRefusal } from '../../failure';
 import { createKeyedMutex } from '../../tools/mutex';
 import type { DraftStore } from '../drafts';
 import type { EventChannel } from '../environment';
-import { epochOf } from '../keys/recordSecrets';
+import { onReconnect } from '../onReconnect';
 import type { SessionCore } from '../sessionContext';
 import { findRoom } from '../sessionState';
 import { findArrived, isSame } from './arrivedMessages';
-import { createPendingUploads, type PendingUploads } from './pendingUploads';
+import { directKeysOf, mayBeRefusedAlone, needsSealing } from './outdatedKeys';
+import { createPendingUploads, type ExpectedFile } from './pendingUploads';
 import { sealText } from './sealing';
 import { createStoredOutbox, type StoredOutbox } from './storedOutbox';
 import { describeUnsent, type UnsentMessage } from './unsentMessages';
+import { createWritingTime } from './writingTime';
 
 const NOT_SENT = 'Не удалось отправить сообщение';
 const KEY_CHANGED = 'Ключ шифрования чата сменился, отправьте ещё раз';
+const TOO_OLD = 'Прошло больше 30 дней. Если нужно, отправьте ещё раз';
 /** Somebody may change the room's key just when a message arrives, but not for ever. */
 const MAX_KEY_REFUSALS = 3;
 
-export type Outgoing = Pick<UnsentMessage, 'roomId' | 'text' | 'options' | 'message' | 'writtenAt'>;
+export type Outgoing = Pick<UnsentMessage, 'roomId' | 'text' | 'options' | 'message'> & {
+  /** Of a file, which was expected. */
+  writtenAt?: number;
+};
 
 /** Whatever somebody has sent, until it is certain that the server has it. It lies on the device meanwhile. */
-export interface Outbox
-  extends Pick<PendingUploads, 'expectFile'>,
-    Pick<StoredOutbox, 'flush' | 'followOtherPages' | 'leaveBehind'> {
+export interface Outbox extends Pick<StoredOutbox, 'flush' | 'followOtherPages' | 'leaveBehind'> {
+  /** To be called as soon as somebody sends a file: it gets its place among the other messages. */
+  expectFile(roomId: string, size: number): ExpectedFile;
   /**
    * Settles with the server's answer, or once silence counts as success; without a connection as soon as the message
    * is ready to leave. From then on it goes out by itself, and if it can't, a typed text returns to its draft with a notice.
@@ -41,7 +48,10 @@ export interface Outbox
 
 interface Entry {
   unsent: UnsentMessage;
-  /** `lost`: it left, but the connection broke before the answer. */
+  /**
+   * waiting → sent → gone from here, with the server's answer; but back to waiting when only the key was too old.
+   * sent → lost when the connection breaks before the answer, and then gone or waiting, as the room's history tells.
+   */
   phase: 'waiting' | 'sent' | 'lost';
   keyRefusals: number;
   /** Tells the caller how it ended, as long as there is one. */
@@ -51,19 +61,25 @@ interface Entry {
 export function createOutbox(core: SessionCore, drafts: DraftStore): Outbox {
   const { environment, store, channel } = core;
   const { clock } = environment;
-  const uploads = createPendingUploads(clock);
+  const writingTime = createWritingTime(core);
   const inRoomOrder = createKeyedMutex<string>();
   const entries = new Set<Entry>();
   /** The rooms were loaded since the last connect. */
   let knowsRooms = false;
 
-  /** Those that nobody waits for any more: their senders took them for sent. */
+  /** Files that wait, and messages that nobody waits for any more: their senders took them for sent. */
   const countUnsent = () => {
-    const unsentCount = [...entries].filter(({ settleCaller }) => !settleCaller).length;
+    const messages = [...entries].filter(({ settleCaller }) => !settleCaller);
+    const unsentCount = messages.length + uploads.countWaiting(store.getState().connected);
     // Every screen looks at each new state.
     if (unsentCount !== store.getState().unsentCount) store.setState({ unsentCount });
   };
 
+  const uploads = createPendingUploads(clock, {
+    onChange: countUnsent,
+    onRelease: (roomId) => deliverWaiting(roomId),
+  });
+  onReconnect(core, uploads.renewPatience);
   const stored = createStoredOutbox(core, {
     own: () => [...entries].map(({ unsent }) => unsent),
     takeUp: (left) => {
@@ -81,8 +97,7 @@ export function createOutbox(core: SessionCore, drafts: DraftStore): Outbox {
     if (!entries.delete(entry)) return;
     stored.saveSoon();
     countUnsent();
-    const { roomId } = entry.unsent;
-    if (entriesIn(roomId, 'waiting').length > 0) deliverSoon(roomId);
+    deliverWaiting(entry.unsent.roomId);
   };
   /** In the order in which they were written. */
   const entriesIn = (roomId: string, phase: Entry['phase']) =>
@@ -98,29 +113,28 @@ export function createOutbox(core: SessionCore, drafts: DraftStore): Outbox {
   const fail = (entry: Entry, error: unknown) => {
     if (!entries.has(entry)) return;
     drop(entry);
-    // Whoever waits for the answer still has what was sent.
-    if (entry.settleCaller) return entry.settleCaller(error);
     const { roomId, roomName, text, options, writtenAt } = entry.unsent;
-    if (text !== undefined && isTyped(entry.unsent)) {
-      const quoted = quotedMessage(roomId, options?.replyTo);
-      // In turn: the room's draft goes when somebody is removed, and an event of that may still be at work.
-      void core.inRoomOrder(roomId, () => drafts.giveBack(roomId, text, quoted, writtenAt));
-    }
-    const name = findRoom(store.getState(), roomId)?.displayName ?? roomName;
-    const isOpen = store.getState().open?.roomId === roomId;
-    core.notice(describeUnsent(isOpen ? undefined : name, failureText(error, NOT_SENT)));
-  };
-
-  /** When they change, nobody can read what was sealed before. */
-  const directKeysOf = (roomId: string) => {
-    const { user } = store.getState();
-    const room = findRoom(store.getState(), roomId);
-    return room?.type === 'dm' ? `${user?.publicKeyJwk} ${room.dmPeer?.publicKeyJwk}` : undefined;
+    const giveBack = () => {
+      const room = findRoom(store.getState(), roomId);
+      const isOpen = room && store.getState().open?.roomId === roomId;
+      const description = describeUnsent(
+        isOpen ? undefined : (room?.displayName ?? roomName),
+        failureText(error, NOT_SENT),
+      );
+      // Whoever waits for the answer still has what was sent, but not the name of a chat that is gone.
+      if (entry.settleCaller) return entry.settleCaller(room || isAbortError(error) ? error : new Failure(description));
+      if (text !== undefined && isTyped(entry.unsent)) {
+        drafts.giveBack(roomId, text, quotedMessage(roomId, options?.replyTo), writtenAt);
+      }
+      core.notice(description);
+    };
+    // In turn: the room and its draft go when somebody is removed, and an event of that may still be at work.
+    void core.inRoomOrder(roomId, giveBack);
   };
 
   const seal = async (entry: Entry) => {
     const { roomId, text, options } = entry.unsent;
-    const directKeys = directKeysOf(roomId);
+    const directKeys = directKeysOf(core, roomId);
     try {
       if (text === undefined) throw new Failure(KEY_CHANGED);
       entry.unsent = { ...entry.unsent, message: await sealText(core, roomId, text, options), directKeys };
@@ -128,14 +142,6 @@ export function createOutbox(core: SessionCore, drafts: DraftStore): Outbox {
     } catch (error) {
       fail(entry, error);
     }
-  };
-
-  /** The members of a group still have its old keys: a file stays as it was uploaded. */
-  const needsSealing = ({ roomId, text, message, directKeys }: UnsentMessage) => {
-    const room = findRoom(store.getState(), roomId);
-    if (!message || !room) return !message;
-    if (room.type === 'dm') return directKeysOf(roomId) !== directKeys;
-    return text !== undefined && epochOf(room) !== message.keyEpoch;
   };
 
   const transmit = (connected: EventChannel, entry: Entry, message: OutgoingMessage) => {
@@ -176,30 +182,34 @@ export function createOutbox(core: SessionCore, drafts: DraftStore): Outbox {
     return knowsRooms || type !== 'dm' ? channel.connected() : null;
   };
 
-  /** A text with an old key is refused, and goes out again: until it is answered, one with a newer key must wait. */
-  const mayOvertake = ({ roomId, message }: UnsentMessage) =>
-    entriesIn(roomId, 'sent').some(({ unsent }) => unsent.message?.keyEpoch !== message?.keyEpoch);
+  const mustWait = ({ roomId, message, writtenAt }: UnsentMessage) =>
+    uploads.holdsBack(roomId, writtenAt) ||
+    entriesIn(roomId, 'sent').some(({ unsent }) => mayBeRefusedAlone(unsent.message, message));
 
   const deliver = async (roomId: string) => {
     if (connectedTo(roomId)) await settleLost(roomId);
     // Also those that are refused while the rooms load: they were written before whatever comes next.
     if (entriesIn(roomId, 'waiting').some(({ keyRefusals }) => keyRefusals > 0)) await core.loadRooms();
-    for (const entry of entriesIn(roomId, 'waiting')) if (needsSealing(entry.unsent)) await seal(entry);
-    if (connectedTo(roomId)) await uploads.before(roomId, entriesIn(roomId, 'waiting').at(-1)?.unsent.writtenAt);
+    for (const entry of entriesIn(roomId, 'waiting')) if (needsSealing(core, entry.unsent)) await seal(entry);
 
     // The connection may have broken meanwhile, and come back: what was lost then is looked for next, and goes first.
     const connected = entriesIn(roomId, 'lost').length === 0 ? connectedTo(roomId) : null;
     for (const entry of entriesIn(roomId, 'waiting')) {
       // Written a moment ago, or the key has changed since.
-      if (!entry.unsent.message || needsSealing(entry.unsent)) return deliverSoon(roomId);
-      if (mayOvertake(entry.unsent)) return;
-      if (connected) transmit(connected, entry, entry.unsent.message);
-      else entry.settleCaller?.();
+      if (!entry.unsent.message || needsSealing(core, entry.unsent)) return deliverSoon(roomId);
+      if (!connected) entry.settleCaller?.();
+      else if (isForgotten(entry.unsent, clock.now())) fail(entry, new Failure(TOO_OLD));
+      else if (mustWait(entry.unsent)) return;
+      else transmit(connected, entry, entry.unsent.message);
     }
   };
 
   const deliverSoon = (roomId: string) =>
     void core.retries.run(`messages to ${roomId}`, () => inRoomOrder(roomId, () => deliver(roomId)));
+
+  const deliverWaiting = (roomId: string) => {
+    if (entriesIn(roomId, 'waiting').length > 0) deliverSoon(roomId);
+  };
 
   const deliverAll = () => {
     for (const roomId of new Set([...entries].map(({ unsent }) => unsent.roomId))) deliverSoon(roomId);
@@ -211,8 +221,9 @@ export function createOutbox(core: SessionCore, drafts: DraftStore): Outbox {
     const { roomId } = outgoing;
     const room = findRoom(store.getState(), roomId);
     const after = room?.lastMessage?.createdAt ?? 0;
-    const directKeys = directKeysOf(roomId);
-    const entry = add({ ...outgoing, roomName: room?.displayName, directKeys, after }, 'waiting');
+    const { writtenAt = writingTime() } = outgoing;
+    const directKeys = directKeysOf(core, roomId);
+    const entry = add({ ...outgoing, writtenAt, roomName: room?.displayName, directKeys, after }, 'waiting');
     stored.saveSoon();
     const outcome = new Promise<void>((resolve, reject) => {
       entry.settleCaller = (error) => {
@@ -235,11 +246,10 @@ export function createOutbox(core: SessionCore, drafts: DraftStore): Outbox {
     settle: () => {
       if (!store.getState().user || !channel.connected()) return;
       knowsRooms = true;
-      uploads.renewPatience();
       stored.followOtherPages();
       deliverAll();
     },
-    expectFile: uploads.expectFile,
+    expectFile: (roomId, size) => uploads.expect({ roomId, size, writtenAt: writingTime() }),
     noteArrival: (message) => {
       if (message.senderId !== store.getState().user?.id) return;
       for (const entry of entries) if (isSame(entry.unsent, message)) arrive(entry);
@@ -247,6 +257,7 @@ export function createOutbox(core: SessionCore, drafts: DraftStore): Outbox {
     connectionLost: () => {
       knowsRooms = false;
       for (const entry of entries) if (entry.phase === 'sent') entry.phase = 'lost';
+      countUnsent();
     },
     flush: stored.flush,
     load: (userId) => {
@@ -262,6 +273,12 @@ export function createOutbox(core: SessionCore, drafts: DraftStore): Outbox {
 /** What somebody wrote into the composer: the only thing that a draft can hold. */
 export function isTyped({ options = {} }: Pick<UnsentMessage, 'options'>): boolean {
   return !options.forwardedFrom && !options.pollData && (options.type ?? 'text') === 'text';
+}
+
+/** The server remembers only so long what has arrived, and would take it for new. Earlier versions noted no time. */
+function isForgotten({ writtenAt, after }: UnsentMessage, now: number): boolean {
+  const since = writtenAt || after;
+  return since > 0 && now - since > LONGEST_ABSENCE_MS;
 }
 
 /** As much of it as a draft shows. */

@@ -1,12 +1,17 @@
 import { encryptString } from '../../../../protocol/crypto/texts';
-import { CHUNKED_UPLOAD_THRESHOLD, MAX_NON_DEV_FILE_BYTES } from '../../../../protocol/limits';
+import { MAX_NON_DEV_FILE_BYTES } from '../../../../protocol/limits';
 import type { OutgoingMessage, OwnUser } from '../../../../protocol/records';
 import { createAbortError, Failure } from '../../failure';
 import { inferMediaMime } from '../../transfer/mediaTypes';
+import { onReconnect } from '../onReconnect';
 import type { SendMediaRequest, Session } from '../session';
 import type { SessionCore } from '../sessionContext';
+import { findRoom } from '../sessionState';
 import type { Outbox } from './outbox';
+import { directKeysOf } from './outdatedKeys';
+import type { ExpectedFile } from './pendingUploads';
 import { refuseTooLong, requireRoom, requireRoomKey, sealFields } from './sealing';
+import { describeUnsent } from './unsentMessages';
 
 /** What the server is told instead of a file's name. */
 const NEUTRAL_NAME = 'encrypted.enc';
@@ -32,6 +37,7 @@ export function createFileSending(core: SessionCore, outbox: Outbox): FileSendin
         isDev: user.isDev,
         signal,
         onProgress,
+        onReconnect: (run) => onReconnect(core, run),
       }),
       sealFields(core, roomKey, request.caption ?? '', { replyTo, forwardedFrom }),
       encryptString(roomKey.key, fileName),
@@ -51,24 +57,41 @@ export function createFileSending(core: SessionCore, outbox: Outbox): FileSendin
     };
   };
 
-  const sendMedia: Session['sendMedia'] = async (roomId, request) => {
+  const prepare = async (roomId: string, request: SendMediaRequest, expected: ExpectedFile, signal: AbortSignal) => {
     const { user } = store.getState();
     const { file } = request;
     if (!user) throw new Failure('Необходима авторизация');
     if (!user.isDev && file.size > MAX_NON_DEV_FILE_BYTES) throw new Failure('Максимальный размер файла — 5 ГБ');
-    if (request.signal?.aborted) throw createAbortError(core.getPolicy().texts.cancelled);
+    if (signal.aborted) throw createAbortError(core.getPolicy().texts.cancelled);
     const caption = request.caption?.trim() ?? '';
     refuseTooLong(caption);
+    const onProgress: SendMediaRequest['onProgress'] = (progress) => {
+      expected.noteProgress(progress.phase);
+      request.onProgress?.(progress);
+    };
+    for (;;) {
+      const directKeys = directKeysOf(core, roomId);
+      const message = await upload(user, roomId, { ...request, caption, signal, onProgress });
+      // With new keys, nobody could read it.
+      if (directKeysOf(core, roomId) === directKeys) return message;
+    }
+  };
 
-    const signal = AbortSignal.any([running.signal, ...(request.signal ? [request.signal] : [])]);
-    const writtenAt = environment.clock.now();
-    const endUpload = file.size < CHUNKED_UPLOAD_THRESHOLD ? outbox.expectFile(roomId, writtenAt) : undefined;
+  const sendMedia: Session['sendMedia'] = async (roomId, request) => {
+    const { expected = outbox.expectFile(roomId, request.file.size) } = request;
+    const { signal: signedOut } = running;
+    const signal = AbortSignal.any([signedOut, ...(request.signal ? [request.signal] : [])]);
+    const roomName = findRoom(store.getState(), roomId)?.displayName;
     let sending: Promise<void>;
     try {
-      const message = await upload(user, roomId, { ...request, caption, signal });
-      sending = outbox.send({ roomId, message, writtenAt }, { signal });
+      const message = await prepare(roomId, request, expected, signal);
+      sending = outbox.send({ roomId, message, writtenAt: expected.writtenAt }, { signal });
+    } catch (error) {
+      // Whoever is removed from a chat, or has left it, reads what became of the file.
+      const isRoomGone = roomName && !signedOut.aborted && !findRoom(store.getState(), roomId);
+      throw isRoomGone ? new Failure(describeUnsent(roomName, 'Вас больше нет в этом чате')) : error;
     } finally {
-      endUpload?.();
+      expected.end();
     }
     await sending;
   };

@@ -24,6 +24,7 @@ export function AllUploads({ isAlone = false }: { isAlone?: boolean }) {
 function renderProgress({ phase, retryAttempt, loadedBytes, totalBytes, percent }: UploadProgress) {
   return (
     <>
+      {phase === 'waiting' && <span className={css.retry}>Ждёт связи…</span>}
       {phase === 'retrying' && <span className={css.retry}>Повтор ({retryAttempt ?? 1})…</span>}
       {totalBytes > 0 && `${formatFileSize(loadedBytes)} / ${formatFileSize(totalBytes)} `}({Math.round(percent)}%)
     </>
