@@ -53,7 +53,7 @@ export function membership(server: Server): void {
       if (room.type !== 'text' && room.type !== 'voice') throw forbidden('Сюда нельзя приглашать');
       requireCurrentEpoch(room, invitation);
       const member = findMembership(server, room.id, target.id);
-      if (member && (!wrap || !mayReplaceSecret(server, room, member, caller))) return;
+      if (member && (!wrap || !mayGiveSecret(caller, member))) return;
 
       if (!member) addInvited(room.id, target.id, caller.id);
       storeWrap(server, room.id, target.id, caller, wrap);
@@ -91,13 +91,9 @@ export function membership(server: Server): void {
   });
 }
 
-/**
- * Whether an invitation brings a member another secret. A wrong one locks the member out: so only the owner replaces
- * what others gave, and thereby mends it. Whoever made a wrap that nobody has opened yet can make it again.
- */
-function mayReplaceSecret(server: Server, room: MembershipRow, member: MembershipRow, caller: Caller): boolean {
-  if (room.createdBy === caller.id || !(member.encryptedCode || member.invitedEncryptedCode)) return true;
-  return !member.encryptedCode && member.inviterPublicKeyJwk === findUser(server, caller.id)?.publicKeyJwk;
+/** A wrong secret locks a member out: so only the owner replaces one that is there, and thereby mends it. */
+function mayGiveSecret(caller: Caller, { createdBy, encryptedCode, invitedEncryptedCode }: MembershipRow): boolean {
+  return createdBy === caller.id || !(encryptedCode || invitedEncryptedCode);
 }
 
 /** Its membership, keys and memory go with the account. Its messages stay. */

@@ -119,7 +119,7 @@ it('adds nobody with a wrap of an earlier secret', async () => {
   gleb.leave();
 });
 
-it('lets only the owner replace the secret of a member, and whoever made a wrap until it is opened', async () => {
+it('lets only the owner replace the secret of a member', async () => {
   const gleb = await register(server, `gleb${roomId.slice(0, 8)}`);
   const invite = (from: Device, encryptedCodeForTarget: string) =>
     from.post(`/api/rooms/${roomId}/invite`, { targetUserId: gleb.id, encryptedCodeForTarget });
@@ -128,9 +128,8 @@ it('lets only the owner replace the secret of a member, and whoever made a wrap 
     return [encryptedCode, invitedEncryptedCode, inviterPublicKeyJwk];
   };
   await invite(boris, 'first');
-  await invite(boris, 'again');
-  await invite(vera, 'wrong');
-  expect(await secrets()).toEqual(['', 'again', 'public key of boris']);
+  for (const member of [boris, vera]) await invite(member, 'wrong');
+  expect(await secrets()).toEqual(['', 'first', 'public key of boris']);
   await gleb.post(`/api/rooms/${roomId}/save-encrypted-code`, { encryptedCode: 'copy' });
   for (const member of [boris, vera]) await invite(member, 'wrong');
   await invite(anna, '');

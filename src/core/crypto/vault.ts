@@ -4,6 +4,7 @@ import type { TextStorage } from '../platform';
 import { createLatest } from '../tools/latest';
 import { createListeners } from '../tools/listeners';
 import { createMutex } from '../tools/mutex';
+import { openChannel } from '../tools/openChannel';
 import { flag, plainText, storedValue } from '../tools/storedValue';
 import { clearDesktopSecureStorage, type DesktopApi, readDesktopMasterKey } from './desktopStorage';
 import { createDatabaseKeyStore, createMemoryKeyStore, type KeyStore } from './keyStore';
@@ -54,7 +55,13 @@ const CHANNEL_NAME = 'qel_key_vault_v1';
 export function createKeyVault({ storage, indexedDB = ownDatabases(), desktopApi }: VaultPlaces): KeyVault {
   // Without a database nothing can lie in it either: memory serves for this run.
   const keys = indexedDB ? createDatabaseKeyStore(indexedDB) : createMemoryKeyStore();
-  return assembleVault({ storage, keys, isLasting: Boolean(indexedDB), desktopApi, channel: openChannel() });
+  return assembleVault({
+    storage,
+    keys,
+    isLasting: Boolean(indexedDB),
+    desktopApi,
+    channel: openChannel(CHANNEL_NAME),
+  });
 }
 
 interface VaultParts {
@@ -210,8 +217,4 @@ function ownDatabases(): IDBFactory | null {
   } catch {
     return null;
   }
-}
-
-function openChannel(): BroadcastChannel | undefined {
-  return typeof BroadcastChannel === 'undefined' ? undefined : new BroadcastChannel(CHANNEL_NAME);
 }

@@ -24,3 +24,13 @@ test('once a page is closed, and not before, one of the others takes over', asyn
   expect(signedOut).toHaveBeenCalled();
   expect(third).not.toHaveBeenCalled();
 });
+
+test('a browser that refuses channels opens the page all the same', async () => {
+  vi.stubGlobal('BroadcastChannel', () => {
+    throw new DOMException('Blocked', 'SecurityError');
+  });
+  const code = './browserPages?blocked';
+  const { browserPages: alone } = await import(/* @vite-ignore */ code);
+  expect(() => alone.tell({})).not.toThrow();
+  vi.unstubAllGlobals();
+});

@@ -1,10 +1,12 @@
+import { openChannel } from '../tools/openChannel';
+
 const own = Math.random().toString(36).slice(2);
 const lockOf = (page: string) => `qel_page_${page}`;
 
 // Held as long as the page lives, however it ends. Where storage is blocked, locks are too: then no page leaves anything.
 navigator.locks?.request(lockOf(own), () => new Promise(() => {})).catch(() => undefined);
 
-const channel = new BroadcastChannel('qel_pages');
+const channel = openChannel('qel_pages');
 
 /** This page among all that the browser has open. */
 export const browserPages = {
@@ -19,10 +21,10 @@ export const browserPages = {
     window.addEventListener('storage', onStorage);
     return () => window.removeEventListener('storage', onStorage);
   },
-  tell: (message: object): void => channel.postMessage(message),
+  tell: (message: object): void => channel?.postMessage(message),
   onTold: (listener: (message: unknown) => void): (() => void) => {
     const onMessage = ({ data }: MessageEvent) => listener(data);
-    channel.addEventListener('message', onMessage);
-    return () => channel.removeEventListener('message', onMessage);
+    channel?.addEventListener('message', onMessage);
+    return () => channel?.removeEventListener('message', onMessage);
   },
 };

@@ -407,6 +407,10 @@ it('a sign-in waits for its turn at a busy server, but not for one that is gone'
   expect(await patient.end).toBeUndefined();
 
   session.logout();
+  const requests = vi.spyOn(place.environment.server, 'fetch');
   place.answers.set('/api/health', () => Promise.reject(new TypeError('Failed to fetch')));
   expect(await (await signInFor(5000)).end).toContain('Нет связи с сервером');
+  const login = requests.mock.calls.find(([address]) => String(address).endsWith('/api/auth/login'));
+  // Otherwise the server would keep its place in the queue, and a session that nobody knows.
+  expect(login?.[1]?.signal?.aborted).toBe(true);
 });

@@ -97,6 +97,16 @@ describe('two pages of one browser', () => {
     }
   });
 
+  it('leave the reply that only one of them keeps on the device', async () => {
+    const [one, other] = openPages(wide, compact);
+    one.drafts.setDraft('room', 'В шесть', quoted);
+    await heard();
+    other.drafts.setDraft('room', 'В семь', null);
+    await heard();
+    const later = open({ storage: one.storage });
+    expect(later.texts().room).toMatchObject({ text: 'В семь', replyTo: { id: 'm1' } });
+  });
+
   it.each([
     { layouts: [wide, wide], shown: 'm1' },
     { layouts: [wide, compact], shown: undefined },

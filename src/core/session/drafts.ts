@@ -98,9 +98,10 @@ export function createDraftStore({ storage, draftKeepsReply, tellPages }: DraftS
     const draft = readDraft(entry);
     // A layout that keeps no replies tells of the text alone, and leaves those of others to them.
     const keepsOwnReply = isWorthKeeping(draft) && (typeof entry === 'string' || !draftKeepsReply());
-    show(roomId, keepsOwnReply ? { ...draft, replyTo: store.getState()[roomId]?.replyTo ?? null } : draft);
-    // It may have got lost there, when this page has just written as well.
-    saveDraft(stored, roomId, entry);
+    const shown = keepsOwnReply ? { ...draft, replyTo: store.getState()[roomId]?.replyTo ?? null } : draft;
+    show(roomId, shown);
+    // It may have got lost there, when this page has just written as well. Only this one may know the reply.
+    saveDraft(stored, roomId, draftKeepsReply() ? shown : entry);
   }
 
   function show(roomId: string, draft: MessageDraft): void {

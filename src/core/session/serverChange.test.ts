@@ -121,10 +121,11 @@ it('the token of a sign-in that is still running stays with its server', async (
   session.logout();
   const answerLogin = delay(`${OLD}/api/auth/login`);
   const signIn = session.auth({ mode: 'login', username: 'anna', password: 'пароль', displayName: '' });
+  const isCancelled = expect(signIn).rejects.toThrow('Операция отменена');
   const change = session.changeServer(NEW);
   await place.settle();
   answerLogin({ user: anna, token: 'late token' });
-  await Promise.all([signIn, change]);
+  await Promise.all([isCancelled, change]);
   expect([addressInEffect(), state().user, shownToNewServer()]).toEqual([NEW, null, []]);
 });
 

@@ -17,6 +17,7 @@ export function createServerChange(
   const { server } = environment;
   const signIns = new Set<Promise<void>>();
   const changes = createLatest();
+  let serverLeft = new AbortController();
 
   function signOut(isOtherServer: boolean): void {
     const { user, unsentCount } = store.getState();
@@ -31,7 +32,8 @@ export function createServerChange(
 
   return {
     auth(request) {
-      const signIn = account.auth(request).finally(() => signIns.delete(signIn));
+      const signal = AbortSignal.any([serverLeft.signal, ...(request.signal ? [request.signal] : [])]);
+      const signIn = account.auth({ ...request, signal }).finally(() => signIns.delete(signIn));
       signIns.add(signIn);
       return signIn;
     },
@@ -39,7 +41,11 @@ export function createServerChange(
     async changeServer(text) {
       const change = changes.begin();
       const address = await server.checkServerUrl(text);
-      // A running sign-in is about to get a token, and uses it at whatever address is stored then.
+      // A running sign-in would use its token at whatever address is stored then, and may wait for its turn for minutes.
+      if (address !== server.getServerUrl()) {
+        serverLeft.abort();
+        serverLeft = new AbortController();
+      }
       while (signIns.size > 0) await Promise.allSettled(signIns);
       if (!change.isLatest()) return 'unchanged';
 

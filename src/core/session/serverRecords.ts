@@ -23,8 +23,9 @@ export function createServerRecords(device: TextStorage, server: ServerAccess) {
 
   const move = (from: string, to: string) => {
     const text = device.getItem(from);
-    if (text !== null) device.setItem(to, text);
+    // First: a full storage has no place for both.
     device.removeItem(from);
+    if (text !== null) device.setItem(to, text);
   };
 
   return {

@@ -76,6 +76,17 @@ test.each([
   expect(canvas()?.width).toBeLessThan(200);
 });
 
+test('a face that was shown before needs no second look into its file', async () => {
+  const openFile = vi.spyOn(window, 'fetch');
+  const src = URL.createObjectURL(bmp(512, 512));
+  for (const name of ['Анна', 'Анна ещё раз']) {
+    const face = await render(<BoundedImage keepsSmallCopy src={src} alt={name} />);
+    await expect.element(page.getByAltText(name)).toHaveStyle({ opacity: '1' });
+    await face.unmount();
+  }
+  expect(openFile).toHaveBeenCalledOnce();
+});
+
 test('a damaged one gives way to the fallback: it would be tried again with each frame', async () => {
   const src = URL.createObjectURL(gifOf(400, [NO_COLOUR, NO_COLOUR]));
   await render(<BoundedImage keepsSmallCopy src={src} alt="Кот" fallback="КО" />);

@@ -1,5 +1,6 @@
 import { type HTMLAttributes, type ImgHTMLAttributes, type ReactNode, type SyntheticEvent, useState } from 'react';
 import { MAX_PHOTO_PIXELS } from '../../../protocol/limits';
+import { BoundedCache } from '../../core/tools/boundedCache';
 import type { Size } from '../photo/crop';
 import { hasPlayableFrames } from '../photo/frames';
 import { isAnimatedPicture } from '../photo/imageFormat';
@@ -13,6 +14,9 @@ const SMALL_PIXELS = 640 * 640;
 const SMALL_MOVING_PIXELS = 256 * 256;
 /** Most phones take photos of this size. The browser can't keep several larger ones unpacked. */
 export const PHOTO_PIXELS = 4096 * 3072;
+
+/** By address. The same faces come up in each list, and to open their files again would keep them from sight. */
+const smallStills = new BoundedCache<string, true>({ maxEntries: 1000 });
 
 interface Verdict {
   fits: boolean;
@@ -85,10 +89,12 @@ export function BoundedImage({
 
 async function judge(src: string, size: Size, maxPixels: number, keepsSmallCopy: boolean): Promise<Verdict> {
   const pixels = size.width * size.height;
+  if (pixels <= SMALL_PIXELS && smallStills.get(src)) return { fits: true };
   const mayBeFelt = pixels > (keepsSmallCopy ? SMALL_MOVING_PIXELS : SMALL_PIXELS);
   const file = mayBeFelt && pixels <= maxPixels ? await openFile(src) : null;
   const isMoving = file !== null && (await isAnimatedPicture(file));
   if (pixels > (isMoving ? MAX_MOVING_PIXELS : maxPixels)) return { fits: false };
+  if (mayBeFelt && !isMoving && pixels <= SMALL_PIXELS) smallStills.set(src, true);
 
   const isHeavy = isMoving || pixels > (keepsSmallCopy ? SMALL_PIXELS : PHOTO_PIXELS);
   const isDrawable = file && isHeavy ? await hasPlayableFrames(file) : false;

@@ -163,6 +163,7 @@ export function createAccount(context: SessionContext, steps: SignOutSteps): Acc
       namingStatus(masterKeyChange.changePassword(oldPassword, newPassword), 'Не удалось сменить пароль'),
     dispose() {
       attempts.cancel();
+      sessionToken = '';
       for (const stop of followed) stop();
       keyCheck.dispose();
     },

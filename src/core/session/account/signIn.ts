@@ -46,16 +46,20 @@ export async function signIn(
   const account = mode === 'register' ? await makeAccount(request) : null;
 
   onStatus?.('Подключение к серверу…');
+  const connection = new AbortController();
+  const signal = AbortSignal.any([connection.signal, ...(request.signal ? [request.signal] : [])]);
   const person = { username, displayName: request.displayName || username, ...verifiers };
   const entering: Promise<Entrance> = account
     ? onlyOnce({
         wanted: username,
         trace: account.record.kdfSalt,
-        make: () => register(server, policy, person, account),
-        find: (salts) => findRegistered(server, policy, person, salts),
+        make: () => register(server, policy, person, account, signal),
+        find: (salts) => findRegistered(server, policy, person, salts, signal),
       })
-    : enter(server, policy, person);
-  const answer = await whileServerAnswers(server, policy, entering, () => onStatus?.('Сервер занят, ждём очереди…'));
+    : enter(server, policy, person, signal);
+  const onBusy = () => onStatus?.('Сервер занят, ждём очереди…');
+  // Whoever gives up leaves the queue.
+  const answer = await whileServerAnswers(server, policy, entering, onBusy).finally(() => connection.abort());
   try {
     const masterKey =
       answer.masterKey ??
@@ -99,8 +103,9 @@ async function whileServerAnswers<Result>(
 /** The master key is known already when it was made just now. */
 type Entrance = Omit<SignedIn, 'masterKey'> & Partial<SignedIn>;
 
-function enter(server: ServerAccess, policy: AccountPolicy, person: object): Promise<Entrance> {
-  return requestAccount(server, policy, '/api/auth/login', { ...person, publicKeyJwk: '', encryptedPrivateKey: '' });
+function enter(server: ServerAccess, policy: AccountPolicy, person: object, signal: AbortSignal): Promise<Entrance> {
+  const body = { ...person, publicKeyJwk: '', encryptedPrivateKey: '' };
+  return requestAccount(server, policy, '/api/auth/login', body, signal);
 }
 
 async function register(
@@ -108,15 +113,16 @@ async function register(
   policy: AccountPolicy,
   person: { displayName: string },
   { record, masterKey }: Awaited<ReturnType<typeof makeAccount>>,
+  signal: AbortSignal,
 ): Promise<Entrance> {
   try {
-    const answer = await requestAccount(server, policy, '/api/auth/register', { ...person, ...record });
+    const answer = await requestAccount(server, policy, '/api/auth/register', { ...person, ...record }, signal);
     // Not every server repeats the keys that it has just been given.
     return { ...answer, user: normalizeOwnUser(record, answer.user), masterKey };
   } catch (error) {
     // Browsers repeat a request by themselves when its connection breaks: then the name is taken by this very account.
     const isTaken = error instanceof ServerRefusal && error.status === 409;
-    const own = isTaken && (await findRegistered(server, policy, person, [record.kdfSalt]));
+    const own = isTaken && (await findRegistered(server, policy, person, [record.kdfSalt], signal));
     if (own) return own;
     throw error;
   }
@@ -128,9 +134,10 @@ async function findRegistered(
   policy: AccountPolicy,
   person: { displayName: string },
   salts: readonly string[],
+  signal: AbortSignal,
 ): Promise<Entrance | undefined> {
   try {
-    const found = await enter(server, { ...policy, refusedText: null }, person);
+    const found = await enter(server, { ...policy, refusedText: null }, person, signal);
     if (salts.includes(found.user.kdfSalt)) return await withDisplayName(server, found, person.displayName);
     endToken(server, found.token);
   } catch (error) {
@@ -170,9 +177,15 @@ async function makeAccount({ password, onStatus }: AuthRequest) {
   return { masterKey, record: { ...keyPair, kdfSalt, kdfVersion: 4 } };
 }
 
-async function requestAccount(server: ServerAccess, texts: AccountPolicy, path: string, body: object) {
+async function requestAccount(
+  server: ServerAccess,
+  texts: AccountPolicy,
+  path: string,
+  body: object,
+  signal: AbortSignal,
+) {
   try {
-    const request = { body, timeLimitMs: TIME_LIMITS_MS.transfer };
+    const request = { body, signal, timeLimitMs: TIME_LIMITS_MS.transfer };
     const answer = await server.withinSession(() => fetchAnswer(server.fetch, server.resolveUrl(path), request));
     const { user, token } = (requireOk(answer) ?? {}) as { user?: OwnUser; token?: string };
     if (user?.id && token) return { user: normalizeOwnUser(user), token };
