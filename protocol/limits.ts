@@ -29,3 +29,6 @@ export const MAX_PHOTO_PIXELS = 8192 * 6400;
 
 /** What waits on a device for longer doesn't go out by itself: the server has forgotten by then what it has received. */
 export const LONGEST_ABSENCE_MS = 30 * 24 * 60 * 60 * 1000;
+
+/** Of members who wait for the secret of a group: so many are named at once. */
+export const MAX_KEY_REQUESTS = 50;

@@ -1,6 +1,6 @@
 import { connect, type Socket } from 'node:net';
 import { expect, it, onTestFinished } from 'vitest';
-import { register } from '../testing/testPerson';
+import { call, register } from '../testing/testPerson';
 import { startTestServer, type TestServerOptions } from '../testing/testServer';
 
 const MIB = 1024 * 1024;
@@ -63,6 +63,14 @@ it('makes room for somebody where the others have announced all that there is', 
   const passwords = { oldAuthHash: 'wrong', padding: 'x'.repeat(7 * MIB) };
   expect((await anna.call('POST', '/api/auth/change-password', passwords)).status).toBe(403);
   expect(countCut()).toBe(before + 1);
+});
+
+it('lets people sign in whose neighbour at the same address begins requests without end', async () => {
+  const { server, begin } = await startWithAnna();
+  const requests = Array.from({ length: 1600 }, () => begin('/api/auth/login', '', 'Content-Length: 100'));
+  const countRefused = () => requests.filter(({ status, connection }) => status() || connection.destroyed).length;
+  await expect.poll(countRefused).toBeGreaterThan(0);
+  expect((await call(server, '', 'POST', '/api/auth/login', { username: 'nobody', authHash: 'x' })).status).toBe(401);
 });
 
 it('drops a body that never stops coming, and never ends', async () => {

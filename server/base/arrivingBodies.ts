@@ -1,4 +1,4 @@
-import type { Socket } from 'node:net';
+import type { IncomingMessage } from 'node:http';
 import type { FastifyInstance, FastifyRequest } from 'fastify';
 import { OpenCounts } from './openCounts';
 import { networkOf } from './rateLimiter';
@@ -22,7 +22,7 @@ interface Arriving {
   /** A person, or the address of strangers. */
   who: string;
   size: number;
-  socket: Socket;
+  request: IncomingMessage;
 }
 
 /**
@@ -43,16 +43,26 @@ export function limitArrivingBodies(http: FastifyInstance, patienceMs: number): 
     return remove;
   }
 
+  function cut(one: Arriving): void {
+    arriving.get(one)?.();
+    one.request.socket.destroy();
+  }
+
   function makeRoom({ crowd, who, size }: Arriving): boolean {
+    while (announced.of(who) + size > MAX_OF_PERSON) {
+      // Strangers behind one address are many people: none of them keeps the others out with requests that never end.
+      const halfSent =
+        crowd === 'strangers' && [...arriving.keys()].find((one) => one.who === who && !one.request.complete);
+      if (!halfSent) return false;
+      cut(halfSent);
+    }
     const own = announced.of(who) + size;
-    if (own > MAX_OF_PERSON) return false;
     while (announced.of(crowd) + size > MAX_TOGETHER[crowd]) {
       const others = [...arriving.keys()].filter((one) => one.crowd === crowd);
       const most = Math.max(...others.map((one) => announced.of(one.who)));
       const greedy = others.find((one) => announced.of(one.who) === most);
       if (!greedy || most <= own) return false;
-      arriving.get(greedy)?.();
-      greedy.socket.destroy();
+      cut(greedy);
     }
     return true;
   }
@@ -66,7 +76,7 @@ export function limitArrivingBodies(http: FastifyInstance, patienceMs: number): 
       crowd: request.caller ? 'people' : 'strangers',
       who: request.caller?.id ?? networkOf(request.ip),
       size: REQUEST_BYTES + (isStreamed ? STREAM_BYTES : length),
-      socket: request.socket,
+      request: request.raw,
     };
     if (!makeRoom(one)) return done(new Refusal(429, 'Слишком много запросов сразу. Подождите немного.'));
     // Until it is answered: a whole body may wait for its turn.

@@ -7,7 +7,7 @@ import { expect, it, onTestFinished, vi } from 'vitest';
 import { uploadFolder } from '../files/files';
 import { fileForm } from '../testing/stickerFiles';
 import { makeGroup, register } from '../testing/testPerson';
-import { startTestServer } from '../testing/testServer';
+import { startTestServer, type TestServerOptions } from '../testing/testServer';
 
 /** Anna's group, in which each new name takes the server some time. */
 async function startSlowServer() {
@@ -133,14 +133,15 @@ it('makes no more answers for somebody who reads none', async () => {
   await expect.poll(async () => (await anna.call('GET', '/api/friends')).status).toBe(200);
 });
 
-it('neither refuses nor cuts a file, however many behind one address read slowly', async () => {
-  const server = await startTestServer();
+/** Many devices behind one address that each take the start of a file, and then stop. */
+async function startDownloads(count: number, options?: TestServerOptions) {
+  const server = await startTestServer(options);
   const anna = await register(server, 'anna');
   const { fileUrl } = await anna.post('/api/upload', fileForm('file', 'a file'));
   // More than the system takes off the server's hands.
   truncateSync(join(uploadFolder(server), basename(fileUrl)), 16_000_000);
   const request = `GET ${fileUrl} HTTP/1.1\r\nHost: x\r\nAuthorization: Bearer ${anna.token}\r\n\r\n`;
-  const slow = Array.from({ length: 260 }, () => connect(server.port, 'localhost').on('error', () => {}));
+  const slow = Array.from({ length: count }, () => connect(server.port, 'localhost').on('error', () => {}));
   onTestFinished(async () => {
     for (const connection of slow) connection.destroy();
     anna.leave();
@@ -152,7 +153,23 @@ it('neither refuses nor cuts a file, however many behind one address read slowly
     connection.pause();
     return String(start).split(' ')[1];
   });
-  expect(new Set(await Promise.all(answers))).toEqual(new Set(['200']));
+  return { server, slow, statuses: await Promise.all(answers) };
+}
+
+it('neither refuses nor cuts a file, however many behind one address read slowly', async () => {
+  const { server, slow, statuses } = await startDownloads(260);
+  expect(new Set(statuses)).toEqual(new Set(['200']));
   expect((await fetch(`http://localhost:${server.port}/api/health`)).status).toBe(200);
   expect(slow.filter(({ destroyed }) => destroyed)).toEqual([]);
+});
+
+it('ends some of hundreds of files whose readers have stopped for long', async () => {
+  const { slow } = await startDownloads(310, { maxSilenceMs: 500 });
+  const countEnded = () => {
+    // Whoever reads nothing learns of the end by writing.
+    for (const connection of slow) if (!connection.destroyed) connection.write('\r\n');
+    return slow.filter(({ destroyed }) => destroyed).length;
+  };
+  // Whatever is written counts as life for a while: on a busy machine for seconds.
+  await expect.poll(countEnded, { interval: 4000, timeout: 60_000 }).toBe(10);
 });

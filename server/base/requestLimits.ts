@@ -22,11 +22,17 @@ const MAX_UNREAD = 64 * 1024 * 1024;
 const STREAM_BYTES = 4 * 1024 * 1024;
 /** Of files that are being sent. Only a crowd, or somebody who reads none of them, has as many. */
 const MANY_FILES = 100;
+const TOO_MANY_FILES = 1000;
+/** Players stop while somebody has paused them, and ask again if their connection has ended. */
+const MAX_STOPPED_FILES = 300;
 
 let openFiles = 0;
 
 /** Large pieces of a file are twice as fast. But two of them stay in memory while the reader stops. */
-export const filePieceBytes = () => (openFiles < MANY_FILES ? 512 * 1024 : 64 * 1024);
+export function filePieceBytes(): number {
+  if (openFiles < MANY_FILES) return 512 * 1024;
+  return openFiles < TOO_MANY_FILES ? 64 * 1024 : 16 * 1024;
+}
 
 declare module 'fastify' {
   interface FastifyContextConfig {
@@ -40,6 +46,23 @@ export function limitRequests(http: FastifyInstance, sentBytes: SentBytes, maxUn
   limitConnections(http);
   const turns = new Turns(ALLOWANCE_MS, MAX_WAITING);
   const unread = new OpenCounts();
+  /** Files of which nothing has left for long, the longest first. */
+  const stopped = new Set<ServerResponse>();
+
+  function watchFile(answer: ServerResponse): void {
+    openFiles += 1;
+    answer.on('timeout', () => {
+      const [longest] = stopped.add(answer);
+      if (!longest || stopped.size <= MAX_STOPPED_FILES) return;
+      stopped.delete(longest);
+      longest.destroy();
+    });
+    answer.on('drain', () => stopped.delete(answer));
+    answer.once('close', () => {
+      openFiles -= 1;
+      stopped.delete(answer);
+    });
+  }
 
   // Once the body is here: everything costly comes after that.
   http.addHook('preHandler', (request, _reply, done) => {
@@ -63,12 +86,7 @@ export function limitRequests(http: FastifyInstance, sentBytes: SentBytes, maxUn
     const answer = typeof payload === 'string' ? Buffer.from(payload) : payload;
     // For a connection that is closed already nothing is kept.
     if (reply.raw.closed) return done(null, answer);
-    if (payload instanceof Readable) {
-      openFiles += 1;
-      reply.raw.once('close', () => {
-        openFiles -= 1;
-      });
-    }
+    if (payload instanceof Readable) watchFile(reply.raw);
     if (request.caller) {
       const size = answer instanceof Uint8Array ? answer.length : STREAM_BYTES;
       reply.raw.once('close', unread.open(request.caller.id, size));

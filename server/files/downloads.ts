@@ -36,7 +36,7 @@ export function downloads(server: Server): void {
   http.post('/api/media/sign', async ({ caller, body }) => {
     const resource = new Fields(body).neededText('resource', 1000);
     const lifetime = Object.entries(SIGNED_PATHS).find(([prefix]) => resource.startsWith(prefix))?.[1];
-    if (!lifetime || /[?#]|\.\./.test(resource)) throw badRequest();
+    if (!lifetime || /[?#\s]|\.\./.test(resource)) throw badRequest();
     const exp = Math.ceil(now() / 1000) + lifetime;
     return { mt: `${exp}.${caller.id}.${signature(server, resource, exp, caller.id)}`, exp };
   });

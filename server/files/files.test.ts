@@ -86,7 +86,10 @@ describe('attachments', () => {
     expect((await load(`${fileUrl}?mt=${mt.replace(exp, exp + 1)}`)).status).toBe(403);
     time += 11 * 60_000;
     expect((await load(`${fileUrl}?mt=${mt}`)).status).toBe(403);
-    expect((await anna.call('POST', '/api/media/sign', { resource: '/api/rooms' })).status).toBe(400);
+    // The second one would also stand for somebody else, until any time.
+    for (const resource of ['/api/rooms', `${fileUrl}\n9999999999\nboris`]) {
+      expect((await anna.call('POST', '/api/media/sign', { resource })).status).toBe(400);
+    }
   });
 });
 

@@ -2,7 +2,7 @@ import { expect, it, onTestFinished } from 'vitest';
 import { register } from '../testing/testPerson';
 import { startTestServer } from '../testing/testServer';
 
-it('tells others little of a line that comes and goes all the time, and in the end the truth', async () => {
+it('writes and tells little of a line that comes and goes all the time, and in the end the truth', async () => {
   const server = await startTestServer();
   const [anna, boris] = [await register(server, 'anna'), await register(server, 'boris')];
   onTestFinished(async () => {
@@ -12,6 +12,8 @@ it('tells others little of a line that comes and goes all the time, and in the e
   await anna.post('/api/rooms/dm', { targetUserId: boris.id });
   await anna.events();
 
+  const countWrites = () => Number(server.rows<{ count: number }>('SELECT total_changes() AS count')[0]?.count);
+  const written = countWrites();
   const begunAt = performance.now();
   for (let count = 0; count < 60; count += 1) {
     boris.socket.disconnect();
@@ -19,5 +21,6 @@ it('tells others little of a line that comes and goes all the time, and in the e
   }
   boris.leave();
   await expect.poll(() => anna.received.at(-1)?.payload).toMatchObject({ online: false });
-  expect(anna.received.length).toBeLessThan(25 + (2 * (performance.now() - begunAt)) / 1000);
+  const most = 25 + (2 * (performance.now() - begunAt)) / 1000;
+  expect([anna.received.length < most, countWrites() - written < most]).toEqual([true, true]);
 });

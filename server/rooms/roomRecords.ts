@@ -106,11 +106,14 @@ function secretFields(server: Server, row: ListedRow): Partial<WireRoom> {
   };
 }
 
-export function roomMembers(server: Server, roomId: string): RoomMember[] {
+/** All of them, or those among these people. */
+export function roomMembers(server: Server, roomId: string, among?: string[]): RoomMember[] {
   return server.database
     .all<UserRow>(
-      `SELECT users.* FROM members JOIN users ON users.id = members.userId WHERE roomId = ? ORDER BY members.rowid`,
+      `SELECT users.* FROM members JOIN users ON users.id = members.userId
+         WHERE roomId = ?1 AND (?2 IS NULL OR userId IN (SELECT value FROM json_each(?2))) ORDER BY members.rowid`,
       roomId,
+      among ? JSON.stringify(among) : null,
     )
     .map((row) => {
       const { id, username, displayName, avatarUrl, online, isBot, isDev, publicKeyJwk, profileStyle } = withoutProfile(

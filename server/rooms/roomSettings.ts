@@ -7,14 +7,17 @@ import { memberIds, requireManager, requireMember } from '../people/members';
 import { roomFor, roomMembers } from './roomRecords';
 
 const MAX_ROOM_NAME = 100;
+/** As long as an address may be. */
+const MAX_IDS_LENGTH = 16 * 1024;
 
 /** Name, picture and pinned message of a room. */
 export function roomSettings(server: Server): void {
   const { database, http, now } = server;
 
-  http.get<{ Params: { id: string } }>('/api/rooms/:id/members', async ({ caller, params }) => {
+  http.get<{ Params: { id: string } }>('/api/rooms/:id/members', async ({ caller, params, query }) => {
     requireMember(server, params.id, caller);
-    return { members: roomMembers(server, params.id) };
+    const among = new Fields(query).text('userIds', MAX_IDS_LENGTH);
+    return { members: roomMembers(server, params.id, among ? among.split(',') : undefined) };
   });
 
   http.post<{ Params: { id: string } }>('/api/rooms/:id/rename', async ({ caller, params, body }) => {

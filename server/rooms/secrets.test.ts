@@ -150,6 +150,36 @@ it('asks nobody for the secret of a member whose public key is none', async () =
   gleb.leave();
 });
 
+it('is not held up by thousands who wait for a secret, nor are others behind them', async () => {
+  const gleb = await register(server, `gleb${roomId.slice(0, 8)}`, { publicKeyJwk: PUBLIC_KEY });
+  await anna.post(`/api/rooms/${roomId}/invite`, { targetUserId: gleb.id });
+  const crowded = await makeGroup(boris, anna);
+  const names = 'displayName, searchText, lastSeen';
+  const columns = `${names}, publicKeyJwk, encryptedPrivateKey, kdfSalt, kdfVersion, verifierForm, verifier`;
+  server.rows(
+    `INSERT INTO users (id, username, ${columns})
+       WITH RECURSIVE numbers (n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM numbers WHERE n < 6000)
+       SELECT ?1 || n, ?1 || n, ${columns} FROM numbers JOIN users ON id = ?2`,
+    roomId,
+    gleb.id,
+  );
+  server.rows(
+    `INSERT INTO members (roomId, userId, readAt) SELECT ?, id, 0 FROM users WHERE id LIKE ? || '%'`,
+    crowded,
+    roomId,
+  );
+  const begunAt = performance.now();
+  await boris.post(`/api/rooms/${crowded}/invite`, { targetUserId: gleb.id });
+  expect(performance.now() - begunAt).toBeLessThan(1500);
+  const { requests } = await anna.get('/api/rooms/key-requests');
+  expect(requests.length).toBeLessThan(100);
+  expect(requests).toContainEqual({ roomId, userId: gleb.id, publicKeyJwk: PUBLIC_KEY });
+  const { members } = await anna.get(`/api/rooms/${crowded}/members?userIds=${gleb.id},${vera.id}`);
+  expect(members.map(({ id }: { id: string }) => id)).toEqual([gleb.id]);
+  await boris.call('DELETE', `/api/rooms/${crowded}`);
+  gleb.leave();
+});
+
 it('tells which earlier secrets are still needed, once there are many', async () => {
   const gleb = await register(server, `gleb${roomId.slice(0, 8)}`);
   const id = await makeGroup(gleb, boris);

@@ -1,4 +1,5 @@
 import { isUsablePublicKey } from '../../protocol/crypto/keyPair';
+import { MAX_KEY_REQUESTS } from '../../protocol/limits';
 import type { KeyRequest } from '../../protocol/records';
 import { Allowance } from '../base/allowance';
 import type { Caller, Server } from '../base/context';
@@ -89,10 +90,13 @@ export function secrets(server: Server): void {
   });
 
   http.get('/api/rooms/key-requests', async ({ caller }) => {
+    // Thousands may wait in the group of a stranger. Those of the others come first all the same.
     const open = database.all<KeyRequest>(
       `SELECT open.roomId, open.userId, open.publicKeyJwk FROM openKeyRequests open
-         JOIN members me ON me.roomId = open.roomId AND me.userId = ? AND ${HAS_SECRET}`,
+         JOIN members me ON me.roomId = open.roomId AND me.userId = ? AND ${HAS_SECRET}
+         ORDER BY row_number() OVER (PARTITION BY open.roomId ORDER BY random()) LIMIT ?`,
       caller.id,
+      MAX_KEY_REQUESTS,
     );
     // Nobody can answer the others, so they would come up in every list.
     const usable = await findUsableKeys(new Set(open.map(({ publicKeyJwk }) => publicKeyJwk)));
@@ -269,9 +273,9 @@ function isRequestOpen({ database }: Server, roomId: string, userId: string): bo
 /** Asks the members who have the secret, where somebody lacks it. */
 export function announceKeyRequests({ database, events }: Server, roomIds: string[]): void {
   const holders = database.all<{ userId: string }>(
-    `SELECT DISTINCT me.userId FROM openKeyRequests open
-       JOIN members me ON me.roomId = open.roomId AND ${HAS_SECRET}
-       WHERE open.roomId IN (SELECT value FROM json_each(?))`,
+    `SELECT DISTINCT me.userId FROM members me
+       WHERE me.roomId IN (SELECT roomId FROM openKeyRequests WHERE roomId IN (SELECT value FROM json_each(?)))
+         AND ${HAS_SECRET}`,
     JSON.stringify(roomIds),
   );
   if (holders.length > 0)

@@ -87,6 +87,10 @@ test('a film plays, but in full HD it would slow the page, and stays at its firs
   const width = vi.spyOn(HTMLVideoElement.prototype, 'videoWidth', 'get').mockReturnValue(1920 * 4);
   await screen.rerender(<StickerMedia key="large" src={src} fileName="a.webm" style={SIZE} />);
   await expect.poll(state).toEqual([true, true]);
+  // Unpacked, even that frame would take a gigabyte.
+  width.mockReturnValue(1_000_000);
+  await screen.rerender(<StickerMedia key="huge" src={src} fileName="a.webm" style={SIZE} />);
+  await expect.poll(isPlaceholder).toBe(true);
   width.mockRestore();
 });
 

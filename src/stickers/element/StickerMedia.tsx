@@ -4,6 +4,7 @@ import { MAX_SHOWN_PIXELS } from '../../../protocol/limits';
 import { getStickerKind, type StickerKind } from '../../core/session/stickerMessage';
 import { BoundedImage } from '../../widgets/kit/BoundedImage';
 import { classes } from '../../widgets/kit/classes';
+import { endLargeFilm } from '../../widgets/kit/endLargeFilm';
 import { Icon } from '../../widgets/kit/Icon';
 import { nextFreeFrame } from './frameQueue';
 import type { StickerAnimation } from './player';
@@ -144,9 +145,10 @@ function VideoSticker({ box, src, alt, autoPlay, playOnHover, loading, draggable
       disablePictureInPicture
       preload={loading === 'eager' ? 'auto' : 'metadata'}
       draggable={draggable}
-      onLoadedMetadata={({ currentTarget: { videoWidth, videoHeight } }) =>
-        setTooLarge(videoWidth * videoHeight > MAX_FILM_PIXELS)
-      }
+      onLoadedMetadata={({ currentTarget: film }) => {
+        if (endLargeFilm(film, MAX_SHOWN_PIXELS)) return;
+        setTooLarge(film.videoWidth * film.videoHeight > MAX_FILM_PIXELS);
+      }}
       onError={onError}
     />
   );

@@ -1,10 +1,11 @@
-import { Download } from 'lucide-react';
+import { Download, Play } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import type { Message } from '../../../../protocol/records';
 import { syncFullscreenOrientation } from '../../../core/native/fullscreen';
 import { excerptFileName } from '../../../core/tools/excerpt';
 import { Button } from '../../../widgets/kit/Button';
 import { ErrorLine } from '../../../widgets/kit/ErrorLine';
+import { endLargeFilm } from '../../../widgets/kit/endLargeFilm';
 import type { PictureSizes } from '../../files/pictureSizes';
 import type { AttachmentView } from '../useAttachment';
 import { useMessagePolicy } from '../useChat';
@@ -12,6 +13,9 @@ import css from './ChatVideo.module.css';
 import { FileState } from './FileState';
 import { useExclusivePlayback } from './useExclusivePlayback';
 import { useMediaFrame } from './useMediaFrame';
+
+/** 4K, as most phones film at best. A larger one shows after a tap. */
+const MAX_FILM_PIXELS = 4096 * 2304;
 
 interface ChatVideoProps {
   message: Message;
@@ -29,14 +33,32 @@ export function ChatVideo({ message, file, sizes, fillsParent, onDownload }: Cha
   const frame = useMediaFrame(sizes, message);
   const url = file.phase === 'ready' ? file.url : undefined;
   const [brokenUrl, setBrokenUrl] = useState<string>();
+  const [largeUrl, setLargeUrl] = useState<string>();
+  const [wantedUrl, setWantedUrl] = useState<string>();
   const pauseOthers = useExclusivePlayback(player, message.id);
   useFullscreenOrientation(player, url);
 
   const measure = () => {
+    if (player.current && url !== wantedUrl && endLargeFilm(player.current, MAX_FILM_PIXELS)) {
+      setLargeUrl(url);
+      return;
+    }
     const { videoWidth: width = 0, videoHeight: height = 0 } = player.current ?? {};
     if (width && height) frame.setSize({ width, height });
   };
 
+  const showLarge = () => {
+    setWantedUrl(url);
+    setBrokenUrl(undefined);
+  };
+
+  if (url && url === largeUrl && url !== wantedUrl) {
+    return (
+      <Button size="small" icon={Play} onClick={showLarge}>
+        Показать большое видео
+      </Button>
+    );
+  }
   if (url && url === brokenUrl) {
     return (
       <div className={css.broken}>

@@ -7,6 +7,7 @@ import { compact, wide } from '../../../core/session/layoutPolicy';
 import type { Session } from '../../../core/session/session';
 import { FileUnavailable } from '../../../core/transfer/download';
 import { SessionProvider } from '../../../widgets/session/SessionProvider';
+import { sampleCircle } from '../../../widgets/testing/sampleCircle';
 import { openConversation, write } from '../../testing/testConversation';
 import { MessageBody, needsMetaLine } from './MessageBody';
 import { MessageMetaLine } from './MessageMeta';
@@ -103,6 +104,18 @@ test('a small file with a huge picture is not drawn, and waits for a tap', async
   const { container } = await showBody(wide, file('a.png'), cached(huge));
   await expect.element(page.getByRole('button', { name: 'Открыть большое фото' })).toBeVisible();
   expect(container.querySelector('img')).toBeNull();
+});
+
+test('a small file with a huge film unpacks no frame before a tap', async () => {
+  const width = vi.spyOn(HTMLVideoElement.prototype, 'videoWidth', 'get').mockReturnValue(1_000_000);
+  const { container } = await showBody(wide, file('a.webm'), cached(URL.createObjectURL(await sampleCircle())));
+  const tap = page.getByRole('button', { name: 'Показать большое видео' });
+  await expect.element(tap).toBeVisible();
+  expect(container.querySelector('video')).toBeNull();
+  await tap.click();
+  await expect.poll(() => container.querySelector('video')?.readyState).toBeGreaterThan(0);
+  await expect.element(tap).not.toBeInTheDocument();
+  width.mockRestore();
 });
 
 test('the wide layout loads or saves a large video, and says which of the two failed', async () => {

@@ -3,6 +3,7 @@ import { deriveGroupRoomKey } from '../../../../protocol/crypto/derive';
 import { deriveDmSharedKey, generateUserEcdhKeyPair } from '../../../../protocol/crypto/keyPair';
 import { computeSafetyNumber } from '../../../../protocol/crypto/safetyNumber';
 import { decryptString, encryptString, openSealed } from '../../../../protocol/crypto/texts';
+import { MAX_KEY_REQUESTS } from '../../../../protocol/limits';
 import type { OwnUser } from '../../../../protocol/records';
 import { normalizeOwnUser } from '../../../../protocol/user';
 import { createSession } from '../createSession';
@@ -424,6 +425,15 @@ it('secrets that an older client left on the device stay until their rooms are g
   await expect.poll(stored).toEqual(kept);
 });
 
+it('the device forgets only old secrets that the server calls unneeded, and never the newest hundred', async () => {
+  const numbers = Array.from({ length: 150 }, (_, index) => index + 1);
+  await place.knowSecrets(Object.fromEntries(numbers.map((epoch) => [`group:${epoch}`, `secret ${epoch}`])));
+  await start({ keyEpoch: 150, neededEpochs: [7, 1000] });
+  const stored = async () => Object.keys(await place.environment.vault.loadRoomCodes(anna.masterKey));
+  const kept = [7, ...numbers.slice(-100)].map((epoch) => `group:${epoch}`);
+  await expect.poll(async () => (await stored()).sort()).toEqual(kept.sort());
+});
+
 it('a direct chat follows the key of its peer', async () => {
   const chatWith = ({ user }: Person) => ({ id: 'chat', type: 'dm', dmPeer: user });
   const writes = async (person: Person) => encryptString(await sharedKey(person, anna.user, 'chat'), 'привет');
@@ -456,6 +466,24 @@ it('no members are loaded for somebody whose public key is none: the list may be
   await start({}, { id: 'flood' });
   await expect.poll(() => place.sentTo('/api/rooms/group/rekey').length).toBeGreaterThan(0);
   expect(place.countRequests('/api/rooms/flood/members')).toBe(0);
+});
+
+it('many who wait for a key get it one page after the other, and nobody else is loaded for that', async () => {
+  const { publicKeyJwk } = boris.user;
+  const length = 4 * MAX_KEY_REQUESTS + 5;
+  const members = Array.from({ length }, (_, index) => ({ ...boris.user, id: `member${index}` }));
+  const answered = () => new Set(place.sentTo('/api/rooms/group/rekey').map(({ targetUserId }) => targetUserId));
+  place.answers.set('/api/rooms/group/members', () => ({ members }));
+  place.answers.set('/api/rooms/key-requests', () => {
+    const open = members.filter(({ id }) => !answered().has(id)).slice(0, MAX_KEY_REQUESTS);
+    return { requests: open.map(({ id }) => ({ roomId: 'group', userId: id, publicKeyJwk })) };
+  });
+  const apiFetch = vi.spyOn(place.environment.server, 'apiFetch');
+  await place.knowSecrets({ 'group:1': SECRET });
+  await start({});
+  await expect.poll(() => answered().size).toBe(members.length);
+  const rest = members.slice(-5).map(({ id }) => id);
+  expect(apiFetch).toHaveBeenCalledWith(`/api/rooms/group/members?${new URLSearchParams({ userIds: rest.join() })}`);
 });
 
 describe('the key for a bot', () => {

@@ -5,6 +5,9 @@ import { createMutex } from '../../tools/mutex';
 import { isEpoch, type RoomKeyHistory } from './history';
 import type { MasterKey } from './masterKey';
 
+/** Of each room: no server, however broken, makes this device forget the secrets of a usual group. */
+const ALWAYS_KEPT = 100;
+
 export type KnownSecrets = ReturnType<typeof createKnownSecrets>;
 
 /**
@@ -65,11 +68,14 @@ export function createKnownSecrets(vault: KeyVault, masterKey: MasterKey) {
     void save();
   }
 
-  /** Whatever is newer than this list of the server's stays. */
+  /** Whatever is newer than this list of the server's stays, and so do the newest secrets whatever it says. */
   function keepNeeded(roomId: string, neededEpochs: readonly number[]) {
     const needed = new Set(neededEpochs);
     const newest = neededEpochs.at(-1) ?? 0;
-    const unneeded = epochs(roomId).filter((epoch) => epoch < newest && !needed.has(epoch));
+    const earlier = epochs(roomId)
+      .sort((a, b) => b - a)
+      .slice(ALWAYS_KEPT);
+    const unneeded = earlier.filter((epoch) => epoch < newest && !needed.has(epoch));
     for (const epoch of unneeded) rooms.get(roomId)?.delete(epoch);
     if (unneeded.length > 0) void save();
   }

@@ -1,4 +1,5 @@
 import { isUsablePublicKey, normalizeEcPublicKeyJwk } from '../../../../protocol/crypto/keyPair';
+import { MAX_KEY_REQUESTS } from '../../../../protocol/limits';
 import type { KeyRequest, RoomMember, User } from '../../../../protocol/records';
 import { Failure, MissingKey } from '../../failure';
 import { coalesced } from '../../tools/coalesced';
@@ -7,7 +8,7 @@ import type { SessionContext } from '../sessionContext';
 import { findRoom } from '../sessionState';
 import { forCurrentEpoch } from './currentEpoch';
 import { epochOf } from './recordSecrets';
-import { fetchMembersForKeys } from './roomMembers';
+import { findMembers } from './roomMembers';
 import { type WrapOwner, wrapSecret } from './wraps';
 
 /** Hands the secrets of groups to their other members. */
@@ -70,33 +71,44 @@ export function createKeySharing(context: SessionContext): KeySharing {
   async function fulfillRoomKeyRequests(owner: WrapOwner) {
     const { requests } = await server.apiFetch<{ requests?: KeyRequest[] }>('/api/rooms/key-requests');
     if (!Array.isArray(requests)) return;
+    const open = requests.filter(Boolean);
     const lists = new Map<string, Promise<RoomMember[]>>();
+    const askersIn = (roomId: string) => {
+      const userIds = open.filter((request) => request.roomId === roomId).map(({ userId }) => userId);
+      const list = lists.get(roomId) ?? findMembers(server, roomId, userIds.slice(0, MAX_KEY_REQUESTS));
+      lists.set(roomId, list);
+      return list;
+    };
+    let answered = 0;
     // A refusal: somebody else was faster, or the key has changed. The next run sees what is still open.
-    await tryEach(requests.filter(Boolean), (request) => answer(request, owner, lists));
+    await tryEach(open, async (request) => {
+      if (await answer(request, owner, askersIn)) answered += 1;
+    });
+    if (answered > 0 && open.length >= MAX_KEY_REQUESTS) void shareRoomKeys();
   }
 
-  async function answer(request: KeyRequest, owner: WrapOwner, lists: Map<string, Promise<RoomMember[]>>) {
+  /** False where nothing was sent. */
+  async function answer(request: KeyRequest, owner: WrapOwner, askersIn: (roomId: string) => Promise<RoomMember[]>) {
     const { roomId, userId, publicKeyJwk } = request;
     const room = findRoom(store.getState(), roomId);
-    if (!room || room.type === 'dm') return;
+    if (!room || room.type === 'dm') return false;
     const secret = await keyring.resolveRoomSecret(room);
     const key = normalizeEcPublicKeyJwk(publicKeyJwk);
     // Such a request stays open for ever, and the list may be long.
-    if (!secret || !key || !(await isUsablePublicKey(key))) return;
+    if (!secret || !key || !(await isUsablePublicKey(key))) return false;
 
-    const list = lists.get(roomId) ?? fetchMembersForKeys(server, roomId);
-    lists.set(roomId, list);
     // The request alone proves nothing: only a listed member gets the secret, and only under the listed key.
-    const member = (await list).find(({ id, isBot }) => id === userId && !isBot);
-    if (!member || normalizeEcPublicKeyJwk(member.publicKeyJwk) !== key) return;
+    const member = (await askersIn(roomId)).find(({ id, isBot }) => id === userId && !isBot);
+    if (!member || normalizeEcPublicKeyJwk(member.publicKeyJwk) !== key) return false;
 
     const wrap = await wrapSecret(owner, roomId, secret, publicKeyJwk);
-    if (!wrap) return;
+    if (!wrap) return false;
     await server.apiFetch(`/api/rooms/${encodeURIComponent(roomId)}/rekey`, {
       targetUserId: userId,
       encryptedCodeForTarget: wrap,
       keyEpoch: epochOf(room),
     });
+    return true;
   }
 
   const answerRequests = coalesced(async () => {

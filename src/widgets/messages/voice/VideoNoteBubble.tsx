@@ -1,5 +1,7 @@
 import { Play, Video, Volume2 } from 'lucide-react';
 import { useState } from 'react';
+import { MAX_SHOWN_PIXELS } from '../../../../protocol/limits';
+import { endLargeFilm } from '../../kit/endLargeFilm';
 import { Icon } from '../../kit/Icon';
 import { ReadMark } from '../../kit/ReadMark';
 import { describeProgress } from './mediaTime';
@@ -57,6 +59,7 @@ export function VideoNoteBubble({
           className={shownUrl === fileUrl ? css.shown : undefined}
           preload="metadata"
           playsInline
+          onLoadedMetadata={({ currentTarget: film }) => endLargeFilm(film, MAX_SHOWN_PIXELS)}
           onLoadedData={() => setShownUrl(fileUrl)}
         />
         <ProgressRing size={224} radius={106} width={3.5} part={length > 0 ? time / length : 0} />

@@ -5,6 +5,7 @@ import type { Message } from '../../../../protocol/records';
 import type { MessageChange, SessionAbility } from '../../../core/session/session';
 import { SessionProvider } from '../../session/SessionProvider';
 import { recordVoice } from '../../testing/recordVoice';
+import { sampleCircle } from '../../testing/sampleCircle';
 import { sampleNotes } from '../../testing/sampleNotes';
 import { sampleVoice } from '../../testing/sampleVoice';
 import withoutKeyFramesUrl from '../recorder/testing/note-without-key-frames.webm?url';
@@ -416,6 +417,14 @@ test('a stopped player lets go of the conversation behind its note', async () =>
     await cdp().send('HeapProfiler.collectGarbage');
     expect(conversation.deref()).toBeUndefined();
   });
+});
+
+test('a round note with huge frames plays none of them', async () => {
+  const width = vi.spyOn(HTMLVideoElement.prototype, 'videoWidth', 'get').mockReturnValue(1_000_000);
+  const fileUrl = URL.createObjectURL(await sampleCircle());
+  await render(<VideoNoteBubble {...{ fileUrl, duration: 7, timeStr: '09:12' }} isOwn isRead isListened={false} />);
+  await see(page.getByRole('alert')).toBeVisible();
+  width.mockRestore();
 });
 
 test('a round note plays by keyboard, silences the voice note and rewinds at its end', async () => {
