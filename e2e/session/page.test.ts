@@ -195,7 +195,7 @@ test('a server that is killed in the middle of an upload and a conversation lose
   await gleb.isReady();
   await gleb.session.sendText(room, 'после');
   await uploading;
-  expect(phases).toContain('retrying');
+  expect(phases).toContain('waiting');
   expect(await personReceives(gleb, 'Фильм.mkv', size)).toBe(true);
   // The film may come before the text.
   await vera.waitForFunction(

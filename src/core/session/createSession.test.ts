@@ -402,7 +402,7 @@ it('a sign-in waits for its turn at a busy server, but not for one that is gone'
   };
 
   const patient = await signInFor(100_000);
-  expect(onStatus).toHaveBeenLastCalledWith('Сервер занят, ждём очереди…');
+  expect(onStatus).toHaveBeenLastCalledWith('Сервер занят, ждём…');
   answerLogin({ user: { ...anna, kdfVersion: 4 }, token: 'token' });
   expect(await patient.end).toBeUndefined();
 

@@ -73,7 +73,7 @@ function PersonInCall({ person }: { person: VoiceParticipant }) {
       />
       <div className={css.words}>
         <b>{name}</b>
-        <span>@{username}</span>
+        <span>{isBot ? 'AI-бот' : `@${username}`}</span>
       </div>
       <span className={isSpeaking ? css.speaking : css.state}>
         {isBot ? describeBot(person) : describeInCall(person, 'Говорит')}

@@ -21,9 +21,7 @@ export function CardBanner({ user, style, editable, actions }: CardBannerProps) 
   const { uploadingBanner, uploadingBg, onBannerClick, onPickBanner, onClearBanner, onPickBg, onClearBg } = actions;
   const src = usePictureUrl()(user.bannerUrl);
   const preset = getBannerPreset(style.bannerPresetId);
-  const picture = src && (
-    <BoundedImage keepsSmallCopy src={src} alt="Шапка профиля" className={css.picture} draggable={false} />
-  );
+  const picture = src && <BoundedImage src={src} alt="Шапка профиля" className={css.picture} draggable={false} />;
 
   return (
     <div className={css.banner} style={src ? undefined : preset.style}>

@@ -29,7 +29,7 @@ export function CustomBackground({ url, style }: { url: string | undefined; styl
           <BoundedImage src={src} alt="" hidden maxPixels={PHOTO_PIXELS} onLoad={() => setMeasuredSrc(src)} />
         </div>
       ) : (
-        <BoundedImage keepsSmallCopy src={src} alt="" className={css.layer} style={look} data-qel-custom-bg="true" />
+        <BoundedImage src={src} alt="" className={css.layer} style={look} data-qel-custom-bg="true" />
       )}
       <div className={css.layer} style={dim.style} data-qel-custom-bg-dim={dim.id} />
     </>

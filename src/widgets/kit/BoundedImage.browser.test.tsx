@@ -80,11 +80,32 @@ test('a face that was shown before needs no second look into its file', async ()
   const openFile = vi.spyOn(window, 'fetch');
   const src = URL.createObjectURL(bmp(512, 512));
   for (const name of ['Анна', 'Анна ещё раз']) {
-    const face = await render(<BoundedImage keepsSmallCopy src={src} alt={name} />);
-    await expect.element(page.getByAltText(name)).toHaveStyle({ opacity: '1' });
+    const onLoad = vi.fn();
+    const face = await render(<BoundedImage keepsSmallCopy src={src} alt={name} onLoad={onLoad} />);
+    await expect.poll(() => onLoad.mock.calls.length).toBe(1);
     await face.unmount();
   }
   expect(openFile).toHaveBeenCalledOnce();
+});
+
+test.each([
+  ['that moves', () => gifOf(400, [BLACK, WHITE], ENDLESS)],
+  ['as large as a photo', () => photo('image/jpeg')],
+])('a face %s shows at once when it comes up again', async (_, open) => {
+  const src = URL.createObjectURL(await open());
+  const keepSnapshot = vi.spyOn(URL, 'createObjectURL').mockClear();
+  const show = () => render(<BoundedImage keepsSmallCopy src={src} alt="Анна" style={{ width: 40, height: 50 }} />);
+  const placeholder = () => document.querySelector('canvas')?.style.backgroundImage;
+  const first = await show();
+  await expect.poll(() => keepSnapshot.mock.results[0]?.value).toMatch(/^blob:/);
+  await first.unmount();
+
+  const seen: unknown[] = [];
+  new MutationObserver(() => seen.push(placeholder())).observe(document.body, { childList: true, subtree: true });
+  await show();
+  expect(seen.find(Boolean)).toBe(`url("${keepSnapshot.mock.results[0]?.value}")`);
+  // Its transparent parts would show it for good.
+  await expect.poll(placeholder).toBe('');
 });
 
 test('a damaged one gives way to the fallback: it would be tried again with each frame', async () => {

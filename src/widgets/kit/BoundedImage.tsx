@@ -15,14 +15,18 @@ const SMALL_MOVING_PIXELS = 256 * 256;
 /** Most phones take photos of this size. The browser can't keep several larger ones unpacked. */
 export const PHOTO_PIXELS = 4096 * 3072;
 
-/** By address. The same faces come up in each list, and to open their files again would keep them from sight. */
-const smallStills = new BoundedCache<string, true>({ maxEntries: 1000 });
-
 interface Verdict {
   fits: boolean;
   /** A large one that would hold up the page in an `img`. */
   apart?: { file: Blob } & Size;
 }
+
+/** By address. The same faces come up in each list, and to open their files again would keep them from sight. */
+const faces = new BoundedCache<string, Verdict>({
+  maxEntries: 1000,
+  maxWeight: 64 * 1024 * 1024,
+  weigh: ({ apart }) => apart?.file.size ?? 0,
+});
 
 interface BoundedImageProps
   extends Omit<HTMLAttributes<HTMLElement>, 'onLoad'>,
@@ -58,18 +62,34 @@ export function BoundedImage({
   alt,
   ...image
 }: BoundedImageProps) {
-  const [measured, setMeasured] = useState<Verdict & { src: string }>();
+  const [measured, setMeasured] = useState<(Verdict & { src: string }) | undefined>(() => {
+    const known = keepsSmallCopy && faces.get(image.src);
+    return known ? { src: image.src, ...known } : undefined;
+  });
   const [plainSrc, setPlainSrc] = useState<string>();
   const { fits, apart } = measured?.src === image.src ? measured : {};
   if (fits === false) return fallback;
   if (apart && plainSrc !== image.src) {
     const { src, loading, decoding, ...box } = image;
-    return <MovingPicture key={src} {...box} {...apart} alt={alt} style={style} onFail={() => setPlainSrc(src)} />;
+    return (
+      <MovingPicture
+        key={src}
+        {...box}
+        {...apart}
+        alt={alt}
+        style={style}
+        keepsSnapshot={keepsSmallCopy}
+        placeholder={isSmall(apart) ? src : undefined}
+        onFail={() => setPlainSrc(src)}
+      />
+    );
   }
 
   const measure = async ({ currentTarget: picture }: SyntheticEvent<HTMLImageElement>) => {
     const { src } = image;
     const size = { width: picture.naturalWidth, height: picture.naturalHeight };
+    // Even if it moves, the page can bear it in an `img` while its file is inspected.
+    if (isSmall(size)) setMeasured((known) => (known?.src === src ? known : { src, fits: true }));
     const verdict = await judge(src, size, maxPixels, keepsSmallCopy);
     // Gone by now, or showing another one.
     if (!picture.isConnected || picture.getAttribute('src') !== src) return;
@@ -87,14 +107,22 @@ export function BoundedImage({
   return <img {...image} alt={alt} style={look} onLoad={measure} onError={reveal} />;
 }
 
+const isSmall = ({ width, height }: Size) => width * height <= SMALL_PIXELS;
+
 async function judge(src: string, size: Size, maxPixels: number, keepsSmallCopy: boolean): Promise<Verdict> {
+  const known = keepsSmallCopy && faces.get(src);
+  if (known) return known;
+  const verdict = await inspect(src, size, maxPixels, keepsSmallCopy);
+  if (keepsSmallCopy) faces.set(src, verdict);
+  return verdict;
+}
+
+async function inspect(src: string, size: Size, maxPixels: number, keepsSmallCopy: boolean): Promise<Verdict> {
   const pixels = size.width * size.height;
-  if (pixels <= SMALL_PIXELS && smallStills.get(src)) return { fits: true };
   const mayBeFelt = pixels > (keepsSmallCopy ? SMALL_MOVING_PIXELS : SMALL_PIXELS);
   const file = mayBeFelt && pixels <= maxPixels ? await openFile(src) : null;
   const isMoving = file !== null && (await isAnimatedPicture(file));
   if (pixels > (isMoving ? MAX_MOVING_PIXELS : maxPixels)) return { fits: false };
-  if (mayBeFelt && !isMoving && pixels <= SMALL_PIXELS) smallStills.set(src, true);
 
   const isHeavy = isMoving || pixels > (keepsSmallCopy ? SMALL_PIXELS : PHOTO_PIXELS);
   const isDrawable = file && isHeavy ? await hasPlayableFrames(file) : false;

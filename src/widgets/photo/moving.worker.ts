@@ -3,10 +3,14 @@ import { createMutex } from '../../core/tools/mutex';
 import { wait } from '../../core/tools/wait';
 import { openFrames } from './frames';
 
-/** Its port takes whether the picture is in view, and null once it is gone. */
+/**
+ * Its port takes whether the picture is in view, and null once it is gone. It answers once, when the first frame is
+ * drawn: with a snapshot, if one is wanted.
+ */
 export interface MovingOrder {
   canvas: OffscreenCanvas;
   file: Blob;
+  wantsSnapshot: boolean;
   port: MessagePort;
 }
 
@@ -16,7 +20,7 @@ const oneByOne = createMutex();
 /** Browsers show a frame that asks for next to no time for a tenth of a second. */
 const frameMs = (microseconds: number | null) => (microseconds && microseconds > 10_000 ? microseconds / 1000 : 100);
 
-self.onmessage = ({ data: { canvas, file, port } }: MessageEvent<MovingOrder>) => {
+self.onmessage = ({ data: { canvas, file, wantsSnapshot, port } }: MessageEvent<MovingOrder>) => {
   const context = canvas.getContext('2d');
   // A large photo in a small frame would lose every other line.
   if (context) context.imageSmoothingQuality = 'medium';
@@ -46,12 +50,15 @@ self.onmessage = ({ data: { canvas, file, port } }: MessageEvent<MovingOrder>) =
     }
   }
 
+  const reportFirstFrame = async () => port.postMessage(wantsSnapshot ? await canvas.convertToBlob() : null);
+
   async function draw(opened: ImageDecoder): Promise<number | null> {
     const { image } = await opened.decode({ frameIndex: next });
     const { duration } = image;
     context?.clearRect(0, 0, canvas.width, canvas.height);
     context?.drawImage(image, 0, 0, canvas.width, canvas.height);
     image.close();
+    if (!isDrawn) void reportFirstFrame();
     isDrawn = true;
     return duration;
   }

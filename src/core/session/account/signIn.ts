@@ -57,7 +57,7 @@ export async function signIn(
         find: (salts) => findRegistered(server, policy, person, salts, signal),
       })
     : enter(server, policy, person, signal);
-  const onBusy = () => onStatus?.('Сервер занят, ждём очереди…');
+  const onBusy = () => onStatus?.('Сервер занят, ждём…');
   // Whoever gives up leaves the queue.
   const answer = await whileServerAnswers(server, policy, entering, onBusy).finally(() => connection.abort());
   try {

@@ -38,7 +38,6 @@ export function GalleryTile({ gifs, ...cell }: CellProps & { gifs: SyncedGifBind
         <span className={css.window}>
           {src && !hasFailed ? (
             <BoundedImage
-              keepsSmallCopy
               src={src}
               alt={label}
               className={classes(css.picture, gifs?.syncedSlots.has(slot) && css.hidden)}
