@@ -50,3 +50,13 @@ it('tells of changes only when they are stored', () => {
   expect(told).toEqual(['kept']);
   expect(database.all('SELECT * FROM notes')).toEqual([{ text: 'kept' }]);
 });
+
+it('waits for the disk again after work that nobody waits for', () => {
+  const synchronous = () => database.get<{ synchronous: number }>('PRAGMA synchronous')?.synchronous;
+  const failing = () => {
+    throw new Error('no');
+  };
+  expect(database.transactionUnflushed(synchronous)).toBe(1);
+  expect(() => database.transactionUnflushed(failing)).toThrow('no');
+  expect(synchronous()).toBe(2);
+});

@@ -54,6 +54,16 @@ export class Database {
     return result;
   }
 
+  /** For what nobody waits for: it survives the end of the process, and a power cut once the next commit is on the disk. */
+  transactionUnflushed<Result>(work: () => Result): Result {
+    this.#file.pragma('synchronous = NORMAL');
+    try {
+      return this.transaction(work);
+    } finally {
+      this.#file.pragma('synchronous = FULL');
+    }
+  }
+
   /** For what must not happen unless the changes are stored: events, deleted files. */
   afterCommit(task: () => void): void {
     if (this.#file.inTransaction) this.#afterCommit.push(task);

@@ -226,6 +226,13 @@ it('reads, hears and counts', async () => {
     { isRead: true, isListened: true },
     { isRead: true, isListened: false },
   ]);
+
+  // In a large group, each message would otherwise make everybody tell everybody.
+  await anna.events();
+  vera.socket.emit('messages:read', { roomId, userId: vera.id });
+  expect(await vera.events()).toMatchObject([{ event: 'messages:read', payload: { readerId: vera.id } }]);
+  expect(await anna.events()).toEqual([]);
+  expect((await vera.room(roomId)).unreadCount).toBe(0);
 });
 
 it('counts as read whatever a newcomer sees, as clients do, however much it is', async () => {

@@ -15,8 +15,8 @@ export function receipts(server: Server): void {
   });
   database.migrate('receipts', ['CREATE INDEX unreadMessages ON messages (roomId, senderId) WHERE readAt IS NULL']);
 
-  function markNewest({ id, userId, readAt: readBefore }: MembershipRow, readAt: number): void {
-    database.run(
+  function markNewest({ id, userId, readAt: readBefore }: MembershipRow, readAt: number): number {
+    return database.run(
       `UPDATE messages SET readAt = ?1 WHERE rowid IN (
          SELECT rowid FROM messages WHERE roomId = ?2 AND createdAt > ?3 ORDER BY createdAt DESC LIMIT ?4
        ) AND senderId <> ?5 AND readAt IS NULL`,
@@ -29,7 +29,7 @@ export function receipts(server: Server): void {
   }
 
   /** Older ones too: they count as read for whoever joins later, but perhaps nobody has seen them before. */
-  function markRest(roomId: string, readerId: string, readAt: number): void {
+  function markRest(roomId: string, readerId: string, readAt: number): number {
     // Two stretches of the index: the reader's own messages lie between them, and may be as many.
     const marked = database.run(
       `UPDATE messages SET readAt = ?1 WHERE rowid IN (
@@ -42,9 +42,9 @@ export function receipts(server: Server): void {
       readerId,
       MARKED_AT_ONCE,
     );
-    if (marked < MARKED_AT_ONCE) return;
     const goOn = () => isClosed || markRest(roomId, readerId, readAt);
-    database.afterCommit(() => setImmediate(runGuarded, 'receipts', goOn));
+    if (marked === MARKED_AT_ONCE) database.afterCommit(() => setImmediate(runGuarded, 'receipts', goOn));
+    return marked;
   }
 
   events.on('messages:read', (caller, payload) => {
@@ -58,12 +58,13 @@ export function receipts(server: Server): void {
       room.readAt,
       caller.id,
     );
-    database.transaction(() => {
+    database.transactionUnflushed(() => {
       database.run('UPDATE members SET readAt = ? WHERE roomId = ? AND userId = ?', readAt, room.id, caller.id);
       if (!unread) return;
-      markNewest(room, readAt);
-      markRest(room.id, caller.id, readAt);
-      events.send(memberIds(server, room.id), 'messages:read', { roomId: room.id, readerId: caller.id, readAt });
+      const marked = markNewest(room, readAt) + markRest(room.id, caller.id, readAt);
+      // A message counts as read once anybody has read it. Hundreds who look on would tell each other nothing new.
+      const audience = marked > 0 ? memberIds(server, room.id) : [caller.id];
+      events.send(audience, 'messages:read', { roomId: room.id, readerId: caller.id, readAt });
     });
     return undefined;
   });

@@ -403,10 +403,19 @@ it('a sign-in waits for its turn at a busy server, but not for one that is gone'
 
   const patient = await signInFor(100_000);
   expect(onStatus).toHaveBeenLastCalledWith('Сервер занят, ждём…');
-  answerLogin({ user: { ...anna, kdfVersion: 4 }, token: 'token' });
+  const entrance = { user: { ...anna, kdfVersion: 4 }, token: 'token' };
+  answerLogin(entrance);
   expect(await patient.end).toBeUndefined();
 
   session.logout();
+  place.answers.set('/api/auth/login', () => Response.json({ error: 'Слишком много попыток.' }, { status: 429 }));
+  const refused = await signInFor(60_000);
+  place.answers.set('/api/auth/login', () => entrance);
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(await refused.end).toBeUndefined();
+
+  session.logout();
+  place.answers.set('/api/auth/login', () => new Promise(() => {}));
   const requests = vi.spyOn(place.environment.server, 'fetch');
   place.answers.set('/api/health', () => Promise.reject(new TypeError('Failed to fetch')));
   expect(await (await signInFor(5000)).end).toContain('Нет связи с сервером');

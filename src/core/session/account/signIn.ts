@@ -21,6 +21,9 @@ import type { AccountPolicy } from './accountPolicy';
 import { endToken, fetchWithToken } from './tokenRequests';
 
 const BUSY_AFTER_MS = 3000;
+/** Together twice as long as the server keeps an address waiting. */
+const NEXT_TRY_MS = 5000;
+const MAX_WAITS = 24;
 
 export interface SignedIn {
   user: OwnUser;
@@ -186,7 +189,13 @@ async function requestAccount(
 ) {
   try {
     const request = { body, signal, timeLimitMs: TIME_LIMITS_MS.transfer };
-    const answer = await server.withinSession(() => fetchAnswer(server.fetch, server.resolveUrl(path), request));
+    const ask = () => server.withinSession(() => fetchAnswer(server.fetch, server.resolveUrl(path), request));
+    let answer = await ask();
+    // Others behind the same address have mistyped too often. The server hasn't looked at this password yet.
+    for (let waits = 0; answer.status === 429 && waits < MAX_WAITS; waits += 1) {
+      await wait(NEXT_TRY_MS);
+      answer = await ask();
+    }
     const { user, token } = (requireOk(answer) ?? {}) as { user?: OwnUser; token?: string };
     if (user?.id && token) return { user: normalizeOwnUser(user), token };
   } catch (error) {
