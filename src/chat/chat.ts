@@ -69,6 +69,7 @@ export function createChat(session: Session, device: DeviceActions): Chat {
   session.registerAbility({
     onRoomGone: forget,
     onEnd: () => {
+      for (const { id } of uploads.store.getState()) uploads.cancel(id);
       for (const roomId of [...conversations.keys()]) forget(roomId);
       files.pictureSizes.forget();
       clearAnimationJsonCache();

@@ -77,6 +77,19 @@ test('without a network its dialog closes, and says nothing until the copies are
   await expect.poll(() => notices).toEqual(['Переслано в 3 чата(ов)']);
 });
 
+test('a file on its way to others outlives the chat that it comes from, but not the session', async () => {
+  const { openFile, sendMedia } = startSession(true);
+  sendMedia.mockReturnValue(new Promise(() => undefined));
+  const { conversation, loseRoom, endSession, chat } = openConversation({ openFile, sendMedia });
+  void conversation.forward(photo, rooms);
+  await expect.poll(() => sendMedia).toHaveBeenCalledOnce();
+  const signal = sendMedia.mock.calls[0]?.[1].signal;
+  loseRoom();
+  expect([signal?.aborted, chat.uploads.store.getState().length]).toEqual([false, 1]);
+  endSession();
+  expect(signal?.aborted).toBe(true);
+});
+
 test('what still waits is not announced', async () => {
   const { conversation, session, notices } = openConversation({ sendText: async () => undefined });
   session.store.setState({ unsentCount: 1 });

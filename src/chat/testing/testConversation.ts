@@ -35,6 +35,7 @@ export function openConversation(operations: Partial<Session> = {}, { policy = c
   const notices: string[] = [];
   const lateFailures: string[] = [];
   let endSession = () => {};
+  let loseRoom = () => {};
 
   const session = {
     store,
@@ -47,8 +48,9 @@ export function openConversation(operations: Partial<Session> = {}, { policy = c
     },
     getPolicy: () => policy,
     onMessageChange: () => () => undefined,
-    registerAbility: ({ onEnd }) => {
+    registerAbility: ({ onEnd, onRoomGone }) => {
       endSession = () => onEnd?.();
+      loseRoom = () => onRoomGone?.(room.id);
       return () => undefined;
     },
     setOpenRoom: (roomId) => store.setState({ open: roomId ? { ...EMPTY_ROOM, roomId } : null }),
@@ -80,6 +82,7 @@ export function openConversation(operations: Partial<Session> = {}, { policy = c
     savedFiles,
     leave,
     endSession: () => endSession(),
+    loseRoom: () => loseRoom(),
     show: (messages: Message[]) => store.setState({ open: { ...EMPTY_ROOM, messages } }),
     settle: () => new Promise((resolve) => setTimeout(resolve, 0)),
   };

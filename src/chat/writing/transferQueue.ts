@@ -33,12 +33,13 @@ export interface TransferQueue extends Uploads {
     subject: TransferSubject,
     run: (signal: AbortSignal, report: ReportProgress) => Promise<Result>,
   ): Promise<Result>;
+  /** The room is gone. What was forwarded from it belongs to others. */
   end(): void;
 }
 
 export function createTransferQueue({ session, getPolicy }: ChatContext, roomId: string): TransferQueue {
   const store = createStore<readonly Transfer[]>(() => []);
-  const controllers = new Map<string, AbortController>();
+  const controllers = { own: new Map<string, AbortController>(), forwarded: new Map<string, AbortController>() };
   const queues = { own: createMutex(), forwarded: createMutex() };
   let count = 0;
 
@@ -50,7 +51,7 @@ export function createTransferQueue({ session, getPolicy }: ChatContext, roomId:
       const controller = new AbortController();
       const { signal } = controller;
       let subject = first;
-      controllers.set(id, controller);
+      controllers[queue].set(id, controller);
 
       const describe = (progress: UploadProgress): Transfer => {
         const isDev = session.store.getState().user?.isDev ?? false;
@@ -61,7 +62,7 @@ export function createTransferQueue({ session, getPolicy }: ChatContext, roomId:
         store.setState((transfers) => transfers.map((entry) => (entry.id === id ? describe(progress) : entry)), true);
       };
       const remove = () => {
-        controllers.delete(id);
+        controllers[queue].delete(id);
         store.setState((transfers) => transfers.filter((entry) => entry.id !== id), true);
       };
 
@@ -69,9 +70,9 @@ export function createTransferQueue({ session, getPolicy }: ChatContext, roomId:
       // Once started, only `run` knows the outcome: the last file may have been delivered despite the cancel.
       return queues[queue](() => run(signal, report), { signal }).finally(remove);
     },
-    cancel: (transferId) => controllers.get(transferId)?.abort(),
+    cancel: (id) => (controllers.own.get(id) ?? controllers.forwarded.get(id))?.abort(),
     end: () => {
-      for (const controller of controllers.values()) controller.abort();
+      for (const controller of controllers.own.values()) controller.abort();
     },
   };
 }

@@ -67,7 +67,7 @@ describe('a sticker', () => {
     expect([asked, notices]).toEqual([[], []]);
     hasNetwork = true;
     await settle();
-    clock.pass(5000);
+    clock.pass(5 * 60_000);
     await settle();
     expect(asked).toHaveLength(1);
   });

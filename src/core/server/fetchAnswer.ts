@@ -6,7 +6,7 @@ import { fetchWhenFree } from './fetchWhenFree';
 
 export const TIME_LIMIT_MS = 12_000;
 /** `fetch` doesn't tell how much of a body has left, so the wait for an answer allows for such a line. */
-const SLOWEST_BYTES_PER_SECOND = 6 * 1024;
+export const SLOWEST_BYTES_PER_SECOND = 6 * 1024;
 /** A server that drips would otherwise be waited for without end. */
 const LEAST_PROGRESS_BYTES = 1024;
 /** Several times the longest list that our server gives out. */

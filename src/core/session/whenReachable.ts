@@ -1,3 +1,4 @@
+import { Unreachable, WebPageInstead } from '../failure';
 import { type RetryStep, UPLOAD_WAITS_MS, withRetries } from '../transfer/watchedConnection';
 import { onReconnect } from './onReconnect';
 import type { Session } from './session';
@@ -14,8 +15,17 @@ export function whenReachable<Result>(
   options: ReachableOptions,
 ): Promise<Result> {
   const { clock } = session.environment;
+  const attempt = () =>
+    work().catch((error) => {
+      throw isLoginPage(session, error) ? new Unreachable() : error;
+    });
   return withRetries(
     { clock, waits: UPLOAD_WAITS_MS, onReconnect: (run) => onReconnect(session, run), ...options },
-    work,
+    attempt,
   );
+}
+
+/** Some Wi-Fi logins refuse with their page. With a connection it may be a proxy that refuses this very request. */
+export function isLoginPage({ store }: Pick<Session, 'store'>, error: unknown): boolean {
+  return error instanceof WebPageInstead && !store.getState().connected;
 }

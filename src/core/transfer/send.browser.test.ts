@@ -10,12 +10,14 @@ const request: UploadBody = {
   body: new Blob([new Uint8Array(3_000_000)]),
 };
 
+const startClock = () => createTestClock((ms) => ms >= 45_000);
+
 describe.each<[string, SendOnce]>([
   ['in a page', sendXhrOnce],
   ['outside', sendFetchOnce],
 ])('sending %s', (_, send) => {
   it('gives the answer, whatever its status, and tells how much has left', async () => {
-    const { clock, watches } = createTestClock();
+    const { clock, watches } = startClock();
     const shares: number[] = [];
     const reply = await send({ ...request, onUploadProgress: (share) => shares.push(share) }, clock);
     expect(reply.status).toBe(404);
@@ -24,7 +26,7 @@ describe.each<[string, SendOnce]>([
   });
 
   it('ends when the connection is silent for too long', async () => {
-    const { clock, endWatches } = createTestClock();
+    const { clock, endWatches } = startClock();
     const reply = send(request, clock);
     endWatches();
     await expect(reply).rejects.toThrow(new Unreachable('Превышено время ожидания ответа от сервера'));
@@ -37,7 +39,7 @@ describe.each<[string, SendOnce]>([
       return () => undefined;
     };
     let now = 0;
-    const clock = { ...createTestClock().clock, now: () => now };
+    const clock = { ...startClock().clock, now: () => now };
     const moving = send({ ...request, onReconnect }, clock);
     reconnect();
     expect((await moving).status).toBe(404);
@@ -49,7 +51,7 @@ describe.each<[string, SendOnce]>([
   });
 
   it('ends when it is cancelled', async () => {
-    const { clock, watches } = createTestClock();
+    const { clock, watches } = startClock();
     const user = new AbortController();
     const reply = send({ ...request, signal: user.signal }, clock);
     user.abort();
@@ -59,7 +61,18 @@ describe.each<[string, SendOnce]>([
   });
 
   it('may be tried again when the network fails', async () => {
-    const reply = send({ ...request, url: 'http://localhost:1/' }, createTestClock().clock);
+    const reply = send({ ...request, url: 'http://localhost:1/' }, startClock().clock);
     await expect(reply).rejects.toThrow(new Unreachable('Ошибка сети при передаче файла'));
   });
+});
+
+it('what has left the page gets the time that a slow line needs for it', async () => {
+  const { clock } = startClock();
+  const patience: number[] = [];
+  const after: typeof clock.after = (ms, run) => {
+    patience.push(ms);
+    return clock.after(ms, run);
+  };
+  await sendXhrOnce(request, { ...clock, after });
+  expect(Math.max(...patience)).toBeGreaterThan(8 * 60_000);
 });

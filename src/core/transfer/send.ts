@@ -1,4 +1,5 @@
 import type { Clock } from '../platform';
+import { SLOWEST_BYTES_PER_SECOND } from '../server/fetchAnswer';
 import { createCancelError, type OnReconnect, watchConnection } from './watchedConnection';
 
 export interface UploadBody {
@@ -32,11 +33,14 @@ export const sendXhrOnce: SendOnce = ({ method, url, headers, body, signal, onUp
 
     const connection = watchConnection(clock, signal, onReconnect);
     connection.signal.addEventListener('abort', () => request.abort());
-    request.upload.onprogress = ({ lengthComputable, loaded, total }) => {
-      connection.touch();
+    // What has left the page may still wait for a slow line, on this device or with a proxy.
+    const touch = ({ loaded }: ProgressEvent) => connection.touch((loaded / SLOWEST_BYTES_PER_SECOND) * 1000);
+    request.upload.onprogress = (progress) => {
+      const { lengthComputable, loaded, total } = progress;
+      touch(progress);
       onUploadProgress?.(lengthComputable && total > 0 ? loaded / total : 0);
     };
-    request.upload.onload = () => connection.touch();
+    request.upload.onload = touch;
     request.onprogress = () => connection.touch();
     request.onerror = () => reject(connection.explain(NETWORK_FAILURE));
     request.onabort = () => reject(connection.explain('Соединение прервано при передаче файла'));

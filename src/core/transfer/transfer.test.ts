@@ -135,7 +135,9 @@ describe('an upload in trouble', () => {
       const outage: Answer[] = [new Unreachable(), [503], [502], [429], [408], LOGIN_PAGE];
       server.prepare(start, ...outage, ...outage, ...outage, broken);
       await upload(file);
-      expect(time.waits).toEqual([...waits, ...Array(13).fill(5000), 1000]);
+      // What is sent in vain costs less and less.
+      const later = [10_000, 20_000, 40_000, 80_000, 160_000, ...Array(8).fill(300_000)];
+      expect(time.waits).toEqual([...waits, ...later, 1000]);
       expect(progress.filter(({ phase }) => phase === 'waiting')).toHaveLength(18);
       expect(server.isDropped).toBe(false);
     },

@@ -8,6 +8,8 @@ export const MAX_SILENCE_MS = 45_000;
 const DEAD_AFTER_MS = 5000;
 /** Between the tries to send something. */
 export const UPLOAD_WAITS_MS = [1000, 2000, 3000, 4000, 5000];
+/** In a long outage each try may send megabytes in vain. */
+export const LONGEST_WAIT_MS = 5 * 60_000;
 
 /** A transient failure of another kind than an `Unreachable`. A retry may help. */
 export class RetryableTransferError extends Failure {
@@ -31,7 +33,7 @@ export function watchConnection(clock: Clock, signal?: AbortSignal, onReconnect?
   const watch = watchSilence(clock, MAX_SILENCE_MS, signal);
   let movedAt = clock.now();
   const stopListening = onReconnect?.(() => {
-    if (clock.now() - movedAt > DEAD_AFTER_MS) watch.touch(-MAX_SILENCE_MS);
+    watch.touch(clock.now() - movedAt > DEAD_AFTER_MS ? -MAX_SILENCE_MS : 0);
   });
   return {
     ...watch,
@@ -50,9 +52,9 @@ export function watchConnection(clock: Clock, signal?: AbortSignal, onReconnect?
   };
 }
 
-/** The wait ends early when the connection returns. */
+/** The wait ends early when the connection returns. Gives whether it did. */
 export function sleepAbortable(clock: Clock, ms: number, signal?: AbortSignal, onReconnect?: OnReconnect) {
-  return new Promise<void>((resolve, reject) => {
+  return new Promise<boolean>((resolve, reject) => {
     if (signal?.aborted) return reject(createCancelError());
     const end = (settle: () => void) => () => {
       stopTimer();
@@ -60,10 +62,12 @@ export function sleepAbortable(clock: Clock, ms: number, signal?: AbortSignal, o
       signal?.removeEventListener('abort', cancel);
       settle();
     };
-    const wake = end(resolve);
     const cancel = end(() => reject(createCancelError()));
-    const stopTimer = clock.after(ms, wake);
-    const stopListening = onReconnect?.(wake);
+    const stopTimer = clock.after(
+      ms,
+      end(() => resolve(false)),
+    );
+    const stopListening = onReconnect?.(end(() => resolve(true)));
     signal?.addEventListener('abort', cancel, { once: true });
   });
 }
@@ -93,12 +97,17 @@ export async function withRetries<Result>(plan: RetryPlan, attempt: () => Promis
       const isOutage = onReconnect !== undefined && isServerAway(error);
       if (isOutage) outages += 1;
       else refusals += 1;
-      const wait = waits[(isOutage ? Math.min(outages, waits.length) : refusals) - 1];
+      const wait = isOutage ? outageWait(waits, outages) : waits[refusals - 1];
       if (!mayPass(error) || wait === undefined) throw error;
       onRetry?.(isOutage ? { phase: 'waiting' } : { phase: 'retrying', retryAttempt: refusals });
-      await sleepAbortable(clock, wait, signal, onReconnect);
+      if (await sleepAbortable(clock, wait, signal, onReconnect)) outages = 0;
     }
   }
+}
+
+function outageWait(waits: readonly number[], outages: number): number {
+  const beyond = outages - waits.length;
+  return waits[outages - 1] ?? Math.min(LONGEST_WAIT_MS, (waits.at(-1) ?? 0) * 2 ** beyond);
 }
 
 function mayPass(error: unknown): boolean {

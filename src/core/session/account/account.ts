@@ -1,5 +1,6 @@
 import { createAbortError, namingStatus } from '../../failure';
 import type { TextStorage } from '../../platform';
+import { isRunning } from '../../runningWork';
 import { createIdempotent } from '../../tools/idempotent';
 import { createLatest } from '../../tools/latest';
 import type { AuthRequest } from '../session';
@@ -44,6 +45,7 @@ const SIGN_OUT_MS = 500;
 const NO_KEY_TEXT = 'На этом устройстве нет ключа шифрования. Войдите с паролем ещё раз.';
 const UNCERTAIN_KEY_TEXT =
   'Сервер не подтвердил смену ключа шифрования. Войдите ещё раз: с новым паролем, если меняли его, или с прежним.';
+const FILES_LOST_TEXT = 'Неотправленные файлы и записи пропали.';
 
 export function createAccount(context: SessionContext, steps: SignOutSteps): Account {
   const { keyring, store, environment } = context;
@@ -115,6 +117,9 @@ export function createAccount(context: SessionContext, steps: SignOutSteps): Acc
     const isReplaced = Boolean(sessionToken && token && token !== sessionToken);
     const newerUser = isReplaced ? stored.load() : null;
     sessionToken = '';
+    // Whoever signs out has been asked.
+    const losesFiles = kept !== 'nothing' && isRunning('unsent');
+    const notices = [notice, losesFiles && FILES_LOST_TEXT].filter(Boolean);
 
     const clearDevice = [
       () => endToken(server, token),
@@ -131,7 +136,7 @@ export function createAccount(context: SessionContext, steps: SignOutSteps): Acc
       () => steps.forget(isReplaced ? 'everything' : kept),
       () => context.setSessionUser(null),
       () => newerUser && stored.save(newerUser),
-      () => store.setState({ authNotice: notice ?? null }),
+      () => store.setState({ authNotice: notices.join(' ') || null }),
     ]);
     if (isReplaced) void restore();
   }

@@ -2,7 +2,8 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { deriveGroupRoomKey } from '../../../../protocol/crypto/derive';
 import { decryptString } from '../../../../protocol/crypto/texts';
 import type { Room } from '../../../../protocol/records';
-import { createAbortError } from '../../failure';
+import { createAbortError, WebPageInstead } from '../../failure';
+import { registerRunningWork } from '../../runningWork';
 import type { UploadRequest } from '../../transfer/transfer';
 import { createSession } from '../createSession';
 import { compact, wide } from '../layoutPolicy';
@@ -329,6 +330,19 @@ it('a note for a direct chat that has other keys since is not sent: nobody could
   expect(sent()).toEqual([]);
 });
 
+it('a file waits behind a login page that refuses, and returns only when a connected server does', async () => {
+  const uploads = vi.fn(() => Promise.reject(new WebPageInstead(403)));
+  place.environment.transfer.uploadEncryptedFile = uploads;
+  place.breakConnection();
+  const outcome = sendFile().catch((error) => error);
+  await expect.poll(() => uploads).toHaveBeenCalledOnce();
+  await place.settle();
+  expect(session.store.getState().unsentCount).toBe(1);
+  await connect();
+  expect(await outcome).toBeInstanceOf(WebPageInstead);
+  expect(uploads).toHaveBeenCalledTimes(2);
+});
+
 describe('when the page closes', () => {
   it('all that was sent goes out from the next one, in its order', async () => {
     session.setPolicy(wide);
@@ -474,6 +488,16 @@ describe('a text that was written after a file', () => {
     await expect.poll(isSent).toEqual(['text']);
   });
 
+  it('waits no longer when the clock is set back', async () => {
+    place.clock.pass(-3_600_000);
+    void session.sendText('group', 'Смотри');
+    const sentSoon = () => {
+      place.clock.pass(1000);
+      return isSent();
+    };
+    await expect.poll(sentSoon).toEqual(['text']);
+  });
+
   it('waits only a moment for one that takes long, and the next text not at all', async () => {
     void session.sendText('group', 'Смотри');
     await place.settle();
@@ -482,6 +506,13 @@ describe('a text that was written after a file', () => {
     void session.sendText('group', 'Ну как?');
     await expect.poll(isSent).toEqual(['text', 'text']);
   });
+});
+
+it('whoever is signed out by the server reads that the files which only the page had are lost', () => {
+  const release = registerRunningWork(() => 'unsent');
+  place.refuse('unauthorized');
+  release();
+  expect(session.store.getState().authNotice).toContain('Неотправленные файлы и записи пропали.');
 });
 
 it('a file whose answer is awaited outlives the end of the session', async () => {

@@ -2,6 +2,7 @@ import { LONGEST_ABSENCE_MS } from '../../../../protocol/limits';
 import { normalizeMessage } from '../../../../protocol/message';
 import type { Message, OutgoingMessage, ReplyRef, WireMessage } from '../../../../protocol/records';
 import { createAbortError, Failure, failureText, isAbortError, mayPass, ServerRefusal } from '../../failure';
+import { createListeners } from '../../tools/listeners';
 import { createKeyedMutex } from '../../tools/mutex';
 import type { DraftStore } from '../drafts';
 import type { EventChannel } from '../environment';
@@ -31,6 +32,10 @@ export type Outgoing = Pick<UnsentMessage, 'roomId' | 'text' | 'options' | 'mess
 export interface Outbox extends Pick<StoredOutbox, 'flush' | 'followOtherPages' | 'leaveBehind'> {
   /** To be called as soon as somebody sends a file: it gets its place among the other messages. */
   expectFile(roomId: string, size: number): ExpectedFile;
+  /** Whether the other person of a direct chat may have got new keys during an outage. */
+  mayLackKeys(roomId: string): boolean;
+  /** Calls back when none does any more. Gives the unsubscribe. */
+  onRoomsKnown(run: () => void): () => void;
   /**
    * Settles with the server's answer, or once silence counts as success; without a connection as soon as the message
    * is ready to leave. From then on it goes out by itself, and if it can't, a typed text returns to its draft with a notice.
@@ -66,6 +71,7 @@ export function createOutbox(core: SessionCore, drafts: DraftStore): Outbox {
   const entries = new Set<Entry>();
   /** The rooms were loaded since the last connect. */
   let knowsRooms = false;
+  const roomsKnown = createListeners<void>();
 
   /** Files that wait, and messages that nobody waits for any more: their senders took them for sent. */
   const countUnsent = () => {
@@ -176,11 +182,12 @@ export function createOutbox(core: SessionCore, drafts: DraftStore): Outbox {
     }
   };
 
-  /** Null as well for a direct chat until the rooms are known: the other person may have new keys. Groups refuse old ones. */
-  const connectedTo = (roomId: string) => {
+  /** Until the rooms are known. Groups refuse old keys. */
+  const mayLackKeys = (roomId: string) => {
     const { type = 'dm' } = findRoom(store.getState(), roomId) ?? {};
-    return knowsRooms || type !== 'dm' ? channel.connected() : null;
+    return !knowsRooms && type === 'dm';
   };
+  const connectedTo = (roomId: string) => (mayLackKeys(roomId) ? null : channel.connected());
 
   const mustWait = ({ roomId, message, writtenAt }: UnsentMessage) =>
     uploads.holdsBack(roomId, writtenAt) ||
@@ -246,10 +253,13 @@ export function createOutbox(core: SessionCore, drafts: DraftStore): Outbox {
     settle: () => {
       if (!store.getState().user || !channel.connected()) return;
       knowsRooms = true;
+      roomsKnown.emit();
       stored.followOtherPages();
       deliverAll();
     },
     expectFile: (roomId, size) => uploads.expect({ roomId, size, writtenAt: writingTime() }),
+    mayLackKeys,
+    onRoomsKnown: roomsKnown.add,
     noteArrival: (message) => {
       if (message.senderId !== store.getState().user?.id) return;
       for (const entry of entries) if (isSame(entry.unsent, message)) arrive(entry);

@@ -73,8 +73,12 @@ export function createPendingUploads(clock: Clock, { onChange, onRelease }: Uplo
       const earlier = [...pending].filter((upload) => upload.roomId === roomId && upload.writtenAt < writtenAt);
       const large = earlier.findIndex(({ size }) => size > LARGE_FILE_BYTES);
       const awaited = large < 0 ? earlier : earlier.slice(0, large);
+      const now = clock.now();
+      // The device's clock may have been set back.
+      movedAt = Math.min(movedAt, now);
+      for (const upload of awaited) upload.patientUntil = Math.min(upload.patientUntil, now + PATIENCE_MS);
       const patientUntil = Math.max(0, ...awaited.map((upload) => upload.patientUntil));
-      const waitMs = Math.min(patientUntil, movedAt + MAX_SILENCE_MS) - clock.now();
+      const waitMs = Math.min(patientUntil, movedAt + MAX_SILENCE_MS) - now;
       if (waitMs > 0) clock.after(waitMs, () => onRelease(roomId));
       return waitMs > 0;
     },

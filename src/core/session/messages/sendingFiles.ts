@@ -3,10 +3,12 @@ import { MAX_NON_DEV_FILE_BYTES } from '../../../../protocol/limits';
 import type { OutgoingMessage, OwnUser } from '../../../../protocol/records';
 import { createAbortError, Failure } from '../../failure';
 import { inferMediaMime } from '../../transfer/mediaTypes';
+import { LONGEST_WAIT_MS, sleepAbortable } from '../../transfer/watchedConnection';
 import { onReconnect } from '../onReconnect';
 import type { SendMediaRequest, Session } from '../session';
 import type { SessionCore } from '../sessionContext';
 import { findRoom } from '../sessionState';
+import { isLoginPage } from '../whenReachable';
 import type { Outbox } from './outbox';
 import { directKeysOf } from './outdatedKeys';
 import type { ExpectedFile } from './pendingUploads';
@@ -23,6 +25,7 @@ export interface FileSending extends Pick<Session, 'sendMedia'> {
 
 export function createFileSending(core: SessionCore, outbox: Outbox): FileSending {
   const { environment, store } = core;
+  const { clock } = environment;
   let running = new AbortController();
 
   const upload = async (user: OwnUser, roomId: string, request: SendMediaRequest): Promise<OutgoingMessage> => {
@@ -71,7 +74,15 @@ export function createFileSending(core: SessionCore, outbox: Outbox): FileSendin
     };
     for (;;) {
       const directKeys = directKeysOf(core, roomId);
-      const message = await upload(user, roomId, { ...request, caption, signal, onProgress });
+      const message = await upload(user, roomId, { ...request, caption, signal, onProgress }).catch((error) => {
+        if (!isLoginPage(core, error)) throw error;
+      });
+      if (!message) {
+        onProgress({ percent: 0, loadedBytes: 0, totalBytes: file.size, phase: 'waiting' });
+        await sleepAbortable(clock, LONGEST_WAIT_MS, signal, (run) => onReconnect(core, run));
+        continue;
+      }
+      while (outbox.mayLackKeys(roomId)) await sleepAbortable(clock, LONGEST_WAIT_MS, signal, outbox.onRoomsKnown);
       // With new keys, nobody could read it.
       if (directKeysOf(core, roomId) === directKeys) return message;
     }

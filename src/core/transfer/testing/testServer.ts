@@ -6,13 +6,13 @@ import { createCancelError } from '../watchedConnection';
 export const CANCELLED = { name: 'AbortError', message: 'Загрузка отменена' };
 
 /** Waits pass at once and are written down; a watch over a connection ends only when the test says so. */
-export function createTestClock() {
+export function createTestClock(isWatch: (ms: number) => boolean = (ms) => ms === 45_000) {
   const waits: number[] = [];
   const watches = new Set<() => void>();
   const clock: Clock = {
     now: () => 0,
     after(ms, run) {
-      if (ms === 45_000) {
+      if (isWatch(ms)) {
         watches.add(run);
         return () => watches.delete(run);
       }
