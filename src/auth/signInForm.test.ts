@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
-import { Failure } from '../core/failure';
+import { createAbortError, Failure } from '../core/failure';
 import type { Environment } from '../core/session/environment';
 import type { AuthRequest } from '../core/session/session';
 import { standInSession } from '../widgets/testing/standInSession';
@@ -53,7 +53,7 @@ function openForm(rules: SignInRules, checkServer = async (_text: string) => und
   return { form, submit, server, changeServer, losePatience: () => ringPatience(), state: () => form.store.getState() };
 }
 
-beforeEach(() => void vi.spyOn(console, 'error').mockReturnValue());
+beforeEach(() => void vi.spyOn(console, 'error').mockReset().mockReturnValue());
 
 describe('a sign-in attempt', () => {
   it('asks for what is missing instead of starting', async () => {
@@ -107,6 +107,14 @@ describe('a sign-in attempt', () => {
     await Promise.resolve();
     expect(state()).toMatchObject({ busy: true, status: '', error: null });
   });
+});
+
+it('an attempt that was taken back ends without a word', async () => {
+  const { form, submit, state } = openForm(wideRules);
+  form.edit({ username: 'anna', password: 'p' });
+  (await submit()).fail(createAbortError());
+  await expect.poll(() => state().busy).toBe(false);
+  expect([state().error, vi.mocked(console.error).mock.calls]).toEqual([null, []]);
 });
 
 it('choosing the other form takes the running attempt back', async () => {

@@ -1,5 +1,5 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
-import { failureText } from '../core/failure';
+import { failureText, isAbortError } from '../core/failure';
 import type { AuthRequest, Session } from '../core/session/session';
 import { createLatest } from '../core/tools/latest';
 
@@ -120,6 +120,7 @@ export function createSignInForm(session: Session, rules: SignInRules): SignInFo
         },
       });
     } catch (error) {
+      if (isAbortError(error)) return;
       console.error('Auth error:', error);
       const isNetworkError = error instanceof Error && error.message === 'Failed to fetch';
       report({ error: failureText(error, (isNetworkError && rules.networkFailure) || rules.unknownFailure) });

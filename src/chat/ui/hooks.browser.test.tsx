@@ -137,6 +137,21 @@ test('the field sends by Enter, takes pasted files and gets the focus when someb
   expect(conversation.transfers.store.getState().staged.map(({ file }) => file.name)).toEqual(['снимок.png']);
 });
 
+test('a text that comes back before what is being typed leaves the caret at its word', async () => {
+  const { conversation, session } = openConversation({}, { policy: wide });
+  await render(
+    <SessionProvider session={session}>
+      <Field conversation={conversation} />
+    </SessionProvider>,
+  );
+  const field = page.getByRole('textbox');
+  await userEvent.type(field, 'раз три{ArrowLeft>4/}');
+  conversation.composer.setText('Не ушло\nраз три');
+  await expect.element(field).toHaveValue('Не ушло\nраз три');
+  await userEvent.keyboard(' два');
+  await expect.element(field).toHaveValue('Не ушло\nраз два три');
+});
+
 test('the field leaves the focus with whoever goes on to something else', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   onTestFinished(() => void vi.useRealTimers());

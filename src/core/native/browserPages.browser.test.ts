@@ -23,6 +23,7 @@ test('once a page is closed, and not before, one of the others takes over', asyn
   await expect.poll(() => heir).toHaveBeenCalled();
   expect(signedOut).toHaveBeenCalled();
   expect(third).not.toHaveBeenCalled();
+  await expect.poll(() => third).toHaveBeenCalled();
 });
 
 test('a browser that refuses channels opens the page all the same', async () => {

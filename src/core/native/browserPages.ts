@@ -1,4 +1,5 @@
 import { openChannel } from '../tools/openChannel';
+import { wait } from '../tools/wait';
 
 const own = Math.random().toString(36).slice(2);
 const lockOf = (page: string) => `qel_page_${page}`;
@@ -6,14 +7,17 @@ const lockOf = (page: string) => `qel_page_${page}`;
 // Held as long as the page lives, however it ends. Where storage is blocked, locks are too: then no page leaves anything.
 navigator.locks?.request(lockOf(own), () => new Promise(() => {})).catch(() => undefined);
 
+/** A page hears a little later what another one has stored. */
+const STORED_FOR_ALL_MS = 2000;
+
 const channel = openChannel('qel_pages');
 
 /** This page among all that the browser has open. */
 export const browserPages = {
   own,
   whenGone: (name: string, takeOver: () => boolean): void => {
-    // Whoever takes over keeps the lock as well: the others get it when that page has gone too.
-    const keep = () => (takeOver() ? new Promise(() => {}) : undefined);
+    // Not for ever: its session may end, or something may come to lie there that it didn't see.
+    const keep = () => (takeOver() ? wait(STORED_FOR_ALL_MS) : undefined);
     navigator.locks?.request(lockOf(name), keep).catch(() => undefined);
   },
   onStored: (listener: (name: string) => void): (() => void) => {

@@ -17,7 +17,8 @@ let subjects: NotificationSubject[] | null = null;
  * Chromium loses a notification when somebody asks for the list while it is being shown, and all pages share the list.
  * So that happens one after the other, and nobody asks without need.
  */
-const alone = <Result>(task: () => Promise<Result>) => navigator.locks.request('qel_notifications', task);
+const alone = <Result>(task: () => Promise<Result>) =>
+  navigator.locks ? navigator.locks.request('qel_notifications', task) : task();
 
 /**
  * Known to this browser alone, and part of each notification's address. Otherwise a link on any page could open a chat,

@@ -81,6 +81,25 @@ it('rings for each message of a chat, and closes only what is over', async () =>
   expect(shown.map(({ title }) => title)).toEqual(['s']);
 });
 
+it('rings once for what two pages announce', async () => {
+  const pages = [await load(), await load()];
+  for (const body of ['Один звонок', 'И ещё один'])
+    await Promise.all(pages.map((page) => page.showPushNotification({ title: 'Анна', body, roomId: 'r' })));
+  const rings = [true, false, true, false];
+  expect(shown).toMatchObject(rings.map((renotify) => ({ options: { renotify } })));
+});
+
+it('keeps an unread message when the call in its chat is over, and one request when another is answered', async () => {
+  const { closeNotifications, showPushNotification } = await load();
+  await showPushNotification({ title: 'Анна', body: 'Перезвони', roomId: 'r' });
+  await showPushNotification({ title: 'Анна', body: 'в звонке', roomId: 'r', type: 'call' });
+  for (const invitationId of ['1', '2'])
+    await showPushNotification({ title: 'Заявка', body: invitationId, type: 'friend', invitationId });
+  expect(new Set(shown.map(({ options }) => options.tag)).size).toBe(4);
+  await closeNotifications(({ type, invitationId }) => type === 'call' || invitationId === '2');
+  expect(shown.map(({ options }) => options.body)).toEqual(['Перезвони', '1']);
+});
+
 it('closes them all when somebody signs out, also one whose icon still loads', async () => {
   const { closeNotifications, showPushNotification } = await load();
   await showPushNotification({ title: 'Анна', body: 'Привет', roomId: 'r' });

@@ -1,6 +1,7 @@
 import { createListeners } from '../tools/listeners';
 import { createMutex } from '../tools/mutex';
 import { storedValue } from '../tools/storedValue';
+import { wait } from '../tools/wait';
 import {
   ensureAndroidPermission,
   requestAndroidPermission,
@@ -27,6 +28,9 @@ export interface NotificationRequest extends NotificationSubject {
   avatarUrl?: string;
   id?: number;
 }
+
+/** Another page may have waited for the icon. */
+const RINGS_ONCE_MS = 2000;
 
 type ClickCallback = (roomId: string, details: { type?: string }) => void;
 
@@ -138,8 +142,11 @@ async function showInDesktopShell(notification: DesktopNotification): Promise<bo
 
 async function showPageNotification(request: NotificationRequest, icon: string): Promise<boolean> {
   const { title, body, type, roomId, invitationId } = request;
+  const place = roomId || invitationId || `qel_${type ?? 'msg'}`;
+  // A call in its place would take an unread message along when it ends.
+  const tag = type === 'call' ? `${place} call` : place;
   // Otherwise only the first message of a chat would ring: the next ones replace its notification.
-  const options = { body, icon, tag: roomId || `qel_${type ?? 'msg'}`, renotify: true };
+  const options = { body, icon, tag, renotify: await isFirstPage(`${tag} ${title} ${body}`) };
   try {
     const shown = new Notification(title, options);
     shownByPage.set(options.tag, { subject: request, close: () => shown.close() });
@@ -156,6 +163,18 @@ async function showPageNotification(request: NotificationRequest, icon: string):
     if (isShown) announceOnPage(request);
     return isShown;
   }
+}
+
+/** All pages of a browser announce the same, one in place of the other: only the first of them rings. */
+function isFirstPage(announcement: string): Promise<boolean> {
+  return new Promise((resolve) => {
+    if (!navigator.locks) return resolve(true);
+    const decide = (lock: Lock | null) => {
+      resolve(lock !== null);
+      return lock && wait(RINGS_ONCE_MS);
+    };
+    navigator.locks.request(`qel_rings ${announcement}`, { ifAvailable: true }, decide).catch(() => resolve(true));
+  });
 }
 
 /**

@@ -423,3 +423,14 @@ it('a sign-in waits for its turn at a busy server, but not for one that is gone'
   // Otherwise the server would keep its place in the queue, and a session that nobody knows.
   expect(login?.[1]?.signal?.aborted).toBe(true);
 });
+
+it('a sign-in that was given up is no failure', async () => {
+  session.logout();
+  const givenUp = new AbortController();
+  place.answers.set('/api/auth/login', () => {
+    givenUp.abort();
+    throw givenUp.signal.reason;
+  });
+  const request = { mode: 'login', username: 'anna', password: 'пароль', displayName: '' } as const;
+  await expect(session.auth({ ...request, signal: givenUp.signal })).rejects.toMatchObject({ name: 'AbortError' });
+});

@@ -127,6 +127,21 @@ describe('two pages of one browser', () => {
     await heard();
     expect(one.texts()).toEqual({});
   });
+
+  it.each([wide, compact])(
+    'keep a reply without text, whatever the compact one answers: $keepsReply',
+    async (layout) => {
+      const [one, other] = openPages(layout, compact);
+      one.drafts.setDraft('room', '', quoted);
+      await heard();
+      other.drafts.setDraft('room', '', { ...quoted, id: 'm2' });
+      await heard();
+      other.drafts.setDraft('room', '', null);
+      await heard();
+      expect(one.texts().room?.replyTo?.id).toBe('m1');
+      expect(one.stored()).toEqual(layout.keepsReply ? { room: one.texts().room } : null);
+    },
+  );
 });
 
 it.each(['[1]', '{"broken', 'null', '{"a":7,"b":{"text":5},"c":null}'])('reads %s as no drafts', (text) => {

@@ -97,8 +97,10 @@ export function createDraftStore({ storage, draftKeepsReply, tellPages }: DraftS
     if (!stored || userId !== ownId || !roomId || entry === undefined) return;
     const draft = readDraft(entry);
     // A layout that keeps no replies tells of the text alone, and leaves those of others to them.
-    const keepsOwnReply = isWorthKeeping(draft) && (typeof entry === 'string' || !draftKeepsReply());
-    const shown = keepsOwnReply ? { ...draft, replyTo: store.getState()[roomId]?.replyTo ?? null } : draft;
+    const own = store.getState()[roomId];
+    const isTextAlone = typeof entry === 'string' || !draftKeepsReply();
+    const isSent = !isWorthKeeping(draft) && draft.text !== (own?.text ?? '');
+    const shown = isTextAlone && !isSent ? { ...draft, replyTo: own?.replyTo ?? null } : draft;
     show(roomId, shown);
     // It may have got lost there, when this page has just written as well. Only this one may know the reply.
     saveDraft(stored, roomId, draftKeepsReply() ? shown : entry);

@@ -26,7 +26,10 @@ export interface ObjectUrls {
 export interface Pages {
   /** The name of this page. */
   own: string;
-  /** Once the page of that name has gone, asks those that wait for it one by one, until one of them takes over: true. */
+  /**
+   * Once the page of that name has gone, asks those that wait for it one by one. After one that takes over, true, the next
+   * is asked only when it can see what was stored.
+   */
   whenGone(name: string, takeOver: () => boolean): void;
   /** Another page has stored or removed what lies under this name. */
   onStored(listener: (name: string) => void): () => void;

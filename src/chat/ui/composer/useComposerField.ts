@@ -42,6 +42,20 @@ export function useComposerField({ composer, transfers }: Conversation, placehol
     field?.scrollTo(0, field.scrollHeight);
   }, []);
 
+  // What could not be sent comes back in front of what is being typed. The caret stays where it is in that.
+  useLayoutEffect(
+    () =>
+      composer.store.subscribe(({ text: next }) => {
+        const field = ref.current;
+        if (!field || next === field.value || !next.endsWith(field.value)) return;
+        const added = next.length - field.value.length;
+        const caret = [field.selectionStart + added, field.selectionEnd + added] as const;
+        field.value = next;
+        field.setSelectionRange(...caret);
+      }),
+    [composer],
+  );
+
   const onComposerChange = (event: ChangeEvent<HTMLTextAreaElement>) => composer.setText(event.currentTarget.value);
   const submitOnEnter = (event: KeyboardEvent<HTMLTextAreaElement>) => {
     const breaksLine = uprightWidth(readLayoutFacts(false)) <= enterSendsAbovePx && !isCaption;

@@ -1,6 +1,5 @@
 import type { TextStorage } from '../../platform';
 import { createListeners } from '../../tools/listeners';
-import { createKeyedMutex } from '../../tools/mutex';
 
 /** For sessions without a browser around them. */
 export function createMemoryStorage(start: Record<string, string> = {}): TextStorage {
@@ -17,14 +16,12 @@ export function createMemoryStorage(start: Record<string, string> = {}): TextSto
 export function createMemoryPages(shared: TextStorage) {
   const changes = createListeners<{ by: string; name: string }>();
   const messages = createListeners<{ by: string; message: unknown }>();
-  const oneByOne = createKeyedMutex<string>();
   const closings = new Map<string, Promise<void>>();
 
   return function openPage() {
     const own = `page ${closings.size + 1}`;
     let close = () => {};
-    const closed = new Promise<void>((resolve) => (close = resolve));
-    closings.set(own, closed);
+    closings.set(own, new Promise((resolve) => (close = resolve)));
     const change = (name: string, run: () => void) => {
       const before = shared.getItem(name);
       run();
@@ -37,11 +34,7 @@ export function createMemoryPages(shared: TextStorage) {
     };
     const pages = {
       own,
-      whenGone: (name: string, takeOver: () => boolean) =>
-        void oneByOne(name, async () => {
-          await closings.get(name);
-          if (takeOver()) await closed;
-        }),
+      whenGone: (name: string, takeOver: () => boolean) => void Promise.resolve(closings.get(name)).then(takeOver),
       onStored: (listener: (name: string) => void) => changes.add(({ by, name }) => by !== own && listener(name)),
       tell: (message: object) => void setTimeout(() => messages.emit({ by: own, message: structuredClone(message) })),
       onTold: (listener: (message: unknown) => void) =>

@@ -9,7 +9,15 @@ import { generateUserEcdhKeyPair, type UserKeyPair } from '../../../../protocol/
 import { generateKdfSalt } from '../../../../protocol/crypto/secrets';
 import type { OwnUser } from '../../../../protocol/records';
 import { normalizeOwnUser } from '../../../../protocol/user';
-import { Failure, failureText, isDefiniteRefusal, ServerRefusal, Unreachable, WebPageInstead } from '../../failure';
+import {
+  Failure,
+  failureText,
+  isAbortError,
+  isDefiniteRefusal,
+  ServerRefusal,
+  Unreachable,
+  WebPageInstead,
+} from '../../failure';
 import { fetchAnswer, requireOk } from '../../server/fetchAnswer';
 import { TIME_LIMITS_MS } from '../../server/requests';
 import type { ServerAccess } from '../../server/serverAccess';
@@ -204,7 +212,8 @@ async function requestAccount(
   throw new Failure('Сервер не вернул данные пользователя');
 }
 
-function signInFailure(error: unknown, { refusedText, unansweredText }: AccountPolicy): Failure {
+function signInFailure(error: unknown, { refusedText, unansweredText }: AccountPolicy): Error {
+  if (error instanceof Error && isAbortError(error)) return error;
   if (error instanceof ServerRefusal) {
     return error.hasReason || !refusedText ? error : new Failure(refusedText);
   }
