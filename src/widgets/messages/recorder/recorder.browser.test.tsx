@@ -137,7 +137,8 @@ test('the camera changes in the middle of a round note, and it stays one film', 
   if (!recording || !duration) throw new Error('Nothing was sent');
   const film = await playThrough(recording);
   expect(film).toMatchObject({ width: 480, height: 480, isSilent: false });
-  expect(Math.abs(film.seconds - duration)).toBeLessThan(TARDINESS);
+  // The second camera may be late as well. Each of the two parts has two seconds.
+  expect(Math.abs(film.seconds - duration)).toBeLessThan(1.5 * TARDINESS);
 });
 
 test('the front camera is filmed as a mirrored square, and its last picture stays when it goes', async () => {
