@@ -208,7 +208,12 @@ it.each([59.5, 90])('only reports the end to a party that stands at %d s', async
   sync(60);
   expect(engine.getMediaElement()).toMatchObject({ paused: true, currentTime: 60 });
   sync(0);
-  await reaches({ playing: true, currentIndex: 0 });
+  // The browser may stop the element for its end when it has been sent back already. The party looks after it.
+  const lookAfter = () => {
+    engine.checkRemotePosition();
+    return engine.getState();
+  };
+  await expect.poll(lookAfter, PATIENCE).toMatchObject({ playing: true, currentIndex: 0 });
   expect(engine.getCurrentTime()).toBeLessThan(30);
 });
 
