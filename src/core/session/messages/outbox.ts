@@ -281,7 +281,7 @@ export function createOutbox(core: SessionCore, drafts: DraftStore): Outbox {
 }
 
 /** What somebody wrote into the composer: the only thing that a draft can hold. */
-export function isTyped({ options = {} }: Pick<UnsentMessage, 'options'>): boolean {
+function isTyped({ options = {} }: Pick<UnsentMessage, 'options'>): boolean {
   return !options.forwardedFrom && !options.pollData && (options.type ?? 'text') === 'text';
 }
 
