@@ -14,7 +14,7 @@ import { lockFolder } from './base/folderLock';
 import { Hooks } from './base/hooks';
 import { createHttp } from './base/http';
 import { redirectPlainHttp } from './base/plainHttp';
-import { answerOneByOne } from './base/requestLimits';
+import { limitConnections } from './base/requestLimits';
 import { SentBytes } from './base/sentBytes';
 import { serviceSettings } from './base/serviceSettings';
 import { sessions } from './base/sessions';
@@ -109,8 +109,7 @@ async function serve(settings: ServerSettings): Promise<RunningServer> {
   const http = createHttp(settings, database, sentBytes);
   if (settings.tls) redirectPlainHttp(http);
   const events = new Events(http.server, database, sentBytes, settings.maxUnsentBytes);
-  // The event channel takes its requests before the routes see them.
-  answerOneByOne(http);
+  limitConnections(http);
   const server: Server = {
     settings,
     database,

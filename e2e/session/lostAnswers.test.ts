@@ -175,6 +175,23 @@ test.each([compact, wide])('registering again leads into the own new account: $l
   await session.createRoom('Заметки', 'text', []);
 });
 
+test('whoever waits for an answer that got lost is not told to wait on, and gets in with another try', async () => {
+  const { session, line, registerAs } = await newcomer('eva');
+  const lost = line.hold('POST /api/auth/register');
+  const onStatus = vi.fn();
+  const request = { mode: 'register', username: 'eva', password: PASSWORD, displayName: 'Ева', onStatus } as const;
+  const first = session.auth(request).catch((error) => error.name);
+  await expect.poll(() => server.rows("SELECT 1 FROM users WHERE username = 'eva'").length, PATIENCE).toBe(1);
+  // By then it has asked whether the server still works on it.
+  await new Promise((resolve) => setTimeout(resolve, 4000));
+  expect(onStatus).toHaveBeenLastCalledWith('Подключение к серверу…');
+  await registerAs();
+  expect(session.store.getState().user).toMatchObject({ username: 'eva' });
+  lost.release();
+  expect(await first).toBe('AbortError');
+  expect(session.store.getState().user).toMatchObject({ username: 'eva' });
+});
+
 test("nobody gets into somebody else's account that has the same name and password", async () => {
   const { session, line, registerAs } = await newcomer('boris');
   line.fail('POST /api/auth/register', { status: 502 });

@@ -1,3 +1,5 @@
+import { once } from 'node:events';
+import { connect } from 'node:net';
 import { afterAll, beforeAll, describe, expect, it, onTestFinished } from 'vitest';
 import { call, makeGroup, PUBLIC_KEY, register, signIn, verifiers } from '../testing/testPerson';
 import { startTestServer, type TestServer } from '../testing/testServer';
@@ -82,6 +84,33 @@ describe('signing up and in', () => {
     time += 61_000;
   });
 
+  it('behind a proxy, lets nobody be locked out by others who guess', async () => {
+    time += 61_000;
+    const loginFrom = async (address: string, password: string) => {
+      const { status } = await fetch(`${server.url}/api/auth/login`, {
+        method: 'POST',
+        headers: { 'content-type': 'application/json', 'x-forwarded-for': `10.0.0.1, ${address}` },
+        body: JSON.stringify({ username: 'current', ...verifiers(password) }),
+      });
+      return status;
+    };
+    for (let count = 0; count < 20; count += 1) await loginFrom('192.0.2.1', 'x');
+    expect(await loginFrom('192.0.2.1', 'пароль')).toBe(429);
+    expect(await loginFrom('192.0.2.2', 'пароль')).toBe(200);
+  });
+
+  it('tells whether somebody still waits for their turn', async () => {
+    const slow = await startTestServer({ passwordCost: 2 ** 15 });
+    onTestFinished(() => slow.close());
+    const isWaiting = async () => (await call(slow, '', 'GET', '/api/auth/queue?attempt=own')).body.waiting;
+    const other = call(slow, '', 'POST', '/api/auth/login', { username: 'x' });
+    const own = call(slow, '', 'POST', '/api/auth/login', { username: 'x', attempt: 'own' });
+    await expect.poll(isWaiting).toBe(true);
+    expect((await own).status).toBe(401);
+    await expect.poll(isWaiting).toBe(false);
+    await other;
+  });
+
   it('does no slow work for newcomers who have left before their turn', async () => {
     const slow = await startTestServer({ passwordCost: 2 ** 15 });
     onTestFinished(() => slow.close());
@@ -163,6 +192,29 @@ describe('changing the password', () => {
     expect((await login('vera', 'пароль')).status).toBe(401);
     expect((await login('vera', 'новый')).status).toBe(200);
     phone.leave();
+  });
+
+  it('works whatever a thief does with another device', async () => {
+    const vera = await register(server, 'robbed');
+    const thief = await signIn(server, 'robbed');
+    const path = '/api/auth/change-password';
+    for (let count = 0; count < 20; count += 1) await thief.call('POST', path, passwordChange('x', 'y'));
+    expect((await thief.call('POST', path, passwordChange('пароль', 'y'))).status).toBe(429);
+
+    const head = [
+      `POST ${path} HTTP/1.1`,
+      'Host: x',
+      `Authorization: Bearer ${thief.token}`,
+      'Content-Length: 8000000',
+    ];
+    const endless = Array.from({ length: 4 }, () => connect(server.port, 'localhost').on('error', () => {}));
+    for (const connection of endless)
+      connection.write([...head, 'Content-Type: application/json', '', '{'].join('\r\n'));
+    await Promise.race(endless.map((connection) => once(connection, 'data')));
+
+    expect((await vera.call('POST', path, passwordChange('пароль', 'новый'))).status).toBe(200);
+    for (const connection of endless) connection.destroy();
+    for (const device of [vera, thief]) device.leave();
   });
 
   it('upgrades an older key version once', async () => {

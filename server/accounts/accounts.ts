@@ -1,11 +1,13 @@
-import type { FastifyRequest } from 'fastify';
+import type { FastifyReply, FastifyRequest } from 'fastify';
 import type { Caller, Server } from '../base/context';
 import { Fields } from '../base/fields';
 import { bearerToken } from '../base/http';
+import { OpenCounts } from '../base/openCounts';
 import { decoyHash, hashVerifier, verifierMatches } from '../base/passwords';
 import { RateLimiter } from '../base/rateLimiter';
 import { badRequest, clash, forbidden, unauthorized } from '../base/refusal';
 import { endSession, endSessions, findCaller, openSession } from '../base/sessions';
+import { shareOf } from '../base/shares';
 import {
   announceProfile,
   createUser,
@@ -24,6 +26,7 @@ import {
 import { announceKeyRequests, MAX_OWN_SECRETS_LENGTH, replaceCopies, roomsOfMember } from '../rooms/secrets';
 
 const CURRENT_KDF = 4;
+const MAX_ATTEMPT_ID = 100;
 
 /**
  * The secrets of all of a person's rooms, with their histories, travel in one request. Twice what they may add up to:
@@ -39,16 +42,19 @@ export function accounts(server: Server): void {
   /** People who have signed in never wait behind strangers. */
   const triesOfPeople = new RateLimiter(server.now);
   const decoy = decoyHash(settings.passwordCost);
+  /** Attempts to sign up or in that have no answer yet, by the ids that the clients gave them. */
+  const unanswered = new OpenCounts();
 
-  function triesOf({ caller, ip, socket }: FastifyRequest) {
-    return caller
-      ? { tries: triesOfPeople, asker: { ip: caller.id, socket } }
-      : { tries: triesOfStrangers, asker: { ip, socket } };
+  function remember(body: Fields, { raw }: FastifyReply): void {
+    const attempt = body.text('attempt', MAX_ATTEMPT_ID);
+    if (attempt && !raw.closed) raw.once('close', unanswered.open(attempt));
   }
 
+  const triesOf = ({ caller }: FastifyRequest) => (caller ? triesOfPeople : triesOfStrangers);
+  const askerOf = (request: FastifyRequest) => ({ who: shareOf(request), socket: request.socket });
+
   function hash(request: FastifyRequest, verifier: string): Promise<string> {
-    const { tries, asker } = triesOf(request);
-    return tries.enqueue(asker, () => hashVerifier(verifier, settings.passwordCost));
+    return triesOf(request).enqueue(askerOf(request), () => hashVerifier(verifier, settings.passwordCost));
   }
 
   /** The account, if one of the verifiers in these fields opens it. */
@@ -58,8 +64,7 @@ export function accounts(server: Server): void {
     user: UserRow | undefined,
     verifiers: Record<UserRow['verifierForm'], string>,
   ): Promise<UserRow | undefined> {
-    const { tries, asker } = triesOf(request);
-    return tries.check(asker, username, async () => {
+    return triesOf(request).check(askerOf(request), username, async () => {
       const matches = await verifierMatches(verifiers[user?.verifierForm ?? 'authHash'], user?.verifier ?? decoy);
       // Changed while this was being checked: then it was the old password.
       const current = user && findUser(server, user.id);
@@ -67,8 +72,14 @@ export function accounts(server: Server): void {
     });
   }
 
-  http.post('/api/auth/register', { config: { open: true } }, async (request) => {
+  // Many may wait for their slow hash. Without this, nobody could tell that from an answer that got lost.
+  http.get('/api/auth/queue', { config: { open: true } }, async ({ query }) => ({
+    waiting: unanswered.of(new Fields(query).text('attempt', MAX_ATTEMPT_ID)) > 0,
+  }));
+
+  http.post('/api/auth/register', { config: { open: true } }, async (request, reply) => {
     const body = new Fields(request.body);
+    remember(body, reply);
     const username = readUsername(body);
     requireFreeName(server, username);
     const verifier = await hash(request, body.neededSealed('authHash'));
@@ -86,8 +97,9 @@ export function accounts(server: Server): void {
     return { user: ownUser(server, id), token: openSession(server, id) };
   });
 
-  http.post('/api/auth/login', { config: { open: true, onFullDisk: true } }, async (request) => {
+  http.post('/api/auth/login', { config: { open: true, onFullDisk: true } }, async (request, reply) => {
     const body = new Fields(request.body);
+    remember(body, reply);
     const username = normalizeUsername(body.text('username', 1000));
     const authHash = body.sealed('authHash');
     const user = await checkPassword(request, username, findUserByName(server, username), {

@@ -1,8 +1,8 @@
 import type { IncomingMessage } from 'node:http';
 import type { FastifyInstance, FastifyRequest } from 'fastify';
 import { OpenCounts } from './openCounts';
-import { networkOf } from './rateLimiter';
 import { Refusal } from './refusal';
+import { shareOf } from './shares';
 
 /** In bytes: two of the largest bodies and hundreds of usual ones. */
 const MAX_OF_PERSON = 24 * 1024 * 1024;
@@ -19,7 +19,7 @@ const SLOWEST_BYTES_PER_MS = 2;
 
 interface Arriving {
   crowd: keyof typeof MAX_TOGETHER;
-  /** A person, or the address of strangers. */
+  /** A person's device, or the address of strangers. */
   who: string;
   size: number;
   request: IncomingMessage;
@@ -74,7 +74,7 @@ export function limitArrivingBodies(http: FastifyInstance, patienceMs: number): 
     const isStreamed = STREAMED.test(request.headers['content-type'] ?? '');
     const one: Arriving = {
       crowd: request.caller ? 'people' : 'strangers',
-      who: request.caller?.id ?? networkOf(request.ip),
+      who: shareOf(request),
       size: REQUEST_BYTES + (isStreamed ? STREAM_BYTES : length),
       request: request.raw,
     };

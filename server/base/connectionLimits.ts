@@ -1,7 +1,5 @@
-import type { Server as HttpServer, IncomingMessage, ServerResponse } from 'node:http';
-import type { Socket as TcpSocket } from 'node:net';
-import type { Readable } from 'node:stream';
-import type { Server, Socket } from 'socket.io';
+import type { ServerResponse } from 'node:http';
+import type { Socket } from 'socket.io';
 import { WebSocket } from 'ws';
 import { isTooComplex } from './json';
 
@@ -18,13 +16,12 @@ const MAX_PAUSE_MS = 2000;
 const BINARY_PACKET = /^[56]/;
 /** Carries the token, and comes once for each connection. */
 const CONNECT_PACKET = /^0/;
-/** A polling device sends what it has saved up in one request, and nothing else runs until all of it is handled. */
-const MAX_PACKETS_AT_ONCE = 500;
+/**
+ * A polling device sends what it has saved up in one request, such as the signals for everybody in a large call. Nothing
+ * else runs until all of it is read; the events themselves then wait for their turn.
+ */
+const MAX_PACKETS_AT_ONCE = 5000;
 const PACKET_END = '\x1e';
-/** In bytes: a token, and whatever a proxy adds to it. */
-const MAX_GREETING = 64 * 1024;
-
-const idOf = (connection: Connection) => (connection as unknown as { id: string }).id;
 
 /** Cuts connections that cost more than they may, and no others. For most of it nobody has to sign in. */
 export function limitConnection(connection: Connection, maxUnsent = MAX_UNSENT): void {
@@ -32,7 +29,8 @@ export function limitConnection(connection: Connection, maxUnsent = MAX_UNSENT):
   refuseManyPackets(connection);
   dropUnreadAnswers(connection);
   cutWhenNobodyReads(connection, maxUnsent);
-  keepWhileSending(connection);
+  // On a busy machine it is the server that is late: the answer lies behind packets that it hasn't handled yet.
+  connection.on('packet', ({ type }: { type: string }) => type === 'message' && answerPing(connection));
 }
 
 function cutOnCostlyPacket(connection: Connection): void {
@@ -97,41 +95,6 @@ function dropUnreadAnswers(connection: Connection): void {
   connection.on('close', drop);
 }
 
-/**
- * Whatever is sent stays in this process until the last of it is here, which may be never. So nothing long is taken
- * from a device before it has signed in. `waiting` are those that haven't.
- */
-export function limitGreetings(
-  http: HttpServer,
-  { engine }: Server,
-  waiting: Pick<Map<Connection, unknown>, 'keys'>,
-): void {
-  const isWaiting = (request: IncomingMessage) => {
-    const url = request.url ?? '';
-    const ids = URL.canParse(url, 'http://x') ? new URL(url, 'http://x').searchParams.getAll('sid') : [];
-    return [...waiting.keys()].some((one) => one.request === request || ids.includes(idOf(one)));
-  };
-  const limitArriving = (request: IncomingMessage, source: Readable) => {
-    let received = 0;
-    const count = (piece: Buffer) => {
-      received += piece.length;
-      if (received <= MAX_GREETING) return;
-      source.off('data', count);
-      if (isWaiting(request)) request.socket.destroy();
-    };
-    source.on('data', count);
-  };
-  engine.use((request: IncomingMessage, _response: unknown, next: (error?: Error) => void) => {
-    if (request.method !== 'POST' || !isWaiting(request)) return next();
-    if (Number(request.headers['content-length']) > MAX_GREETING) return next(new Error('too long'));
-    // Some proxies pass a request on without its length.
-    limitArriving(request, request);
-    next();
-  });
-  // Once the one that it is meant for listens too: nothing may arrive before.
-  http.on('upgrade', (request) => setImmediate(limitArriving, request, request.socket));
-}
-
 /** What comes meanwhile stays with the sender. Not for so long that its answers to pings are missed. */
 export function stopReading(connection: Connection, ms: number): void {
   const socket = socketOf(connection);
@@ -140,32 +103,8 @@ export function stopReading(connection: Connection, ms: number): void {
   setTimeout(() => socket.resume(), Math.min(ms, MAX_PAUSE_MS)).unref();
 }
 
-/**
- * On a slow line the answer to a ping waits behind a long letter, and photos take their part of the line too. Whatever
- * arrives counts as that answer.
- */
-function keepWhileSending(connection: Connection): void {
-  const listen = () => {
-    const { _socket: line } = socketOf(connection) as unknown as { _socket: TcpSocket };
-    line.on('data', () => answerPing(connection));
-  };
-  if (socketOf(connection)) listen();
-  else connection.once('upgrade', listen);
-  // On a busy machine it is the server that is late: the answer lies behind packets that it hasn't handled yet.
-  connection.on('packet', ({ type }: { type: string }) => type === 'message' && answerPing(connection));
-}
-
-/** The same for a polling device. All that it has saved up comes in one request, and would be sent again and again. */
-export function keepWhilePosting({ engine }: Server): void {
-  const { clients } = engine as unknown as { clients: Record<string, Connection> };
-  engine.use((request: IncomingMessage & { _query: { sid?: string } }, _response: unknown, next: () => void) => {
-    const connection = request.method === 'POST' && clients[request._query.sid ?? ''];
-    if (connection) request.on('data', () => answerPing(connection));
-    next();
-  });
-}
-
-function answerPing(connection: Connection): void {
+/** Whatever arrives counts as that answer. */
+export function answerPing(connection: Connection): void {
   const heartbeat = connection as unknown as { pingTimeoutTimer: unknown; onPacket(packet: { type: 'pong' }): void };
   if (heartbeat.pingTimeoutTimer) heartbeat.onPacket({ type: 'pong' });
 }

@@ -72,10 +72,10 @@ it('cuts a device that stopped reading, before it fills the memory', async () =>
   expect(isCut).toBe(true);
 });
 
-/** A connection by polling, of which nobody else reads the answers. */
-async function openPolling(server: TestServer) {
+/** A connection by polling, of which nobody else reads the answers. `headers` are those of its first request. */
+async function openPolling(server: TestServer, headers = {}) {
   const address = `${server.url}/socket.io/?EIO=4&transport=polling`;
-  const { sid } = JSON.parse((await (await fetch(address)).text()).slice(1));
+  const { sid } = JSON.parse((await (await fetch(address, { headers })).text()).slice(1));
   const url = `${address}&sid=${sid}`;
   const post = async (...packets: string[]) =>
     (await fetch(url, { method: 'POST', body: packets.join('\x1e') })).status;
@@ -88,7 +88,7 @@ async function openPolling(server: TestServer) {
 }
 
 it.each([
-  ['more packets at once than anybody has saved up', Array.from({ length: 5000 }, () => '3')],
+  ['more packets at once than anybody has saved up', Array.from({ length: 6000 }, () => '3')],
   ['several greetings, of which each looks up a token', ['40{"token":"x"}', '40{"token":"x"}']],
 ])('ends a polling connection that sends %s', async (_, packets) => {
   const server = await startTestServer();
@@ -107,8 +107,8 @@ it('keeps nothing long of a device that has not signed in', async () => {
     await server.close();
   });
   const long = `42["typing:start",{"roomId":"${'x'.repeat(100_000)}"}]`;
+  await expect((await openPolling(server)).post(long)).rejects.toThrow();
   const polling = await openPolling(server);
-  expect(await polling.post(long)).toBe(400);
   const greeting = `40${JSON.stringify({ token: anna.token })}`;
   await polling.post(greeting);
   expect(await polling.post(long)).toBe(200);
@@ -176,6 +176,26 @@ it.each(['websocket', 'polling'])('lets others have their turn in a flood of eve
   expect(answered.length).toBeLessThan(100);
 });
 
+it('takes all signals at once that a polling device has for a large call, and lets others have their turn', async () => {
+  const server = await startTestServer();
+  const [anna, boris] = [await register(server, 'anna'), await register(server, 'boris')];
+  onTestFinished(async () => {
+    for (const device of [anna, boris]) device.leave();
+    await server.close();
+  });
+  const roomId = await makeGroup(anna);
+  await anna.emit('voice:join', { roomId });
+  const polling = await openPolling(server);
+  await polling.post(`40${JSON.stringify({ token: anna.token })}`);
+  await polling.read();
+  await polling.post(`42["voice:join",{"roomId":"${roomId}"}]`);
+  await anna.events();
+  const signal = `42["voice:signal",{"to":"${anna.socket.id}","signal":{"type":"offer"}}]`;
+  expect(await polling.post(...Array.from({ length: 2000 }, () => signal))).toBe(200);
+  const signals = () => anna.received.filter(({ event }) => event === 'voice:signal').length;
+  await expect.poll(signals).toBe(2000);
+});
+
 it('lets a person have many devices, but no crowd that leaves everything unread', async () => {
   const server = await startTestServer();
   const anna = await register(server, 'anna');
@@ -199,8 +219,10 @@ it('keeps only the newest connections that have not signed in, so that nobody ta
     await server.close();
   });
   const oldest = await openPolling(server);
+  const behindProxy = await openPolling(server, { 'x-forwarded-for': '192.0.2.1' });
   const crowd = await Promise.all(Array.from({ length: 200 }, () => openPolling(server)));
   expect(await oldest.post('3')).toBe(400);
+  expect(await behindProxy.post('3')).toBe(200);
   expect(await crowd.at(-1)?.post('3')).toBe(200);
   devices.push(await signIn(server, 'anna'));
   expect(devices.map(({ socket }) => socket.connected)).toEqual([true, true]);
@@ -218,8 +240,10 @@ async function openWebSocket(server: TestServer, token: string) {
   socket.write([...head, ...upgrade, '', ''].join('\r\n'));
   /** `length` says how long the packet is, where the rest of it comes later. */
   const write = (text: string, length = text.length) => {
-    const frame = Buffer.from([0x81, 0xfe, length >> 8, length & 0xff, 0, 0, 0, 0]);
-    socket.write(Buffer.concat([frame, Buffer.from(text)]));
+    const head = Buffer.alloc(14);
+    head.writeUInt16BE(0x81ff);
+    head.writeUInt32BE(length, 6);
+    socket.write(Buffer.concat([head, Buffer.from(text)]));
   };
   await expect.poll(() => received).toContain('"sid"');
   write(`40${JSON.stringify({ token })}`);
@@ -248,6 +272,42 @@ it.each([
   20_000,
 );
 
+it('cuts a packet that comes in countless tiny frames', async () => {
+  const server = await startTestServer();
+  const anna = await register(server, 'anna');
+  const { socket } = await openWebSocket(server, anna.token);
+  onTestFinished(async () => {
+    anna.leave();
+    await server.close();
+  });
+  const [begin, goOn] = [0x01, 0x00].map((kind) => Buffer.from([kind, 0x81, 0, 0, 0, 0, 0x20]));
+  socket.write(Buffer.concat([begin, ...Array(1000).fill(goOn)] as Buffer[]));
+  // Long before its silence would end it.
+  await expect.poll(() => socket.destroyed, { timeout: 8000 }).toBe(true);
+});
+
+it('makes room for honest letters where others together never finish theirs', async () => {
+  const server = await startTestServer();
+  const honest = await register(server, 'honest');
+  const crowd = await Promise.all(Array.from({ length: 5 }, (_, index) => register(server, `greedy${index}`)));
+  const letter = await openWebSocket(server, honest.token);
+  const open = crowd.flatMap(({ token }) => Array.from({ length: 30 }, () => openWebSocket(server, token)));
+  const others = await Promise.all(open);
+  onTestFinished(async () => {
+    for (const device of [honest, ...crowd]) device.leave();
+    for (const { socket } of [letter, ...others]) socket.destroy();
+    await server.close();
+  });
+  const text = `421["message:send",{"text":"${'x'.repeat(60_000)}"}]`;
+  letter.write(text.slice(0, -10), text.length);
+  const isCut = Promise.race(others.map(({ socket }) => once(socket, 'close')));
+  for (const { write } of others) write('x'.repeat(1_000_000), 1_040_000);
+  await isCut;
+  letter.socket.write(text.slice(-10));
+  await expect.poll(letter.received).toContain('431[{"ok":');
+  expect(others.some(({ socket }) => !socket.destroyed)).toBe(true);
+});
+
 it('keeps the connections of devices whose answers to pings wait behind long letters', async () => {
   const server = await startTestServer();
   const anna = await register(server, 'anna');
@@ -255,7 +315,9 @@ it('keeps the connections of devices whose answers to pings wait behind long let
   const isClosed = vi.fn();
   socket.once('close', isClosed);
   write('42["message:send"', 60_000);
-  const letter = request((await openPolling(server)).url, { method: 'POST', headers: { 'content-length': 1000 } });
+  const polling = await openPolling(server);
+  await polling.post(`40${JSON.stringify({ token: anna.token })}`);
+  const letter = request(polling.url, { method: 'POST', headers: { 'content-length': 1000 } });
   const status = once(letter, 'response').then(([answer]) => answer.statusCode);
   let left = 1000;
   const drip = setInterval(() => {

@@ -1,18 +1,19 @@
-import type { Server as HttpServer, IncomingMessage } from 'node:http';
+import type { Server as HttpServer } from 'node:http';
 import { type DefaultEventsMap, type Socket, Server as SocketServer } from 'socket.io';
 import { type ServerOptions, WebSocketServer } from 'ws';
 import type { EventsFromClient, EventsToClient } from '../../protocol/events';
 import { MAX_MESSAGE_TEXT } from '../../protocol/limits';
-import { keepWhilePosting, limitConnection, limitGreetings, stopReading } from './connectionLimits';
+import { limitArrivingPackets } from './arrivingPackets';
+import { limitConnection, stopReading } from './connectionLimits';
 import type { Caller } from './context';
 import type { Database } from './database';
 import { Fields } from './fields';
 import { runGuarded } from './guarded';
 import { OpenCounts } from './openCounts';
-import { networkOf } from './rateLimiter';
 import { Refusal, refusalOf } from './refusal';
 import type { SentBytes } from './sentBytes';
 import { findCaller } from './sessions';
+import { addressOf } from './shares';
 import { Turns } from './turns';
 
 /** Far more than anybody's usual events take together. They run without a pause, so nobody else has a turn meanwhile. */
@@ -44,6 +45,8 @@ const READING = {
   allowSynchronousEvents: false,
   // One that was closed here still takes in what its device sends, and counts nowhere any more.
   closeTimeout: 2000,
+  // Each takes memory until the last one is here. Browsers cut the longest messages into some ten.
+  maxFragments: 128,
 };
 
 class PatientWebSocketServer extends WebSocketServer {
@@ -61,7 +64,9 @@ export class Events {
   /** The one that is being handled. Since its beginning all time has gone into it. */
   #packet = { begunAt: 0, size: 0 };
   readonly #notSignedIn = new OpenCounts();
-  /** The connections that haven't signed in yet. */
+  /** Who sits at the connections that have signed in. */
+  readonly #people = new WeakMap<ClientSocket['conn'], string>();
+  /** The connections that haven't. */
   readonly #waiting = new Map<ClientSocket['conn'], () => void>();
 
   constructor(http: HttpServer, database: Database, sentBytes: SentBytes, maxUnsent?: number) {
@@ -77,8 +82,7 @@ export class Events {
       pingTimeout: 8000,
       wsEngine: PatientWebSocketServer,
     });
-    limitGreetings(http, this.#sockets, this.#waiting);
-    keepWhilePosting(this.#sockets);
+    limitArrivingPackets(http, this.#sockets, (connection) => this.#people.get(connection));
     this.#sockets.engine.on('connection', (connection: ClientSocket['conn']) => {
       connection.on('packet', ({ data }: { data?: unknown }) => {
         this.#packet = { begunAt: performance.now(), size: typeof data === 'string' ? data.length : 0 };
@@ -98,6 +102,7 @@ export class Events {
         if (!caller) return next(new Error('Unauthorized'));
         if (this.#connectionsOf(caller.id) >= MAX_CONNECTIONS) return socket.conn.close();
         socket.data.caller = caller;
+        this.#people.set(socket.conn, caller.id);
         this.#stopWaiting(socket.conn);
       } catch (error) {
         console.error('handshake:', error);
@@ -232,7 +237,7 @@ export class Events {
     });
   }
 
-  /** Now, or later if this person has taken much time already. False if too much waits for that. */
+  /** Now, or later if this person has just had a turn, or taken much time already. False if too much waits for that. */
   #takeTurn(userId: string, work: () => void): boolean {
     const charge = () => {
       this.#turns.charge(userId, this.#packet.begunAt);
@@ -242,6 +247,7 @@ export class Events {
     if (!this.#turns.isFree(userId)) return this.#turns.enqueue(userId, work, this.#packet.size + EVENT_SIZE);
     work();
     charge();
+    this.#turns.pause(userId);
     return true;
   }
 
@@ -284,6 +290,5 @@ function refuseFlood(): never {
   throw new Refusal(429, 'Слишком много действий сразу. Подождите немного.');
 }
 
-const addressOf = ({ socket }: IncomingMessage) => networkOf(socket.remoteAddress ?? '');
 const personRoom = (userId: string) => `person:${userId}`;
 const sessionRoom = (session: string) => `session:${session}`;

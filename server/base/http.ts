@@ -55,29 +55,12 @@ export function createHttp(settings: ServerSettings, database: Database, sentByt
 
   http.server.on('request', dropHalfSent);
 
-  limitRequests(http, sentBytes, settings.maxUnsentBytes);
+  // In the order in which each request passes them, after `limitConnections`. What its route costs, the route limits.
+  findCallers(http, database);
   limitArrivingBodies(http, maxSilenceMs);
+  readJson(http);
+  limitRequests(http, sentBytes, settings.maxUnsentBytes);
   keepReserve(http, database, settings.dataFolder);
-  http.decorateRequest('caller');
-  http.addHook('onRequest', async (request, reply) => {
-    reply.headers(CORS);
-    if (request.method === 'OPTIONS') return reply.code(204).headers(PREFLIGHT).send();
-    if (request.is404 || request.routeOptions.config.open) return;
-    const caller = findCaller(database, bearerToken(request));
-    if (!caller) throw unauthorized();
-    request.caller = caller;
-    // Browsers would otherwise write every private answer to their disk, which is also slow for large ones.
-    reply.header('cache-control', 'no-store');
-  });
-
-  // Some requests announce JSON and send nothing.
-  const parseJson = http.getDefaultJsonParser('error', 'ignore');
-  http.removeContentTypeParser('application/json');
-  http.addContentTypeParser('application/json', { parseAs: 'string' }, (request, body, done) => {
-    if (body === '') done(null, {});
-    else if (isTooComplex(body as string)) done(bodyTooLarge());
-    else parseJson(request, body as string, done);
-  });
 
   http.setNotFoundHandler((_request, reply) => reply.code(404).send({ error: 'Не найдено' }));
   http.setErrorHandler((error: FastifyError | Refusal, request, reply) => {
@@ -93,6 +76,31 @@ export function createHttp(settings: ServerSettings, database: Database, sentByt
       .send({ ...refusal.details, error: refusal.message });
   });
   return http;
+}
+
+function findCallers(http: FastifyInstance, database: Database): void {
+  http.decorateRequest('caller');
+  http.addHook('onRequest', async (request, reply) => {
+    reply.headers(CORS);
+    if (request.method === 'OPTIONS') return reply.code(204).headers(PREFLIGHT).send();
+    if (request.is404 || request.routeOptions.config.open) return;
+    const caller = findCaller(database, bearerToken(request));
+    if (!caller) throw unauthorized();
+    request.caller = caller;
+    // Browsers would otherwise write every private answer to their disk, which is also slow for large ones.
+    reply.header('cache-control', 'no-store');
+  });
+}
+
+function readJson(http: FastifyInstance): void {
+  const parseJson = http.getDefaultJsonParser('error', 'ignore');
+  http.removeContentTypeParser('application/json');
+  http.addContentTypeParser('application/json', { parseAs: 'string' }, (request, body, done) => {
+    // Some requests announce JSON and send nothing.
+    if (body === '') done(null, {});
+    else if (isTooComplex(body as string)) done(bodyTooLarge());
+    else parseJson(request, body as string, done);
+  });
 }
 
 /** A request that stops in the middle is dropped. One that has arrived may wait for its answer, or read it slowly. */

@@ -42,7 +42,8 @@ export function redirectPlainHttp(http: FastifyInstance): void {
   });
 }
 
-function originOf({ remoteAddress, remotePort }: Socket): string {
+/** Tells connections apart. */
+export function originOf({ remoteAddress, remotePort }: Socket): string {
   return `${remoteAddress} ${remotePort}`;
 }
 

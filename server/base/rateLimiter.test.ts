@@ -2,7 +2,7 @@ import { expect, it, vi } from 'vitest';
 import { RateLimiter } from './rateLimiter';
 
 /** Somebody who waits for the answer. */
-const from = (ip: string) => ({ ip, socket: { destroyed: false } });
+const from = (who: string) => ({ who, socket: { destroyed: false } });
 
 it('lets a flood from one address hold up and lock out nobody else', async () => {
   const tries = new RateLimiter(() => 0, 2);
@@ -31,9 +31,9 @@ it('lets a flood from one address hold up and lock out nobody else', async () =>
 it('lets newcomers go before addresses that come again and again', async () => {
   const tries = new RateLimiter(() => 0);
   const turns: string[] = [];
-  const ask = (ip: string): Promise<void> =>
-    tries.enqueue(from(ip), async () => {
-      turns.push(ip);
+  const ask = (who: string): Promise<void> =>
+    tries.enqueue(from(who), async () => {
+      turns.push(who);
       // By now each of the others has had a turn, and waits for the next.
       if (turns.length === 60) void ask('newcomer');
     });
@@ -44,33 +44,19 @@ it('lets newcomers go before addresses that come again and again', async () => {
   expect(turns.indexOf('newcomer')).toBeLessThan(65);
 });
 
-it('does no work for somebody who has left before their turn', async () => {
+it.each([
+  ['their own address', 'address'],
+  ['others', 'another address'],
+])('does no work for somebody who has left while %s came first', async (_case, other) => {
   const tries = new RateLimiter(() => 0);
-  const [first, second] = [from('address'), from('address')];
+  const [first, second] = [from(other), from('address')];
   const work = vi.fn(async () => {
+    await new Promise(setImmediate);
     second.socket.destroyed = true;
   });
   const waiting = Promise.allSettled([first, second, from('address')].map((asker) => tries.enqueue(asker, work)));
   expect((await waiting).map(({ status }) => status)).toEqual(['fulfilled', 'rejected', 'fulfilled']);
   expect(work).toHaveBeenCalledTimes(2);
-});
-
-it.each([
-  ['2001:db8:1:200::1', '2001:db8:1:2ff:ffff::9', 1],
-  ['2001:db8:1:200::1', '2001:db8:1:300::1', 2],
-  ['192.0.2.1', '::ffff:192.0.2.1', 1],
-  ['192.0.2.1', '192.0.2.2', 2],
-])('lets %s and %s work %i at once', async (one, other, atOnce) => {
-  const tries = new RateLimiter(() => 0, 2);
-  let running = 0;
-  let most = 0;
-  const work = async () => {
-    most = Math.max(most, ++running);
-    await new Promise(setImmediate);
-    running -= 1;
-  };
-  await Promise.all([tries.enqueue(from(one), work), tries.enqueue(from(other), work)]);
-  expect(most).toBe(atOnce);
 });
 
 it.each([

@@ -1,4 +1,3 @@
-import ipaddr from 'ipaddr.js';
 import { Queues } from './queues';
 import { Refusal } from './refusal';
 import { WorkPool } from './workPool';
@@ -6,22 +5,22 @@ import { WorkPool } from './workPool';
 const WINDOW_MS = 60_000;
 const MAX_FAILURES_PER_ACCOUNT = 20;
 /** More than for one account: a forgotten password must not lock out the household behind the same address. */
-const MAX_FAILURES_PER_ADDRESS = 40;
+const MAX_FAILURES = 40;
 
 const tooManyTries = () => new Refusal(429, 'Слишком много попыток. Попробуйте через минуту.');
 
-/** Who waits for the answer: a request, from an address, or from a person if the address is their id. */
+/** Who waits for the answer: a device that has signed in, or an address. */
 interface Asker {
-  ip: string;
+  who: string;
   socket: { destroyed: boolean };
 }
 
-/** Limits what one address can do with passwords and codes: how fast it guesses, and how much work it causes. */
+/** Limits what one of them can do with passwords and codes: how fast it guesses, and how much work it causes. */
 export class RateLimiter {
   readonly #queues = new Queues();
   readonly #pool: WorkPool;
   readonly #now: () => number;
-  #failures: { address: string; account: string; at: number }[] = [];
+  #failures: { who: string; account: string; at: number }[] = [];
 
   constructor(now: () => number, atOnce = 1) {
     this.#now = now;
@@ -30,40 +29,36 @@ export class RateLimiter {
 
   /** Runs the check unless there were too many failures. A falsy result is one. */
   check<Result>(asker: Asker, account: string, check: () => Promise<Result> | Result): Promise<Result> {
-    const address = networkOf(asker.ip);
+    const { who } = asker;
     // In the queue, so that tries sent all at once see the failures before them.
     return this.enqueue(asker, async () => {
-      if (this.#isLockedOut(address, account)) throw tooManyTries();
+      if (this.#isLockedOut(who, account)) throw tooManyTries();
       const result = await check();
-      if (!result) this.#failures.push({ address, account, at: this.#now() });
+      if (!result) this.#failures.push({ who, account, at: this.#now() });
       return result;
     });
   }
 
-  /** Slow hashes run one at a time for each address, so a flood delays only the address it comes from. */
-  enqueue<Result>({ ip, socket }: Asker, work: () => Promise<Result>): Promise<Result> {
-    const address = networkOf(ip);
-    return this.#queues.run(address, async () => {
-      // Whoever has lost patience may have asked again already.
+  /** Slow hashes run one at a time for each asker, so a flood delays only the one it comes from. */
+  enqueue<Result>({ who, socket }: Asker, work: () => Promise<Result>): Promise<Result> {
+    // Whoever has lost patience may have asked again already.
+    const requireAsker = () => {
       if (socket.destroyed) throw new Refusal(408, 'Соединение закрыто');
-      return this.#pool.run(work, address);
+    };
+    return this.#queues.run(who, async () => {
+      requireAsker();
+      return this.#pool.run(() => {
+        requireAsker();
+        return work();
+      }, who);
     });
   }
 
-  #isLockedOut(address: string, account: string): boolean {
+  #isLockedOut(who: string, account: string): boolean {
     // A clock that ran ahead for a moment leaves failures of the future, which would lock out until then.
     this.#failures = this.#failures.filter(({ at }) => Math.abs(this.#now() - at) < WINDOW_MS);
-    const ofAddress = this.#failures.filter((failure) => failure.address === address);
-    const ofAccount = ofAddress.filter((failure) => failure.account === account);
-    return ofAddress.length >= MAX_FAILURES_PER_ADDRESS || ofAccount.length >= MAX_FAILURES_PER_ACCOUNT;
+    const own = this.#failures.filter((failure) => failure.who === who);
+    const ofAccount = own.filter((failure) => failure.account === account);
+    return own.length >= MAX_FAILURES || ofAccount.length >= MAX_FAILURES_PER_ACCOUNT;
   }
-}
-
-/** Whoever has one IPv6 address has many: homes get the 2^72 around it. */
-export function networkOf(ip: string): string {
-  if (!ipaddr.isValid(ip)) return ip;
-  const address = ipaddr.process(ip);
-  if (address instanceof ipaddr.IPv4) return address.toString();
-  const [first, second, third, fourth = 0] = address.parts;
-  return [first, second, third, fourth >> 8].join(':');
 }

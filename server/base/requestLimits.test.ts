@@ -91,7 +91,10 @@ it.each([
   30_000,
 );
 
-it('keeps only so many connections from one address', async () => {
+it.each([
+  ['one address', '', '192.0.2.2'],
+  ['one address behind a proxy', 'X-Forwarded-For: 192.0.2.1\r\n', '192.0.2.1'],
+])('keeps only so many connections from %s', async (_case, header, address) => {
   const server = await startTestServer();
   const connections: Socket[] = [];
   onTestFinished(async () => {
@@ -103,11 +106,17 @@ it('keeps only so many connections from one address', async () => {
     const some = Array.from({ length: 100 }, () => connect(server.port, '127.0.0.1').on('error', () => {}));
     connections.push(...some);
     await Promise.all(some.map((connection) => once(connection.resume(), 'connect')));
+    if (header) for (const connection of some) connection.write(`GET /api/health HTTP/1.1\r\nHost: x\r\n${header}\r\n`);
   }
   await expect.poll(() => connections.filter(({ destroyed }) => destroyed).length).toBe(100);
+  const answerFor = async (served: string) => {
+    const answer = fetch(`http://127.0.0.1:${server.port}/api/health`, { headers: { 'x-forwarded-for': served } });
+    return (await answer.catch(() => null))?.status;
+  };
+  if (header) expect(await answerFor('192.0.2.3')).toBe(200);
+  expect(await answerFor(address)).toBeUndefined();
   for (const connection of connections) connection.destroy();
-  const answer = () => fetch(`http://127.0.0.1:${server.port}/api/health`).catch(() => null);
-  await expect.poll(async () => (await answer())?.status).toBe(200);
+  await expect.poll(() => answerFor(address)).toBe(200);
 });
 
 it('makes no more answers for somebody who reads none', async () => {

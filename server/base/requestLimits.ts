@@ -1,25 +1,24 @@
-import type { RequestListener, ServerResponse } from 'node:http';
+import type { IncomingMessage, RequestListener, ServerResponse } from 'node:http';
 import type { Socket } from 'node:net';
 import { Readable } from 'node:stream';
 import type { FastifyInstance } from 'fastify';
 import { OpenCounts } from './openCounts';
-import { networkOf } from './rateLimiter';
+import { originOf } from './plainHttp';
 import { Refusal } from './refusal';
 import type { SentBytes } from './sentBytes';
+import { addressOf, networkOf, shareOf } from './shares';
 import { Turns } from './turns';
 
 /** Enough to open hundreds of sticker packs in many windows, again and again. Others have their turn in between. */
 const ALLOWANCE_MS = 5000;
-/** From one address: a whole household, or a proxy in front of many people. */
+/** From one address, which may be a whole school's. */
 const MAX_CONNECTIONS = 2000;
 /** Browsers send the next request once the answer is here. */
 const MAX_UNANSWERED_PER_CONNECTION = 16;
-/** Far more than the devices of one person send at once. */
+/** Far more than a device sends at once. */
 const MAX_WAITING = 200;
-/** In bytes: several lists of the largest kind, for each of a person's devices. */
+/** In bytes: several lists of the largest kind. */
 const MAX_UNREAD = 64 * 1024 * 1024;
-/** A page of long messages holds some megabytes until the last of them is read. */
-const STREAM_BYTES = 4 * 1024 * 1024;
 /** Of files that are being sent. Only a crowd, or somebody who reads none of them, has as many. */
 const MANY_FILES = 100;
 const TOO_MANY_FILES = 1000;
@@ -43,7 +42,6 @@ declare module 'fastify' {
 
 /** Nobody's requests, however many, hold up the others' or fill the memory. */
 export function limitRequests(http: FastifyInstance, sentBytes: SentBytes, maxUnread = MAX_UNREAD): void {
-  limitConnections(http);
   const turns = new Turns(ALLOWANCE_MS, MAX_WAITING);
   const unread = new OpenCounts();
   /** Files of which nothing has left for long, the longest first. */
@@ -68,9 +66,10 @@ export function limitRequests(http: FastifyInstance, sentBytes: SentBytes, maxUn
   http.addHook('preHandler', (request, _reply, done) => {
     const { caller, method, routeOptions } = request;
     if (!caller) return done();
+    const share = shareOf(request);
     const onlyReads = method === 'GET' || method === 'HEAD';
     const begin = () => {
-      if (unread.of(caller.id) > maxUnread) return done(tooManyRequests());
+      if (unread.of(share) > maxUnread) return done(tooManyRequests());
       try {
         if (!onlyReads && !routeOptions.config.evenInFlood) sentBytes.requireRest(caller.id);
       } catch (error) {
@@ -78,7 +77,7 @@ export function limitRequests(http: FastifyInstance, sentBytes: SentBytes, maxUn
       }
       sentBytes.actAs(caller.id, done);
     };
-    if (!turns.enqueue(caller.id, begin)) done(tooManyRequests());
+    if (!turns.enqueue(share, begin)) done(tooManyRequests());
   });
 
   http.addHook('onSend', (request, reply, payload, done) => {
@@ -87,29 +86,53 @@ export function limitRequests(http: FastifyInstance, sentBytes: SentBytes, maxUn
     // For a connection that is closed already nothing is kept.
     if (reply.raw.closed) return done(null, answer);
     if (payload instanceof Readable) watchFile(reply.raw);
-    if (request.caller) {
-      const size = answer instanceof Uint8Array ? answer.length : STREAM_BYTES;
-      reply.raw.once('close', unread.open(request.caller.id, size));
-    }
+    else if (request.caller && answer instanceof Uint8Array)
+      reply.raw.once('close', unread.open(shareOf(request), answer.length));
     done(null, answer);
   });
 }
 
-/** The system gives this process only so many, and each takes some memory before it has asked for anything. */
-function limitConnections({ server }: FastifyInstance): void {
+/** What comes before all other limits. It must be called once the event channel listens too, to count for both. */
+export function limitConnections(http: FastifyInstance): void {
+  countConnections(http);
+  answerOneByOne(http);
+}
+
+/**
+ * The system gives this process only so many, and each takes some memory before it has asked for anything. Those of a
+ * proxy count for whomever it serves with them just then.
+ */
+function countConnections({ server }: FastifyInstance): void {
   const open = new OpenCounts();
-  server.on('connection', (socket) => {
-    const address = networkOf(socket.remoteAddress ?? '');
-    if (open.of(address) >= MAX_CONNECTIONS) socket.destroy();
-    else socket.once('close', open.open(address));
+  /** By where they come from: with https, a request has another socket than the one that was accepted. */
+  const counters = new Map<string, (address: string) => void>();
+  server.on('connection', (socket: Socket) => {
+    const origin = originOf(socket);
+    let counted = '';
+    let close = () => {};
+    const countFor = (address: string) => {
+      if (address === counted) return;
+      if (open.of(address) >= MAX_CONNECTIONS) return void socket.destroy();
+      close();
+      close = open.open(address);
+      counted = address;
+    };
+    counters.set(origin, countFor);
+    socket.once('close', () => {
+      close();
+      if (counters.get(origin) === countFor) counters.delete(origin);
+    });
+    countFor(networkOf(socket.remoteAddress ?? ''));
   });
+  const countRequest = (request: IncomingMessage) => counters.get(originOf(request.socket))?.(addressOf(request));
+  server.prependListener('request', countRequest).prependListener('upgrade', countRequest);
 }
 
 /**
  * Hundreds of requests fit into one packet, and nothing else runs until all of them are taken apart. For each that had
  * begun, the start of its answer would wait in memory until those before it are read.
  */
-export function answerOneByOne({ server }: FastifyInstance): void {
+function answerOneByOne({ server }: FastifyInstance): void {
   const unanswered = new WeakMap<Socket, ServerResponse[]>();
   const handlers = server.listeners('request') as RequestListener[];
   server.removeAllListeners('request');
@@ -123,7 +146,7 @@ export function answerOneByOne({ server }: FastifyInstance): void {
     unanswered.set(socket, open);
     response.once('close', () => open.shift());
     const begin = () => {
-      if (!socket.destroyed) for (const handle of handlers) handle(request, response);
+      for (const handle of handlers) if (!socket.destroyed) handle(request, response);
     };
     if (open.length > MAX_UNANSWERED_PER_CONNECTION) socket.destroy();
     else if (earlier) earlier.once('close', begin);

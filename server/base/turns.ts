@@ -2,6 +2,8 @@ import { UsedTime } from './usedTime';
 
 interface Turn {
   time: UsedTime;
+  /** Has just worked, and lets the others go first. */
+  isPausing: boolean;
   waiting: { work: () => void; size: number }[];
   waitingSize: number;
 }
@@ -20,7 +22,8 @@ export class Turns {
 
   /** Nothing of this person waits, and nothing has to. */
   isFree(userId: string): boolean {
-    return !this.#people.get(userId)?.waiting.length && this.restOf(userId) === 0;
+    const turn = this.#people.get(userId);
+    return !turn?.isPausing && !turn?.waiting.length && this.restOf(userId) === 0;
   }
 
   /** How long this person should send nothing. */
@@ -31,6 +34,15 @@ export class Turns {
   /** For work outside of the queue: it has taken all the time since this moment. */
   charge(userId: string, begunAt: number): void {
     this.#turnOf(userId).time.add(begunAt);
+  }
+
+  /** Until everybody else who has sent something had a turn: many things may arrive at once. */
+  pause(userId: string): void {
+    const turn = this.#turnOf(userId);
+    turn.isPausing = true;
+    setImmediate(() => {
+      turn.isPausing = false;
+    });
   }
 
   /** The work begins in its turn, one after the other for each person. False if too much waits already. */
@@ -44,7 +56,9 @@ export class Turns {
   }
 
   #turnOf(userId: string): Turn {
-    const turn = this.#people.get(userId) ?? { time: new UsedTime(this.#allowanceMs), waiting: [], waitingSize: 0 };
+    const known = this.#people.get(userId);
+    if (known) return known;
+    const turn = { time: new UsedTime(this.#allowanceMs), isPausing: false, waiting: [], waitingSize: 0 };
     this.#people.set(userId, turn);
     return turn;
   }

@@ -62,6 +62,7 @@ export function samplesFor(scene: SweepScene): Sample[] {
     plain('nobody', 'GET /api/version'),
     plain('nobody', 'POST /api/auth/register', { username: 'newcomer', authHash: 'hash', ...keys }),
     plain('nobody', 'POST /api/auth/login', { username: 'anna', ...verifiers('пароль') }),
+    plain('nobody', 'GET /api/auth/queue', { attempt: 'x' }),
     plain('account', 'GET /api/search', { q: 'an' }),
     on(guestId)('account', 'GET /api/users/:id'),
     self('owner', 'POST /api/users/:id/e2ee-keys', keys, { refusal: 409 }),

@@ -385,7 +385,7 @@ it('a text that waited for the connection does not leave in the name of who sign
   expect(place.sent.filter(({ name }) => name === 'message:send')).toHaveLength(1);
 });
 
-it('a sign-in waits for its turn at a busy server, but not for one that is gone', async () => {
+it('a sign-in waits as long as the server has it in its queue, but not for one that is gone', async () => {
   session.logout();
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
@@ -402,6 +402,10 @@ it('a sign-in waits for its turn at a busy server, but not for one that is gone'
   };
 
   const patient = await signInFor(100_000);
+  // The answer may be lost: the screen ends its own wait.
+  expect(onStatus).toHaveBeenLastCalledWith('Подключение к серверу…');
+  place.answers.set('/api/auth/queue', () => ({ waiting: true }));
+  await vi.advanceTimersByTimeAsync(100_000);
   expect(onStatus).toHaveBeenLastCalledWith('Сервер занят, ждём…');
   const entrance = { user: { ...anna, kdfVersion: 4 }, token: 'token' };
   answerLogin(entrance);
@@ -417,11 +421,13 @@ it('a sign-in waits for its turn at a busy server, but not for one that is gone'
   session.logout();
   place.answers.set('/api/auth/login', () => new Promise(() => {}));
   const requests = vi.spyOn(place.environment.server, 'fetch');
-  place.answers.set('/api/health', () => Promise.reject(new TypeError('Failed to fetch')));
+  place.answers.set('/api/auth/queue', () => Promise.reject(new TypeError('Failed to fetch')));
   expect(await (await signInFor(5000)).end).toContain('Нет связи с сервером');
   const login = requests.mock.calls.find(([address]) => String(address).endsWith('/api/auth/login'));
   // Otherwise the server would keep its place in the queue, and a session that nobody knows.
   expect(login?.[1]?.signal?.aborted).toBe(true);
+  const attempt = place.sentTo('/api/auth/login').at(-1)?.attempt;
+  expect(requests).toHaveBeenCalledWith(`http://server/api/auth/queue?attempt=${attempt}`, expect.anything());
 });
 
 it('a sign-in that was given up is no failure', async () => {

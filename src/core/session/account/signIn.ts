@@ -28,10 +28,18 @@ import type { AuthRequest } from '../session';
 import type { AccountPolicy } from './accountPolicy';
 import { endToken, fetchWithToken } from './tokenRequests';
 
-const BUSY_AFTER_MS = 3000;
+const ASK_AFTER_MS = 3000;
 /** Together twice as long as the server keeps an address waiting. */
 const NEXT_TRY_MS = 5000;
 const MAX_WAITS = 24;
+
+interface Attempt {
+  /** By this, the server knows it again. */
+  id: string;
+  signal: AbortSignal;
+  /** The server has said that others come first. */
+  onBusy(): void;
+}
 
 export interface SignedIn {
   user: OwnUser;
@@ -58,19 +66,22 @@ export async function signIn(
 
   onStatus?.('Подключение к серверу…');
   const connection = new AbortController();
-  const signal = AbortSignal.any([connection.signal, ...(request.signal ? [request.signal] : [])]);
+  const attempt: Attempt = {
+    id: crypto.randomUUID(),
+    signal: AbortSignal.any([connection.signal, ...(request.signal ? [request.signal] : [])]),
+    onBusy: () => onStatus?.('Сервер занят, ждём…'),
+  };
   const person = { username, displayName: request.displayName || username, ...verifiers };
   const entering: Promise<Entrance> = account
     ? onlyOnce({
         wanted: username,
         trace: account.record.kdfSalt,
-        make: () => register(server, policy, person, account, signal),
-        find: (salts) => findRegistered(server, policy, person, salts, signal),
+        make: () => register(server, policy, person, account, attempt),
+        find: (salts) => findRegistered(server, policy, person, salts, attempt),
       })
-    : enter(server, policy, person, signal);
-  const onBusy = () => onStatus?.('Сервер занят, ждём…');
+    : enter(server, policy, person, attempt);
   // Whoever gives up leaves the queue.
-  const answer = await whileServerAnswers(server, policy, entering, onBusy).finally(() => connection.abort());
+  const answer = await whileServerAnswers(server, policy, entering, attempt).finally(() => connection.abort());
   try {
     const masterKey =
       answer.masterKey ??
@@ -84,29 +95,29 @@ export async function signIn(
 }
 
 /**
- * The server checks one password after the other, so a class that signs in at once has to wait. Nobody gives up their
- * place in the queue as long as the server answers at all.
+ * The server checks one password after the other, so a class that signs in at once has to wait. It tells whether this
+ * attempt is still in its queue. If not, the answer may be lost, and the screen decides how long to wait for it.
  */
 async function whileServerAnswers<Result>(
   server: ServerAccess,
   policy: AccountPolicy,
   request: Promise<Result>,
-  onBusy: () => void,
+  { id, onBusy }: Attempt,
 ): Promise<Result> {
   const end = request.then(
     () => true,
     () => true,
   );
-  while (!(await Promise.race([end, wait(BUSY_AFTER_MS)]))) {
-    const health = fetchAnswer(server.fetch, server.resolveUrl('/api/health')).then(
-      () => false,
+  while (!(await Promise.race([end, wait(ASK_AFTER_MS)]))) {
+    const isWaiting = fetchAnswer(server.fetch, server.resolveUrl(`/api/auth/queue?attempt=${id}`)).then(
+      ({ record }) => record?.waiting === true,
       (error) => {
         // Another server than ours may have such a page for what it doesn't know.
         if (error instanceof WebPageInstead) return false;
         throw signInFailure(error, policy);
       },
     );
-    if (!(await Promise.race([end, health]))) onBusy();
+    if (await Promise.race([end.then(() => false), isWaiting])) onBusy();
   }
   return request;
 }
@@ -114,9 +125,9 @@ async function whileServerAnswers<Result>(
 /** The master key is known already when it was made just now. */
 type Entrance = Omit<SignedIn, 'masterKey'> & Partial<SignedIn>;
 
-function enter(server: ServerAccess, policy: AccountPolicy, person: object, signal: AbortSignal): Promise<Entrance> {
+function enter(server: ServerAccess, policy: AccountPolicy, person: object, attempt: Attempt): Promise<Entrance> {
   const body = { ...person, publicKeyJwk: '', encryptedPrivateKey: '' };
-  return requestAccount(server, policy, '/api/auth/login', body, signal);
+  return requestAccount(server, policy, '/api/auth/login', body, attempt);
 }
 
 async function register(
@@ -124,16 +135,16 @@ async function register(
   policy: AccountPolicy,
   person: { displayName: string },
   { record, masterKey }: Awaited<ReturnType<typeof makeAccount>>,
-  signal: AbortSignal,
+  attempt: Attempt,
 ): Promise<Entrance> {
   try {
-    const answer = await requestAccount(server, policy, '/api/auth/register', { ...person, ...record }, signal);
+    const answer = await requestAccount(server, policy, '/api/auth/register', { ...person, ...record }, attempt);
     // Not every server repeats the keys that it has just been given.
     return { ...answer, user: normalizeOwnUser(record, answer.user), masterKey };
   } catch (error) {
     // Browsers repeat a request by themselves when its connection breaks: then the name is taken by this very account.
     const isTaken = error instanceof ServerRefusal && error.status === 409;
-    const own = isTaken && (await findRegistered(server, policy, person, [record.kdfSalt], signal));
+    const own = isTaken && (await findRegistered(server, policy, person, [record.kdfSalt], attempt));
     if (own) return own;
     throw error;
   }
@@ -145,10 +156,10 @@ async function findRegistered(
   policy: AccountPolicy,
   person: { displayName: string },
   salts: readonly string[],
-  signal: AbortSignal,
+  attempt: Attempt,
 ): Promise<Entrance | undefined> {
   try {
-    const found = await enter(server, { ...policy, refusedText: null }, person, signal);
+    const found = await enter(server, { ...policy, refusedText: null }, person, attempt);
     if (salts.includes(found.user.kdfSalt)) return await withDisplayName(server, found, person.displayName);
     endToken(server, found.token);
   } catch (error) {
@@ -193,14 +204,15 @@ async function requestAccount(
   texts: AccountPolicy,
   path: string,
   body: object,
-  signal: AbortSignal,
+  { id, signal, onBusy }: Attempt,
 ) {
   try {
-    const request = { body, signal, timeLimitMs: TIME_LIMITS_MS.transfer };
+    const request = { body: { ...body, attempt: id }, signal, timeLimitMs: TIME_LIMITS_MS.transfer };
     const ask = () => server.withinSession(() => fetchAnswer(server.fetch, server.resolveUrl(path), request));
     let answer = await ask();
     // Others behind the same address have mistyped too often. The server hasn't looked at this password yet.
     for (let waits = 0; answer.status === 429 && waits < MAX_WAITS; waits += 1) {
+      onBusy();
       await wait(NEXT_TRY_MS);
       answer = await ask();
     }

@@ -1,0 +1,91 @@
+import type { Server as HttpServer, IncomingMessage } from 'node:http';
+import type { Readable } from 'node:stream';
+import type { Server, Socket } from 'socket.io';
+import type { WebSocket } from 'ws';
+import { answerPing } from './connectionLimits';
+import { OpenCounts } from './openCounts';
+import { addressOf } from './shares';
+
+type Connection = Socket['conn'];
+/** As the event channel leaves it. */
+type ChannelRequest = IncomingMessage & { _query?: { sid?: string }; websocket?: WebSocket };
+
+/** In bytes, of all devices: hundreds of long letters on slow lines. */
+const MAX_TOGETHER = 128 * 1024 * 1024;
+/** What each piece takes in memory beside its content. */
+const PIECE_BYTES = 512;
+/** Before a device has signed in: its token, in a few pieces. */
+const MAX_GREETING = 16 * 1024;
+
+interface Arriving {
+  /** A person, or the address of somebody who hasn't signed in. */
+  who: string;
+  size: number;
+  request: ChannelRequest;
+}
+
+/**
+ * What a device sends stays in memory until the last piece of it is here, which may be never. It may come as slowly as
+ * it likes. Only where all devices together take too much memory with that, whoever takes most gives way.
+ */
+export function limitArrivingPackets(
+  http: HttpServer,
+  { engine }: Server,
+  personAt: (connection: Connection) => string | undefined,
+): void {
+  const { clients } = engine as unknown as { clients: Record<string, Connection> };
+  const arriving = new Set<Arriving>();
+  let together = 0;
+
+  function forget(one: Arriving): void {
+    if (!arriving.delete(one)) return;
+    together -= one.size;
+    one.size = 0;
+  }
+
+  function cut(one: Arriving): void {
+    forget(one);
+    one.request.socket.destroy();
+  }
+
+  function makeRoom(): void {
+    const held = new OpenCounts();
+    for (const { who, size } of arriving) held.open(who, size);
+    const most = Math.max(...[...arriving].map(({ who }) => held.of(who)));
+    for (const one of arriving) if (held.of(one.who) === most) cut(one);
+  }
+
+  /** Returns what to call when a packet is complete. */
+  function watch(source: Readable, request: ChannelRequest, connection: Connection): () => void {
+    const one: Arriving = { who: '', size: 0, request };
+    source.on('data', (piece: Buffer) => {
+      if (request.socket.destroyed) return;
+      // On a slow line the answer to a ping waits behind a long letter, and photos take their part of the line too.
+      answerPing(connection);
+      const person = personAt(connection);
+      one.who = person ?? addressOf(request);
+      one.size += piece.length + PIECE_BYTES;
+      together += piece.length + PIECE_BYTES;
+      arriving.add(one);
+      if (!person && one.size > MAX_GREETING) cut(one);
+      else if (together > MAX_TOGETHER) makeRoom();
+    });
+    source.once('close', () => forget(one));
+    return () => forget(one);
+  }
+
+  // A polling device sends all that it has saved up in one request.
+  engine.use((request: ChannelRequest, _response: unknown, next: () => void) => {
+    const connection = clients[request._query?.sid ?? ''];
+    if (request.method === 'POST' && connection) watch(request, request, connection);
+    next();
+  });
+  http.on('upgrade', (request: ChannelRequest) => {
+    // Once the event channel has taken it: nothing may arrive before.
+    setImmediate(() => {
+      const { socket, websocket, _query } = request;
+      const connection = clients[_query?.sid ?? ''] ?? Object.values(clients).find((one) => one.request === request);
+      if (websocket && connection) websocket.on('message', watch(socket, request, connection));
+    });
+  });
+}
