@@ -6,6 +6,7 @@ import {
   readRecord,
   readText,
   readTexts,
+  readTime,
   readName as readWholeName,
   type UntrustedRecord,
 } from '../untrusted';
@@ -148,7 +149,7 @@ export function normalizePartyChatMessage(input: unknown): WatchPartyChatMessage
     senderId: readText(message.senderId),
     senderUsername: readName(message.senderUsername),
     senderDisplayName: readName(message.senderDisplayName),
-    createdAt: readNumber(message.createdAt) ?? 0,
+    createdAt: readTime(message.createdAt) ?? 0,
   };
 }
 

@@ -10,12 +10,13 @@ import { leaveAllParties } from '../media/party/membership';
 import {
   announceProfile,
   deleteUser,
+  LISTED_COLUMNS,
+  type ListedUserRow,
+  listedUser,
   ownUser,
-  publicUser,
   requireDeveloper,
   requirePerson,
   requireUser,
-  type UserRow,
 } from '../people/users';
 import { leaveRoom } from '../rooms/joiningAndLeaving';
 import { deleteRoom } from '../rooms/rooms';
@@ -43,8 +44,8 @@ export function developers(server: Server): void {
 
   http.get('/api/dev/users', async ({ caller }) => {
     requireDeveloper(server, caller);
-    const everybody = database.all<UserRow>('SELECT * FROM users ORDER BY username');
-    return { users: everybody.map((row) => publicUser(server, row)) };
+    const everybody = database.all<ListedUserRow>(`SELECT ${LISTED_COLUMNS} FROM users ORDER BY username`);
+    return { users: everybody.map((row) => listedUser(server, row)) };
   });
 
   http.delete<{ Params: { id: string } }>('/api/dev/users/:id', async ({ caller, params }) => {

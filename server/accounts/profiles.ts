@@ -8,6 +8,9 @@ import { readStyle } from '../people/profileStyle';
 import {
   announceProfile,
   findUser,
+  LISTED_COLUMNS,
+  type ListedUserRow,
+  listedUser,
   normalizeUsername,
   ownUser,
   publicUser,
@@ -16,9 +19,8 @@ import {
   renameUser,
   requireSelf,
   requireUser,
-  type UserRow,
 } from '../people/users';
-import { roomFor } from '../rooms/roomRecords';
+import { findRooms } from '../rooms/roomRecords';
 import { arrangeGallery } from './gallery';
 
 const MAX_STATUS_LENGTH = 1000;
@@ -50,17 +52,20 @@ export function profiles(server: Server): void {
 
   function updateProfile(id: string, changes: Fields): void {
     const before = requireUser(server, id);
-    const set = (column: 'statusText' | 'profileStyle', value: string) =>
-      database.run(`UPDATE users SET ${column} = ? WHERE id = ?`, value, id);
-
     if (changes.has('username') || changes.has('displayName')) {
       const username = changes.has('username') ? readUsername(changes) : before.username;
       const displayName = changes.has('displayName') ? readDisplayName(changes) : before.displayName;
       if (!displayName) throw badRequest('Введите имя');
       renameUser(server, id, username, displayName);
     }
-    if (changes.has('statusText')) set('statusText', changes.text('statusText', MAX_STATUS_LENGTH));
-    if (changes.has('profileStyle')) set('profileStyle', readStyle(changes));
+    if (changes.has('statusText')) {
+      const statusText = changes.text('statusText', MAX_STATUS_LENGTH);
+      database.run('UPDATE users SET statusText = ? WHERE id = ?', statusText, id);
+    }
+    if (changes.has('profileStyle')) {
+      const { profileStyle, frameId } = readStyle(changes);
+      database.run('UPDATE users SET profileStyle = ?, frameId = ? WHERE id = ?', profileStyle, frameId, id);
+    }
     if (changes.has('profileMedia')) arrangeGallery(server, id, changes.value('profileMedia'));
   }
 
@@ -99,21 +104,15 @@ export function profiles(server: Server): void {
   http.get<{ Querystring: { q?: string } }>('/api/search', async ({ caller, query }) => {
     const wanted = normalizeUsername(new Fields(query).text('q', 200));
     if (!wanted) return { rooms: [], users: [] };
-    const found = database.all<UserRow>(
-      `SELECT * FROM users WHERE instr(searchText, ?1) AND id <> ?2 AND NOT isBot
+    const found = database.all<ListedUserRow>(
+      `SELECT ${LISTED_COLUMNS} FROM users WHERE instr(searchText, ?1) AND id <> ?2 AND NOT isBot
          ORDER BY username = ?1 DESC, instr(searchText, ?1), username LIMIT ${MAX_FOUND_USERS}`,
       wanted,
       caller.id,
     );
-    const rooms = database
-      .all<{ id: string; name: string }>(
-        `SELECT id, name FROM rooms JOIN members ON roomId = id WHERE userId = ? AND type <> 'dm' ORDER BY activeAt DESC`,
-        caller.id,
-      )
-      .filter((room) => room.name.toLowerCase().includes(wanted));
     return {
-      rooms: rooms.map((room) => roomFor(server, room.id, caller.id)),
-      users: found.map((row) => publicUser(server, row)),
+      rooms: findRooms(server, caller.id, (name) => name.toLowerCase().includes(wanted)),
+      users: found.map((row) => listedUser(server, row)),
     };
   });
 }

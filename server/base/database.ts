@@ -75,12 +75,18 @@ export class Database {
     this.#file.pragma('wal_checkpoint(FULL)');
   }
 
-  /** Brings the tables of one part up to date. Steps that were released never change: add new ones. */
-  migrate(part: string, steps: string[]): void {
+  /**
+   * Brings the tables of one part up to date, completely or not at all. Steps that were released never change: add new
+   * ones.
+   */
+  migrate(part: string, steps: (string | (() => void))[]): void {
     this.transaction(() => {
       const done = this.get<{ version: number }>('SELECT version FROM versions WHERE part = ?', part)?.version ?? 0;
       if (done > steps.length) throw new Error('The data folder was written by a newer version of this server.');
-      for (const step of steps.slice(done)) this.#file.exec(step);
+      for (const step of steps.slice(done)) {
+        if (typeof step === 'string') this.#file.exec(step);
+        else step();
+      }
       // Without a need nothing is written: a server with a full disk can still start, and be read.
       if (done < steps.length) this.run('INSERT OR REPLACE INTO versions VALUES (?, ?)', part, steps.length);
     });

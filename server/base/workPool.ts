@@ -16,10 +16,6 @@ export class WorkPool {
     this.#atOnce = atOnce;
   }
 
-  get waitingCount(): number {
-    return this.#waiting.length;
-  }
-
   /** Where it matters whose work it is, those who come again and again let the others go first. */
   async run<Result>(work: () => Promise<Result>, who?: string): Promise<Result> {
     if (this.#running >= this.#atOnce) await this.#wait(who);

@@ -1,7 +1,7 @@
 import { OpenCounts } from '../base/openCounts';
 import { Refusal } from '../base/refusal';
 
-/** Requests to the provider are slow and cost money: one person or bot can't have many of them running. */
+/** Sounds stay in memory until the provider has listened to them, which is slow: nobody can have many of them waiting. */
 export class ParallelLimit {
   readonly #running = new OpenCounts();
 

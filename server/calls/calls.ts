@@ -5,7 +5,6 @@ import type { Server } from '../base/context';
 import type { Fields } from '../base/fields';
 import { forbidden } from '../base/refusal';
 import { memberIds, requireMember } from '../people/members';
-import { frameIdOf } from '../people/profileStyle';
 import { findUser } from '../people/users';
 
 const MAX_SIGNAL_LENGTH = 256 * 1024;
@@ -102,9 +101,8 @@ export function participantsOf(server: Server, callId: string): VoiceParticipant
   const people = server.calls.in(callId).flatMap(({ socket, userId, report }) => {
     const user = findUser(server, userId);
     if (!user) return [];
-    const { username, displayName, avatarUrl, avatarOriginalUrl } = user;
+    const { username, displayName, avatarUrl, avatarOriginalUrl, frameId } = user;
     const identity = { socketId: socket.id, userId, username, displayName, avatarUrl, avatarOriginalUrl };
-    const frameId = frameIdOf(user.profileStyle);
     return [{ ...identity, frameId, ...report, isBot: false, botStatus: '' }];
   });
   const bot = server.calls.bots.get(callId);

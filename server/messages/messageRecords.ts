@@ -1,12 +1,13 @@
 import type { MessageType, PollData, WireMessage } from '../../protocol/records';
 import type { Server } from '../base/context';
 import { notFound } from '../base/refusal';
-import { frameIdOf } from '../people/profileStyle';
 import { type Poll, pollFor } from './polls';
 
 /** Sealed, in characters: some 350 Cyrillic letters, where a row shows 60. */
 const MAX_LISTED_TEXT = 1024;
 const MAX_LISTED_MIME = 256;
+/** In bytes. A large group adds its votes. */
+const MAX_LISTED_POLL = 8 * 1024;
 /** A second on a slow line. Fifty messages of usual length take a tenth of it. */
 export const MAX_PAGE_BYTES = 256 * 1024;
 
@@ -39,20 +40,28 @@ interface SenderRow {
   senderAvatarOriginal: string;
   senderIsDev: number;
   senderIsBot: number;
-  senderStyle: string;
+  senderFrameId: string;
 }
 
 /** With the sender as the account is now, or was called last. */
-const MESSAGES = `
-  SELECT messages.*,
+const withSender = (columns: string) => `
+  SELECT ${columns},
     coalesce(users.username, formerUsers.username, '') AS senderUsername,
     coalesce(users.displayName, formerUsers.displayName, '') AS senderDisplayName,
     coalesce(users.avatarUrl, '') AS senderAvatar,
     coalesce(users.avatarOriginalUrl, '') AS senderAvatarOriginal,
     coalesce(users.isDev, 0) AS senderIsDev,
     coalesce(users.isBot, formerUsers.isBot, 0) AS senderIsBot,
-    coalesce(users.profileStyle, '{}') AS senderStyle
+    coalesce(users.frameId, '') AS senderFrameId
   FROM messages LEFT JOIN users ON users.id = senderId LEFT JOIN formerUsers ON formerUsers.id = senderId`;
+
+const MESSAGES = withSender('messages.*');
+
+/** Without what lists don't show: reading hundreds of votes and reactions for each room would take seconds. */
+const PREVIEWS = withSender(`
+  messages.id, roomId, senderId, type, text, fileUrl, fileName, fileSize, fileMime, duration, createdAt, editedAt, readAt,
+  listenedAt, '[]' AS reactions, NULL AS replyTo, NULL AS forwardedFrom,
+  CASE WHEN octet_length(poll) <= ${MAX_LISTED_POLL} THEN poll END AS poll, keyEpoch`);
 
 /** A place in the history of a room. */
 interface Moment {
@@ -98,18 +107,21 @@ export function messagesBefore(
 
 /** As lists of rooms show it. */
 export function newestMessage(server: Server, roomId: string, viewerId: string): WireMessage | null {
-  const [newest] = messagesBefore(server, roomId, { time: Number.MAX_SAFE_INTEGER, id: '' }, 1, viewerId);
-  return newest ? toPreview(newest) : null;
+  const newest = server.database.get<MessageRow & SenderRow>(
+    `${PREVIEWS} WHERE roomId = ? ORDER BY createdAt DESC, messages.id DESC LIMIT 1`,
+    roomId,
+  );
+  return newest ? toPreview(messageRecord(newest, viewerId)) : null;
 }
 
 /**
  * Only what a list shows, since strangers can write it too. A sealed text can't be shortened here: a long one is left
- * out, and the client loads the message when its row comes into sight.
+ * out, as a long poll is, and the client loads the message when its row comes into sight.
  */
 function toPreview(message: WireMessage): WireMessage {
   const { type, text, fileName, fileMime } = message;
   const poll = message.pollData as PollData | null;
-  const lacksText = text.length > MAX_LISTED_TEXT;
+  const lacksText = text.length > MAX_LISTED_TEXT || (type === 'poll' && !poll);
   const listed = (sealed: string, longest = MAX_LISTED_TEXT) => (sealed.length > longest ? '' : sealed);
   return {
     ...message,
@@ -117,9 +129,6 @@ function toPreview(message: WireMessage): WireMessage {
     text: lacksText && type === 'text' ? 'Длинное сообщение' : listed(text),
     fileName: listed(fileName),
     fileMime: listed(fileMime, MAX_LISTED_MIME),
-    forwardedFrom: null,
-    replyTo: null,
-    reactions: [],
     pollData: poll && { ...poll, question: listed(poll.question), options: [] },
     ...(lacksText && { lacksText }),
   };
@@ -134,7 +143,7 @@ export function messageFor({ database }: Server, messageId: string, viewerId: st
 
 /** Field by field: spreading a row of the driver takes longer than the query that read it. */
 function messageRecord(row: MessageRow & SenderRow, viewerId: string): WireMessage {
-  const { poll, keyEpoch, senderStyle } = row;
+  const { poll, keyEpoch } = row;
   return {
     id: row.id,
     roomId: row.roomId,
@@ -158,7 +167,7 @@ function messageRecord(row: MessageRow & SenderRow, viewerId: string): WireMessa
     forwardedFrom: row.forwardedFrom,
     senderIsDev: row.senderIsDev === 1,
     senderIsBot: row.senderIsBot === 1,
-    senderFrameId: frameIdOf(senderStyle),
+    senderFrameId: row.senderFrameId,
     isRead: row.readAt !== null,
     isListened: row.listenedAt !== null,
     reactions: JSON.parse(row.reactions),

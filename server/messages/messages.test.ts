@@ -249,6 +249,19 @@ it('counts as read whatever a newcomer sees, as clients do, however much it is',
   gleb.leave();
 });
 
+it('never marks a message that came after the receipt, however long the earlier ones take', async () => {
+  const roomId = await makeGroup(anna, boris);
+  server.copyMessage((await anna.send(roomId, 'early')).id, 20_000);
+  boris.socket.emit('messages:read', { roomId, userId: boris.id });
+  // Once it has begun.
+  await boris.events();
+  await anna.emit('message:send', { roomId, senderId: anna.id, type: 'text', text: 'late' });
+  const unread = 'SELECT text FROM messages WHERE roomId = ? AND readAt IS NULL';
+  await expect.poll(() => server.rows(unread, roomId)).toEqual([{ text: 'late' }]);
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect(server.rows(unread, roomId)).toEqual([{ text: 'late' }]);
+});
+
 it('edits, pins and deletes', async () => {
   const [first, last] = [await anna.send(roomId, 'first'), await anna.send(roomId, 'last')];
   await boris.post(`/api/rooms/${roomId}/pin`, { messageId: last.id });

@@ -28,28 +28,33 @@ export function receipts(server: Server): void {
     );
   }
 
-  /** Older ones too: they count as read for whoever joins later, but perhaps nobody has seen them before. */
-  function markRest(roomId: string, readerId: string, readAt: number): number {
+  /**
+   * Older ones too: they count as read for whoever joins later, but perhaps nobody has seen them before. What comes
+   * while this goes on is newer than the room was when it was read.
+   */
+  function markRest(room: MembershipRow, readAt: number): number {
     // Two stretches of the index: the reader's own messages lie between them, and may be as many.
     const marked = database.run(
       `UPDATE messages SET readAt = ?1 WHERE rowid IN (
-         SELECT rowid FROM messages WHERE roomId = ?2 AND senderId < ?3 AND readAt IS NULL
-         UNION ALL SELECT rowid FROM messages WHERE roomId = ?2 AND senderId > ?3 AND readAt IS NULL
-         LIMIT ?4
+         SELECT rowid FROM messages WHERE roomId = ?2 AND senderId < ?3 AND readAt IS NULL AND createdAt <= ?4
+         UNION ALL SELECT rowid FROM messages
+           WHERE roomId = ?2 AND senderId > ?3 AND readAt IS NULL AND createdAt <= ?4
+         LIMIT ?5
        )`,
       readAt,
-      roomId,
-      readerId,
+      room.id,
+      room.userId,
+      room.activeAt,
       MARKED_AT_ONCE,
     );
-    const goOn = () => isClosed || markRest(roomId, readerId, readAt);
+    const goOn = () => isClosed || markRest(room, readAt);
     if (marked === MARKED_AT_ONCE) database.afterCommit(() => setImmediate(runGuarded, 'receipts', goOn));
     return marked;
   }
 
   events.on('messages:read', (caller, payload) => {
     const room = requireMember(server, payload.id('roomId'), caller);
-    if (room.activeAt <= room.readAt) return undefined;
+    if (room.activeAt <= room.readAt && !room.isNew) return undefined;
     // Messages of a busy moment may be dated a little ahead.
     const readAt = Math.max(now(), room.activeAt);
     const unread = database.get(
@@ -59,9 +64,14 @@ export function receipts(server: Server): void {
       caller.id,
     );
     database.transactionUnflushed(() => {
-      database.run('UPDATE members SET readAt = ? WHERE roomId = ? AND userId = ?', readAt, room.id, caller.id);
+      database.run(
+        'UPDATE members SET readAt = ?, isNew = 0 WHERE roomId = ? AND userId = ?',
+        readAt,
+        room.id,
+        caller.id,
+      );
       if (!unread) return;
-      const marked = markNewest(room, readAt) + markRest(room.id, caller.id, readAt);
+      const marked = markNewest(room, readAt) + markRest(room, readAt);
       // A message counts as read once anybody has read it. Hundreds who look on would tell each other nothing new.
       const audience = marked > 0 ? memberIds(server, room.id) : [caller.id];
       events.send(audience, 'messages:read', { roomId: room.id, readerId: caller.id, readAt });

@@ -4,7 +4,7 @@ import { Allowance } from '../base/allowance';
 import type { Server } from '../base/context';
 import { Fields } from '../base/fields';
 import { badRequest, forbidden, notFound } from '../base/refusal';
-import { findUser, findUserByName, normalizeUsername, publicUser, type UserRow, withoutProfile } from './users';
+import { findUser, findUserByName, listedUser, normalizeUsername, publicUser, type UserRow } from './users';
 
 /** Each is announced to a stranger, and may be withdrawn and sent again. */
 const REQUESTS_PER_SECOND = 0.2;
@@ -46,9 +46,8 @@ export function friends(server: Server): void {
           longest,
         )
         .map((row) => {
-          const user = publicUser(server, row);
           const { friendshipId, status } = row;
-          return { friendshipId, status, user: status === 'accepted' ? user : withoutProfile(user) };
+          return { friendshipId, status, user: (status === 'accepted' ? publicUser : listedUser)(server, row) };
         });
     return {
       friends: list(`(fromId = ?1 OR toId = ?1) AND status = 'accepted'`),

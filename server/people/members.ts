@@ -3,9 +3,6 @@ import type { Caller, Server } from '../base/context';
 import { forbidden, notFound } from '../base/refusal';
 import { isDeveloper } from './users';
 
-/** The read mark of somebody who has got a direct chat, and hasn't looked into it yet. */
-export const NEVER_OPENED = 0;
-
 /** A room together with what it holds for one member. */
 export interface MembershipRow {
   id: string;
@@ -21,6 +18,10 @@ export interface MembershipRow {
   activeAt: number;
   userId: string;
   readAt: number;
+  /** Who put this member into the group. None for whoever made it, or joined it before inviters were noted. */
+  invitedBy: string | null;
+  /** Somebody else has brought this person here, who hasn't looked into it yet. */
+  isNew: number;
   encryptedCode: string;
   invitedEncryptedCode: string;
   inviterPublicKeyJwk: string;

@@ -1,28 +1,38 @@
-import type { ProfileStyle } from '../../protocol/records';
+import { readRecord } from '../../protocol/untrusted';
 import type { Fields } from '../base/fields';
-import { isTooDeep } from '../base/json';
+import { isTooComplex, isTooDeep } from '../base/json';
 import { badRequest } from '../base/refusal';
 
 const MAX_STYLE_LENGTH = 32 * 1024;
+/** Five times what a full gallery takes. All of it is parsed for everybody who loads a list with this friend. */
+const MAX_STYLE_VALUES = 2000;
 
-/** The text to store. It is given back as it came: clients compare it as text. */
-export function readStyle(body: Fields): string {
-  const style = body.record('profileStyle', MAX_STYLE_LENGTH);
-  if (!isFrameId(style.frameId ?? '')) throw badRequest();
-  return JSON.stringify(style);
+/** What the account keeps. Lists show only the frame, so it stands apart. */
+interface StoredStyle {
+  profileStyle: string;
+  frameId: string;
+}
+
+const NO_STYLE: StoredStyle = { profileStyle: '{}', frameId: '' };
+
+/** It is given back as it came: clients compare it as text. */
+export function readStyle(body: Fields): StoredStyle {
+  return checkStyle(JSON.stringify(body.record('profileStyle', MAX_STYLE_LENGTH))) ?? fail();
 }
 
 /** Earlier versions stored styles unchecked: one that would harm its readers counts as none. */
-export function parseStyle(stored: string): ProfileStyle {
-  const style = JSON.parse(stored);
-  return isFrameId(style.frameId ?? '') && !isTooDeep(style) ? style : {};
+export function restoreStyle(stored: string): StoredStyle {
+  return checkStyle(stored) ?? NO_STYLE;
 }
 
-/** Not for SQL's JSON functions: half a character in their result makes the driver end the process. */
-export function frameIdOf(stored: string): string {
-  return parseStyle(stored).frameId ?? '';
+function checkStyle(profileStyle: string): StoredStyle | null {
+  if (isTooComplex(profileStyle, MAX_STYLE_VALUES)) return null;
+  const style = readRecord(profileStyle);
+  const frameId = style?.frameId ?? '';
+  const isUsable = style && !isTooDeep(style) && typeof frameId === 'string' && /^[\w-]{0,64}$/.test(frameId);
+  return isUsable ? { profileStyle, frameId } : null;
 }
 
-function isFrameId(value: unknown): boolean {
-  return typeof value === 'string' && /^[\w-]{0,64}$/.test(value);
+function fail(): never {
+  throw badRequest();
 }

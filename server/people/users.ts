@@ -1,10 +1,11 @@
 import { randomUUID } from 'node:crypto';
 import type { OwnUser, User } from '../../protocol/records';
 import type { Caller, Server } from '../base/context';
+import type { Database } from '../base/database';
 import type { Fields } from '../base/fields';
 import { badRequest, clash, forbidden, notFound } from '../base/refusal';
 import { profileAudience } from './audience';
-import { parseStyle } from './profileStyle';
+import { restoreStyle } from './profileStyle';
 
 /** Which of the verifiers an account holds: those of older clients give way at the next sign-in. */
 export const VERIFIER_FORMS = ['authHash', 'legacyAuthHash', 'legacyV1Hash'] as const;
@@ -12,12 +13,23 @@ export type VerifierForm = (typeof VERIFIER_FORMS)[number];
 
 export interface UserRow extends Omit<OwnUser, 'profileStyle' | 'profileMedia' | 'online' | 'isDev' | 'isBot'> {
   profileStyle: string;
+  /** That of the style. */
+  frameId: string;
   profileMedia: string;
   isDev: number;
   isBot: number;
   verifierForm: VerifierForm;
   verifier: string;
 }
+
+/** What lists show of an account. Whole rows take several times longer to read. */
+export const LISTED_COLUMNS =
+  'users.id, username, displayName, avatarUrl, frameId, lastSeen, isDev, isBot, users.publicKeyJwk';
+
+export type ListedUserRow = Pick<
+  UserRow,
+  'id' | 'username' | 'displayName' | 'avatarUrl' | 'frameId' | 'lastSeen' | 'isDev' | 'isBot' | 'publicKeyJwk'
+>;
 
 export type NewUser = Pick<
   UserRow,
@@ -67,7 +79,25 @@ export function users({ database }: Server): void {
        displayName TEXT NOT NULL
      );`,
     'ALTER TABLE formerUsers ADD COLUMN isBot INTEGER NOT NULL DEFAULT 0',
+    `ALTER TABLE users ADD COLUMN frameId TEXT NOT NULL DEFAULT ''`,
+    () => restoreStyles(database),
   ]);
+}
+
+/** Some at a time: all of them may not fit into memory. */
+function restoreStyles(database: Database, after = 0): void {
+  const some = database.all<{ place: number; stored: string }>(
+    `SELECT rowid AS place, profileStyle AS stored FROM users
+       WHERE rowid > ? AND profileStyle <> '{}' ORDER BY rowid LIMIT 1000`,
+    after,
+  );
+  for (const { place, stored } of some) {
+    const { profileStyle, frameId } = restoreStyle(stored);
+    if (profileStyle !== stored || frameId)
+      database.run('UPDATE users SET profileStyle = ?, frameId = ? WHERE rowid = ?', profileStyle, frameId, place);
+  }
+  const last = some.at(-1);
+  if (last) restoreStyles(database, last.place);
 }
 
 export function findUser({ database }: Server, id: string): UserRow | undefined {
@@ -103,31 +133,32 @@ export function requireDeveloper(server: Server, caller: Caller): void {
   if (!isDeveloper(server, caller)) throw forbidden('Это могут только разработчики');
 }
 
-export function publicUser({ events }: Server, row: UserRow): User {
+export function publicUser(server: Server, row: UserRow): User {
+  const { avatarOriginalUrl, bannerUrl, bgUrl, statusText } = row;
+  const profileStyle = JSON.parse(row.profileStyle);
+  const profileMedia = JSON.parse(row.profileMedia);
+  return { ...listedUser(server, row), avatarOriginalUrl, bannerUrl, bgUrl, statusText, profileStyle, profileMedia };
+}
+
+/** For lists that strangers can fill. The rest is loaded when the profile is opened. */
+export function listedUser({ events }: Server, row: ListedUserRow): User {
   return {
     id: row.id,
     username: row.username,
     displayName: row.displayName,
     avatarUrl: row.avatarUrl,
-    avatarOriginalUrl: row.avatarOriginalUrl,
-    bannerUrl: row.bannerUrl,
-    bgUrl: row.bgUrl,
-    statusText: row.statusText,
-    profileStyle: parseStyle(row.profileStyle),
-    profileMedia: JSON.parse(row.profileMedia),
+    avatarOriginalUrl: '',
+    bannerUrl: '',
+    bgUrl: '',
+    statusText: '',
+    profileStyle: row.frameId ? { frameId: row.frameId } : {},
+    profileMedia: [],
     online: events.isOnline(row.id),
     lastSeen: row.lastSeen,
     isDev: row.isDev === 1,
     isBot: row.isBot === 1,
     publicKeyJwk: row.publicKeyJwk,
   };
-}
-
-/** For lists that strangers can fill. The rest is loaded when the profile is opened. */
-export function withoutProfile(user: User): User {
-  const { frameId } = user.profileStyle;
-  const profileStyle = frameId ? { frameId } : {};
-  return { ...user, avatarOriginalUrl: '', bannerUrl: '', bgUrl: '', statusText: '', profileStyle, profileMedia: [] };
 }
 
 /** Only for the person itself. */

@@ -14,34 +14,34 @@ import {
 } from '../people/members';
 import { deleteUser, findUser, requirePerson } from '../people/users';
 import { sendRoomTo } from './roomRecords';
-import { addMember, deleteRoom, limitApproaches, requirePlaceForGroup } from './rooms';
+import { addMember, deleteRoom, limitApproaches } from './rooms';
 import { announceKeyRequests, requireCurrentEpoch, storeWrap } from './secrets';
 
-/** Anybody may invite anybody, and each room makes the invited person's room list larger. */
+/**
+ * Anybody may invite anybody, and each room makes the invited person's list larger. What one person has done there leaves
+ * the others' invitations alone, and the groups that somebody makes.
+ */
+const MAX_ROOMS_FROM_FRIEND = 200;
 const MAX_ROOMS_FROM_STRANGER = 50;
-/** Whoever has many accounts is many strangers. */
-const MAX_ROOMS_FROM_STRANGERS = 100;
 
 /** How people come into a group and go. */
 export function membership(server: Server): void {
   const { database, http, events } = server;
-  database.migrate('membership', ['ALTER TABLE members ADD COLUMN invitedBy TEXT']);
+  database.migrate('membership', [
+    'ALTER TABLE members ADD COLUMN invitedBy TEXT',
+    `ALTER TABLE members ADD COLUMN isNew INTEGER NOT NULL DEFAULT 0;
+     UPDATE members SET isNew = 1 WHERE readAt = 0;`,
+  ]);
 
   function addInvited(roomId: string, userId: string, inviterId: string): void {
-    requirePlaceForGroup(server, userId);
     limitApproaches(server, inviterId, userId);
-    if (!areFriends(server, userId, inviterId)) {
-      const inviters = database
-        .all<{ id: string | null }>('SELECT invitedBy AS id FROM members WHERE userId = ?', userId)
-        .map(({ id }) => id);
-      const fromStrangers = inviters.filter((id) => id && !areFriends(server, userId, id));
-      const isTooMuch =
-        fromStrangers.length >= MAX_ROOMS_FROM_STRANGERS ||
-        fromStrangers.filter((id) => id === inviterId).length >= MAX_ROOMS_FROM_STRANGER;
-      if (isTooMuch) throw forbidden('Этого человека пригласили в слишком много бесед. Сначала добавьте его в друзья.');
+    const earlier = database.all('SELECT 1 FROM members WHERE userId = ? AND invitedBy = ?', userId, inviterId).length;
+    const isFriend = areFriends(server, userId, inviterId);
+    if (earlier >= (isFriend ? MAX_ROOMS_FROM_FRIEND : MAX_ROOMS_FROM_STRANGER)) {
+      const advice = isFriend ? '' : ' Сначала добавьте его в друзья.';
+      throw forbidden(`Вы пригласили этого человека в слишком много бесед.${advice}`);
     }
-    addMember(server, roomId, userId);
-    database.run('UPDATE members SET invitedBy = ? WHERE roomId = ? AND userId = ?', inviterId, roomId, userId);
+    addMember(server, roomId, userId, inviterId);
   }
 
   http.post<{ Params: { id: string } }>('/api/rooms/:id/invite', async ({ caller, params, body }) => {

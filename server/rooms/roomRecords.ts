@@ -3,27 +3,43 @@ import type { Server } from '../base/context';
 import { notFound } from '../base/refusal';
 import { participantsOf } from '../calls/calls';
 import { newestMessage } from '../messages/messageRecords';
-import { areFriends } from '../people/friends';
-import { type MembershipRow, NEVER_OPENED, otherMemberIds } from '../people/members';
-import { findUser, publicUser, type UserRow, withoutProfile } from '../people/users';
+import { type MembershipRow, otherMemberIds } from '../people/members';
+import { findUser, LISTED_COLUMNS, type ListedUserRow, listedUser, publicUser } from '../people/users';
 import { findNeededEpochs } from './neededEpochs';
 
 interface ListedRow extends MembershipRow {
   memberCount: number;
   unreadCount: number;
+  isFromStranger: number;
 }
 
 /**
- * Anybody may write to anybody, from as many accounts as they like. Beyond so many chats that this person has never
- * opened, only the newest are listed: whoever is new and honest is there when they write.
+ * Anybody may write to anybody, and invite them, from as many accounts as they like. Beyond so many chats that this person
+ * has never opened, only the newest are listed, first one from each stranger: whoever is new and honest is there when they
+ * write.
  */
-const MAX_UNOPENED_FROM_STRANGERS = 100;
+const MAX_NEW_FROM_STRANGERS = 100;
+
+/** Direct chats have no inviter, but somebody who began them. */
+const WHO_BROUGHT = 'coalesce(invitedBy, createdBy)';
+
+const IS_FROM_STRANGER = `(isNew AND NOT EXISTS (
+  SELECT 1 FROM friendships WHERE status = 'accepted'
+    AND min(fromId, toId) = min(userId, ${WHO_BROUGHT}) AND max(fromId, toId) = max(userId, ${WHO_BROUGHT})
+))`;
+
+const IS_LISTED = `userId = ?1 AND (NOT ${IS_FROM_STRANGER} OR roomId IN (
+  SELECT roomId FROM (
+    SELECT roomId, activeAt, row_number() OVER (PARTITION BY ${WHO_BROUGHT} ORDER BY activeAt DESC) AS place
+      FROM members JOIN rooms ON rooms.id = roomId WHERE userId = ?1 AND ${IS_FROM_STRANGER}
+  ) ORDER BY place, activeAt DESC LIMIT ${MAX_NEW_FROM_STRANGERS}
+))`;
 
 /** In a group that is that far ahead of somebody, counting on would take longer with each message. */
 const MAX_COUNTED = 5000;
 
-const LISTED = `
-  SELECT *,
+const ROOMS = `
+  SELECT *, ${IS_FROM_STRANGER} AS isFromStranger,
     (SELECT count(*) FROM members AS everybody WHERE everybody.roomId = rooms.id) AS memberCount,
     (SELECT count(*) FROM (
        SELECT senderId FROM messages WHERE roomId = rooms.id AND createdAt > members.readAt
@@ -33,21 +49,26 @@ const LISTED = `
 
 /** The room as this member sees it. */
 export function roomFor(server: Server, roomId: string, userId: string): WireRoom {
-  const row = server.database.get<ListedRow>(`${LISTED} WHERE roomId = ? AND userId = ?`, roomId, userId);
+  const row = server.database.get<ListedRow>(`${ROOMS} WHERE roomId = ? AND userId = ?`, roomId, userId);
   if (!row) throw notFound('Чат не найден');
   return roomRecord(server, row);
 }
 
 export function roomsFor(server: Server, userId: string): WireRoom[] {
-  const rows = server.database.all<ListedRow>(`${LISTED} WHERE userId = ? ORDER BY activeAt DESC, id`, userId);
-  const fromStrangers = rows.filter((row) => isUnopenedFromStranger(server, row));
-  const unlisted = new Set(fromStrangers.slice(MAX_UNOPENED_FROM_STRANGERS));
-  return rows.filter((row) => !unlisted.has(row)).map((row) => roomRecord(server, row));
+  const rows = server.database.all<ListedRow>(`${ROOMS} WHERE ${IS_LISTED} ORDER BY activeAt DESC, id`, userId);
+  return rows.map((row) => roomRecord(server, row));
 }
 
-function isUnopenedFromStranger(server: Server, row: MembershipRow): boolean {
-  if (row.type !== 'dm' || row.readAt !== NEVER_OPENED) return false;
-  return !areFriends(server, row.userId, otherMemberIds(server, row.id, row.userId)[0] ?? '');
+/** Direct chats are found by their people. */
+export function findRooms(server: Server, userId: string, isWanted: (name: string) => boolean): WireRoom[] {
+  return server.database
+    .all<{ id: string; name: string }>(
+      `SELECT id, name FROM members JOIN rooms ON rooms.id = roomId
+         WHERE ${IS_LISTED} AND type <> 'dm' ORDER BY activeAt DESC`,
+      userId,
+    )
+    .filter(({ name }) => isWanted(name))
+    .map(({ id }) => roomFor(server, id, userId));
 }
 
 /** Shows a person a room that is new to them, or new in its secrets. */
@@ -77,8 +98,7 @@ function roomRecord(server: Server, row: ListedRow): WireRoom {
 function peerFields(server: Server, row: ListedRow): Partial<WireRoom> {
   const peer = findUser(server, otherMemberIds(server, row.id, row.userId)[0] ?? '');
   if (!peer) return {};
-  const whole = publicUser(server, peer);
-  const dmPeer = isUnopenedFromStranger(server, row) ? withoutProfile(whole) : whole;
+  const dmPeer = (row.isFromStranger ? listedUser : publicUser)(server, peer);
   const { displayName, avatarUrl, online, lastSeen } = dmPeer;
   return { name: displayName, displayName, displayAvatar: avatarUrl, dmPeer, online, lastSeen };
 }
@@ -109,16 +129,15 @@ function secretFields(server: Server, row: ListedRow): Partial<WireRoom> {
 /** All of them, or those among these people. */
 export function roomMembers(server: Server, roomId: string, among?: string[]): RoomMember[] {
   return server.database
-    .all<UserRow>(
-      `SELECT users.* FROM members JOIN users ON users.id = members.userId
+    .all<ListedUserRow>(
+      `SELECT ${LISTED_COLUMNS} FROM members JOIN users ON users.id = members.userId
          WHERE roomId = ?1 AND (?2 IS NULL OR userId IN (SELECT value FROM json_each(?2))) ORDER BY members.rowid`,
       roomId,
       among ? JSON.stringify(among) : null,
     )
     .map((row) => {
-      const { id, username, displayName, avatarUrl, online, isBot, isDev, publicKeyJwk, profileStyle } = withoutProfile(
-        publicUser(server, row),
-      );
+      const user = listedUser(server, row);
+      const { id, username, displayName, avatarUrl, online, isBot, isDev, publicKeyJwk, profileStyle } = user;
       return { id, username, displayName, avatarUrl, online, isBot, isDev, publicKeyJwk, profileStyle };
     });
 }

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
-import { type Device, makeGroup, nestedLists, register, signIn } from '../testing/testPerson';
+import { type Device, fillRooms, makeGroup, nestedLists, register, signIn } from '../testing/testPerson';
 import { startTestServer, type TestServer } from '../testing/testServer';
 
 let server: TestServer;
@@ -129,32 +129,30 @@ describe('rooms', () => {
     expect((await anna.room(room.id)).memberCount).toBe(1);
   });
 
-  it('come from strangers only up to a limit, rooms left since included, and from a friend without one', async () => {
+  it('that one person has put somebody into leave the invitations of others alone, and own groups', async () => {
     const [pushy, gleb] = [await register(server, 'pushy'), await register(server, 'gleb')];
-    for (let i = 0; i < 50; i++) await pushy.post(`/api/rooms/${await makeGroup(pushy, gleb)}/leave`);
-    await expect(makeGroup(pushy, gleb)).rejects.toThrow('403');
-    await makeGroup(vera, gleb);
-    const another = await register(server, 'another');
-    for (let i = 0; i < 49; i++) await makeGroup(another, gleb);
-    await expect(makeGroup(another, gleb)).rejects.toThrow('403');
-    another.leave();
+    fillRooms(server, 49, gleb.id, pushy.id);
+    await pushy.post(`/api/rooms/${await makeGroup(pushy, gleb)}/leave`);
+    await expect(makeGroup(pushy, gleb)).rejects.toThrow('403: Вы пригласили');
+
     await pushy.post('/api/friends/request', { targetUserId: gleb.id });
     await gleb.post('/api/friends/request', { targetUserId: pushy.id });
+    fillRooms(server, 149, gleb.id, pushy.id);
     await makeGroup(pushy, gleb);
-    expect(await gleb.rooms()).toHaveLength(101);
+    await expect(makeGroup(pushy, gleb)).rejects.toThrow('403: Вы пригласили');
+
+    await makeGroup(vera, gleb);
+    await makeGroup(gleb);
+    expect(await gleb.rooms()).toHaveLength(202);
     for (const device of [pushy, gleb]) device.leave();
   });
 
-  it('are never more than one answer can hold', async () => {
+  it('that one person makes are never more than one answer can hold', async () => {
     const busy = await register(server, 'busy');
-    const numbers = 'WITH RECURSIVE numbers(n) AS (VALUES(1) UNION ALL SELECT n + 1 FROM numbers WHERE n < 999)';
-    server.rows(`INSERT INTO rooms (id, type, name, createdBy, activeAt)
-      ${numbers} SELECT 'busy' || n, 'text', 'x', '${busy.id}', 1 FROM numbers`);
-    server.rows(`INSERT INTO members (roomId, userId, readAt)
-      SELECT id, createdBy, 1 FROM rooms WHERE createdBy = '${busy.id}'`);
+    fillRooms(server, 999, busy.id);
     await makeGroup(busy);
     await expect(makeGroup(busy)).rejects.toThrow('409');
-    await expect(makeGroup(anna, busy)).rejects.toThrow('409');
+    await makeGroup(anna, busy);
     await vera.post('/api/rooms/dm', { targetUserId: busy.id });
     await heard();
     busy.leave();
@@ -251,6 +249,7 @@ describe('a harmful profile', () => {
     ['half a character as its frame', '{"frameId":"\\ud800"}'],
     ['a frame that is no text', '{"frameId":{"toString":1}}'],
     ['a very deep style', `{"a":${nestedLists(1100)}}`],
+    ['thousands of lists', `{"a":[${Array(10_000).fill('[]')}]}`],
   ];
 
   it.each([
@@ -260,12 +259,25 @@ describe('a harmful profile', () => {
     expect((await vera.call('POST', `/api/users/${vera.id}/profile`, JSON.parse(changes))).status).toBe(400);
   });
 
-  it.each(styles)('with %s, stored earlier, harms nobody', async (_case, style) => {
-    const { room } = await vera.post('/api/rooms/dm', { targetUserId: anna.id });
-    await vera.send(room.id, 'привет');
-    server.rows('UPDATE users SET profileStyle = ? WHERE id = ?', style, vera.id);
-    expect(await vera.emit('voice:join', { roomId: room.id })).toEqual({ ok: true });
-    const { lastMessage, voiceParticipants, dmPeer } = await anna.room(room.id);
-    expect([lastMessage?.senderFrameId, voiceParticipants[0]?.frameId, dmPeer?.profileStyle]).toEqual(['', '', {}]);
-  });
+  it.each([
+    ...styles.map(([name, style]) => [name, style, '', '{}']),
+    ['what clients save', '{"z":1,"frameId":"neon","a":["Я"]}', 'neon', '{"z":1,"frameId":"neon","a":["Я"]}'],
+  ])(
+    'with %s, stored by an earlier version, is given to others as they can use it',
+    async (_case, stored, frameId, expected) => {
+      const { room } = await vera.post('/api/rooms/dm', { targetUserId: anna.id });
+      await vera.send(room.id, 'привет');
+      server.rows('ALTER TABLE users DROP COLUMN frameId');
+      server.rows(`UPDATE versions SET version = 2 WHERE part = 'users'`);
+      server.rows('UPDATE users SET profileStyle = ? WHERE id = ?', stored, vera.id);
+      const isBack = new Promise<void>((resolve) => vera.socket.once('connect', resolve));
+      await server.restart();
+      await isBack;
+      expect(await vera.emit('voice:join', { roomId: room.id })).toEqual({ ok: true });
+      await anna.emit('messages:read', { roomId: room.id });
+      const { lastMessage, voiceParticipants, dmPeer } = await anna.room(room.id);
+      expect([lastMessage?.senderFrameId, voiceParticipants[0]?.frameId]).toEqual([frameId, frameId]);
+      expect(JSON.stringify(dmPeer?.profileStyle)).toBe(expected);
+    },
+  );
 });

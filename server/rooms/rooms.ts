@@ -8,14 +8,14 @@ import { badRequest, clash } from '../base/refusal';
 import { endCall } from '../calls/calls';
 import { dropAttachment, dropPicture } from '../files/files';
 import { areFriends } from '../people/friends';
-import { botMemberIds, memberIds, NEVER_OPENED, requireManager, requireMember } from '../people/members';
+import { botMemberIds, memberIds, requireManager, requireMember } from '../people/members';
 import { deleteUser, requirePerson } from '../people/users';
 import { roomFor, roomsFor, sendRoomTo } from './roomRecords';
 import { readRoomName } from './roomSettings';
 
 const GROUP_TYPES = ['text', 'voice'];
-/** All of a person's rooms go into one answer, with the newest message of each. */
-const MAX_GROUPS = 1000;
+/** All of a person's rooms go into one answer, with the newest message of each. Those of others have limits of their own. */
+const MAX_OWN_GROUPS = 1000;
 
 /** Each comes up in somebody's list, and may be taken away and brought back. More in a row than any group has people. */
 const approaches = new Allowance(0.2, 500);
@@ -61,7 +61,7 @@ export function rooms(server: Server): void {
     const id = database.transaction(() => {
       const existing = findByCopy(caller.id, encryptedCode);
       if (existing) return existing;
-      requirePlaceForGroup(server, caller.id);
+      requirePlaceForGroup(caller.id);
       const room = { type: type as RoomType, name: readRoomName(wanted), createdBy: caller.id };
       const created = createRoom(server, room, [caller.id]);
       setCopy(created, caller.id, encryptedCode);
@@ -81,7 +81,7 @@ export function rooms(server: Server): void {
       limitApproaches(server, caller.id, target.id);
       const room = { type: 'dm' as const, name: '', createdBy: caller.id, onlyOne };
       const created = createRoom(server, room, [caller.id, target.id]);
-      database.run('UPDATE members SET readAt = ? WHERE roomId = ? AND userId = ?', NEVER_OPENED, created, target.id);
+      database.run('UPDATE members SET isNew = 1 WHERE roomId = ? AND userId = ?', created, target.id);
       sendRoomTo(server, created, target.id);
       events.sendExcept(caller, [caller.id], 'room:added', roomFor(server, created, caller.id));
       return created;
@@ -102,6 +102,15 @@ export function rooms(server: Server): void {
     });
     return { room: roomFor(server, id, caller.id) };
   });
+
+  function requirePlaceForGroup(userId: string): void {
+    const own = database.get<{ count: number }>(
+      `SELECT count(*) AS count FROM members JOIN rooms ON rooms.id = roomId AND type <> 'dm'
+         WHERE userId = ? AND invitedBy IS NULL`,
+      userId,
+    );
+    if (own && own.count >= MAX_OWN_GROUPS) throw clash(`Можно создать не больше ${MAX_OWN_GROUPS} бесед`);
+  }
 
   function findOnlyOne(key: string): string | undefined {
     return database.get<{ id: string }>('SELECT id FROM rooms WHERE onlyOne = ?', key)?.id;
@@ -131,14 +140,6 @@ export function limitApproaches(server: Server, userId: string, targetId: string
   if (!areFriends(server, userId, targetId)) approaches.use(userId);
 }
 
-export function requirePlaceForGroup({ database }: Server, userId: string): void {
-  const groups = database.get<{ count: number }>(
-    `SELECT count(*) AS count FROM members JOIN rooms ON rooms.id = roomId AND type <> 'dm' WHERE userId = ?`,
-    userId,
-  );
-  if (groups && groups.count >= MAX_GROUPS) throw clash(`У одного человека не может быть больше ${MAX_GROUPS} бесед`);
-}
-
 interface NewRoom {
   type: RoomType;
   name: string;
@@ -162,10 +163,12 @@ export function createRoom(server: Server, room: NewRoom, people: string[]): str
 }
 
 /** What was written before counts as read. */
-export function addMember({ database }: Server, roomId: string, userId: string): void {
+export function addMember({ database }: Server, roomId: string, userId: string, invitedBy?: string): void {
   database.run(
-    'INSERT INTO members (roomId, userId, readAt) SELECT id, ?, activeAt FROM rooms WHERE id = ?',
+    'INSERT INTO members (roomId, userId, readAt, invitedBy, isNew) SELECT id, ?, activeAt, ?, ? FROM rooms WHERE id = ?',
     userId,
+    invitedBy,
+    Boolean(invitedBy),
     roomId,
   );
 }

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { MAX_MESSAGE_TEXT } from '../../protocol/limits';
-import { call, type Device, makeGroup, register, verifiers } from '../testing/testPerson';
+import { call, type Device, fillRooms, makeGroup, register, verifiers } from '../testing/testPerson';
 import { startTestServer, type TestServer } from '../testing/testServer';
 
 let server: TestServer;
@@ -55,6 +55,21 @@ it('a crowd of strangers can neither fill the lists nor hide friends, opened cha
   expect(await listed()).toContain(oldest);
 });
 
+it('strangers who invite again and again hide neither the others nor a group that was opened', async () => {
+  const gleb = await register(server, 'gleb');
+  const [opened, waiting] = [await makeGroup(boris, gleb), await makeGroup(vera, gleb)];
+  await gleb.emit('messages:read', { roomId: opened });
+  for (const username of ['host1', 'host2', 'host3']) {
+    const host = await register(server, username);
+    fillRooms(server, 50, gleb.id, host.id);
+    host.leave();
+  }
+  const listed = (await gleb.rooms()).map(({ id }) => id);
+  expect(listed).toHaveLength(101);
+  expect(listed).toEqual(expect.arrayContaining([opened, waiting]));
+  gleb.leave();
+});
+
 it("a stranger can make rooms come and go in somebody's list only so often", async () => {
   const dasha = await register(server, 'dasha');
   const group = `/api/rooms/${await makeGroup(dasha)}`;
@@ -77,6 +92,12 @@ it('a list holds only what it shows of the newest message', async () => {
   await boris.send(roomId, sealed, { replyTo: sealed, forwardedFrom: sealed });
   expect(await newest()).toMatchObject({ text: sealed, replyTo: null, forwardedFrom: null });
   expect(await newest()).not.toHaveProperty('lacksText');
+
+  const groupId = await makeGroup(anna, boris);
+  const options = Array.from({ length: 100 }, (_, index) => ({ id: `${index}`, text: 'x'.repeat(100) }));
+  const poll = { type: 'poll', pollData: JSON.stringify({ id: 'p', question: 'Когда?', options }) };
+  await boris.send(groupId, 'Опрос', poll);
+  expect((await anna.room(groupId)).lastMessage).toMatchObject({ text: 'Опрос', pollData: null, lacksText: true });
 
   const long = await boris.send(roomId, 'x'.repeat(MAX_MESSAGE_TEXT));
   expect(await newest()).toMatchObject({ id: long.id, text: 'Длинное сообщение', lacksText: true });

@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import { io, type Socket } from 'socket.io-client';
 import type { EventsFromClient, EventsToClient } from '../../protocol/events';
 import type { OutgoingMessage, OwnUser, WireMessage, WireRoom } from '../../protocol/records';
@@ -177,4 +178,24 @@ export async function makeGroup(owner: Device, ...others: Device[]): Promise<str
   }
   for (const device of [owner, ...others]) await device.events();
   return room.id;
+}
+
+/** So many groups with this person in them, without the requests: made by themselves, or by who put them there. */
+export function fillRooms({ rows }: TestServer, count: number, userId: string, invitedBy: string | null = null): void {
+  const batch = randomUUID();
+  rows(
+    `WITH RECURSIVE numbers (n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM numbers WHERE n < ?)
+     INSERT INTO rooms (id, type, name, createdBy, activeAt) SELECT ? || n, 'text', 'Группа', ?, ? + n FROM numbers`,
+    count,
+    batch,
+    invitedBy ?? userId,
+    Date.now(),
+  );
+  rows(
+    `INSERT INTO members (roomId, userId, readAt, invitedBy, isNew)
+       SELECT id, ?1, activeAt, ?2, ?2 IS NOT NULL FROM rooms WHERE id LIKE ?3`,
+    userId,
+    invitedBy,
+    `${batch}%`,
+  );
 }

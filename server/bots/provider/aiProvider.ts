@@ -1,6 +1,7 @@
 import { setMaxListeners } from 'node:events';
 import type { AiTestResult } from '../../../protocol/bots/aiSettings';
 import { readList, readRecord, readText } from '../../../protocol/untrusted';
+import { Allowance } from '../../base/allowance';
 import type { Server } from '../../base/context';
 import { Refusal } from '../../base/refusal';
 import { mediaTypeOfStream } from '../../media/mediaType';
@@ -14,6 +15,9 @@ const USUAL = { timeoutMs: 30_000, retriesAtLimit: true };
 const SPEECH = { timeoutMs: 30_000, retriesAtLimit: false };
 /** The developer waits for it, and wants to read the reason. */
 const TEST = { timeoutMs: 20_000, retriesAtLimit: false };
+/** Each costs the developer money. Somebody who talks to a bot for hours makes one in three seconds. */
+const REQUESTS_PER_SECOND = 0.5;
+const REQUESTS_IN_A_ROW = 600;
 const MAX_QUOTE_LENGTH = 200;
 /** Several times what any caller keeps. Working through megabytes would hold up the whole server. */
 const MAX_TEXT_LENGTH = 10_000;
@@ -30,12 +34,16 @@ export interface Clip {
   type: string;
 }
 
-/** Any provider with the common chat, transcription and speech calls. Its operations fail with a `Refusal`. */
+/**
+ * Any provider with the common chat, transcription and speech calls. Its operations fail with a `Refusal`. `askers` are the
+ * people for whom it is asked: the request counts for one of them.
+ */
 export class AiProvider {
   /** Until the next success. Only `test` puts the provider's own words here: they may quote the request. */
   lastError: string | undefined;
   readonly #server: Server;
   readonly #shutdown = new AbortController();
+  readonly #requests = new Allowance(REQUESTS_PER_SECOND, REQUESTS_IN_A_ROW);
 
   constructor(server: Server) {
     this.#server = server;
@@ -58,25 +66,25 @@ export class AiProvider {
     return settings;
   }
 
-  async chat(messages: ChatMessage[], signal?: AbortSignal): Promise<string> {
-    return this.#complete(this.requireConfigured().values.chatModel, messages, USUAL, signal);
+  async chat(askers: string[], messages: ChatMessage[], signal?: AbortSignal): Promise<string> {
+    return this.#complete(askers, this.requireConfigured().values.chatModel, messages, USUAL, signal);
   }
 
   /** With the cheaper model, where one is set. */
-  async summarise(messages: ChatMessage[]): Promise<string> {
+  async summarise(askers: string[], messages: ChatMessage[]): Promise<string> {
     const { summaryModel, chatModel } = this.requireConfigured().values;
-    return this.#complete(summaryModel || chatModel, messages, USUAL);
+    return this.#complete(askers, summaryModel || chatModel, messages, USUAL);
   }
 
   /** "" when nothing was said. */
-  async transcribe(sound: File): Promise<string> {
+  async transcribe(askers: string[], sound: File): Promise<string> {
     const { values, whisper, canTranscribe } = this.requireConfigured();
     if (!canTranscribe) throw new Refusal(503, 'Распознавание речи не настроено на сервере');
     const body = new FormData();
     body.set('file', sound);
     body.set('model', values.whisperModel);
     if (/whisper/i.test(values.whisperModel)) body.set('language', 'ru');
-    return this.#ask({ endpoint: whisper, path: '/audio/transcriptions', body, ...USUAL }, (bytes) => {
+    return this.#ask(askers, { endpoint: whisper, path: '/audio/transcriptions', body, ...USUAL }, (bytes) => {
       const text = readRecord(bytes.toString())?.text;
       if (typeof text !== 'string') throw unreadableAnswer();
       const phrase = forMembers(text, whisper.key);
@@ -85,19 +93,19 @@ export class AiProvider {
   }
 
   /** Null where clients have to speak the text themselves: without speech synthesis, and when it fails. */
-  async speak(input: string, signal: AbortSignal): Promise<Clip | null> {
+  async speak(askers: string[], input: string, signal: AbortSignal): Promise<Clip | null> {
     const { values, tts, isConfigured, canSpeak } = this.settings();
     if (!isConfigured || !canSpeak) return null;
     const body = { model: values.ttsModel, voice: values.ttsVoice, input, response_format: 'mp3' };
     const request = { endpoint: tts, path: '/audio/speech', body, ...SPEECH };
-    return this.#ask(request, readClip, signal).catch(() => null);
+    return this.#ask(askers, request, readClip, signal).catch(() => null);
   }
 
-  async test(): Promise<AiTestResult> {
+  async test(askers: string[]): Promise<AiTestResult> {
     const { values, chat } = this.requireConfigured();
     const question: ChatMessage = { role: 'user', content: 'Поздоровайся по-русски в двух-трёх словах.' };
     try {
-      const answer = await this.#complete(values.chatModel, [question], TEST);
+      const answer = await this.#complete(askers, values.chatModel, [question], TEST);
       return { ok: true, chatModel: values.chatModel, sample: quote(answer, chat.key) };
     } catch (error) {
       if (!(error instanceof ProviderFailure)) throw error;
@@ -108,6 +116,7 @@ export class AiProvider {
 
   /** No limit of tokens is sent: providers disagree on its name, and models that reason spend it before they speak. */
   #complete(
+    askers: string[],
     model: string,
     messages: ChatMessage[],
     patience: Pick<ProviderRequest, 'timeoutMs' | 'retriesAtLimit'>,
@@ -115,14 +124,16 @@ export class AiProvider {
   ): Promise<string> {
     const endpoint = this.settings().chat;
     const request = { endpoint, path: '/chat/completions', body: { model, messages }, ...patience };
-    return this.#ask(request, (bytes) => readCompletion(bytes, endpoint.key), signal);
+    return this.#ask(askers, request, (bytes) => readCompletion(bytes, endpoint.key), signal);
   }
 
   async #ask<Result>(
+    askers: string[],
     request: ProviderRequest,
     read: (bytes: Buffer) => Result | Promise<Result>,
     signal?: AbortSignal,
   ): Promise<Result> {
+    if (!askers.some((userId) => this.#requests.take(userId))) throw tooManyRequests();
     const timeoutMs = this.#server.settings.aiTimeoutMs ?? request.timeoutMs;
     const cancelled = [this.#shutdown.signal, ...(signal ? [signal] : [])];
     try {
@@ -135,6 +146,8 @@ export class AiProvider {
     }
   }
 }
+
+const tooManyRequests = () => new Refusal(429, 'Слишком много запросов к AI. Попробуйте через несколько минут.');
 
 /** For work behind a request: the provider's failures stand in `lastError`, anything else is a fault of the server. */
 export function logUnexpected(error: unknown): void {

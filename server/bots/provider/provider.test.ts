@@ -3,6 +3,7 @@ import { AI_PROVIDER_PRESETS } from '../../../protocol/bots/aiSettings';
 import { wavHeader } from '../../media/party/demoTrack';
 import { AI_KEY, startFakeAiProvider } from '../../testing/fakeAiProvider';
 import { fileForm } from '../../testing/stickerFiles';
+import { makeGroup } from '../../testing/testPerson';
 import { eventually, payloadsOf, startBotWorld } from '../testing/botWorld';
 
 const [CONFIG, TEST] = ['/api/dev/ai-bot/config', '/api/dev/ai-bot/test'];
@@ -185,4 +186,24 @@ it('lets clients upload sound only where somebody can read it', async () => {
     await configure(changes);
     expect((await anna.get(`/api/voice-bot/${roomId}/state`)).sttCapabilities.whisperConfigured).toBe(expected);
   }
+});
+
+it('spends the money of the developer on nobody without end, whatever they ask for', async () => {
+  const { anna, boris, provider, roomId } = await startBotWorld();
+  const describeHero = async (person: typeof anna, path: string) =>
+    (await person.call('POST', `${path}/bots/generate-character`, { name: 'Шерлок' })).status;
+  const path = `/api/rooms/${roomId}`;
+  const statuses: number[] = [];
+  for (let count = 0; count < 14; count += 1) {
+    statuses.push(...(await Promise.all(Array.from({ length: 50 }, () => describeHero(anna, path)))));
+  }
+  expect(new Set(statuses)).toEqual(new Set([200, 429]));
+  const asked = provider.asked('chat').length;
+  expect(asked).toBeGreaterThanOrEqual(600);
+  expect(asked).toBeLessThan(650);
+  await anna.post(`/api/voice-bot/${roomId}/join`, { greet: true });
+  await eventually(() => payloadsOf(anna, 'voice-bot:state').at(-1)?.status).toBe('speaking');
+  expect(provider.asked('speech')).toEqual([]);
+
+  expect(await describeHero(boris, `/api/rooms/${await makeGroup(boris)}`)).toBe(200);
 });

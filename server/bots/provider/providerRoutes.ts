@@ -62,7 +62,7 @@ export function providerRoutes(server: Server, ai: AiProvider, bots: Bots): void
 
   http.post('/api/dev/ai-bot/test', async ({ caller }) => {
     requireDeveloper(server, caller);
-    return ai.test();
+    return ai.test([caller.id]);
   });
 }
 

@@ -36,6 +36,7 @@ interface Reader {
 
 /** A reason to answer. `line` is the message that addressed the bot; it has none when it speaks up unasked. */
 interface Cue extends Reader {
+  senderId: string;
   line?: DialogueLine;
 }
 
@@ -44,7 +45,6 @@ export class BotConversation {
   /** For each bot that is answering, the cues that have come meanwhile. */
   readonly #pending = new Map<string, Cue[]>();
   readonly #voiceNotesBySender = new ParallelLimit(MAX_PARALLEL_VOICE_NOTES);
-  readonly #topicsByBot = new ParallelLimit(1);
 
   constructor(
     private readonly server: Server,
@@ -58,11 +58,11 @@ export class BotConversation {
     for (const bot of read.bots) {
       const line = this.#current(bot) && remember(this.server, bot.id, message, read.text);
       if (!line) continue;
-      const reader = { bot, roomKey: read.roomKey };
-      this.#followTopic(bot).catch(logUnexpected);
+      const cue = { bot, roomKey: read.roomKey, senderId: message.senderId };
+      this.#followTopic(cue).catch(logUnexpected);
       if (message.senderIsBot) continue;
-      if (this.#isAddressed(bot, message, read.text)) this.#queue({ ...reader, line });
-      else if (this.#speaksUp(bot)) this.#queue(reader);
+      if (this.#isAddressed(bot, message, read.text)) this.#queue({ ...cue, line });
+      else if (this.#speaksUp(bot)) this.#queue(cue);
     }
   }
 
@@ -132,7 +132,8 @@ export class BotConversation {
     server.database.run('UPDATE roomBots SET lastAnswerAt = ? WHERE id = ?', server.now(), bot.id);
     const addressed = cues.flatMap(({ line }) => line ?? []);
     const prompt = answerPrompt(bot, recall(server, bot.id, LENGTHS.recalledForAnswer), addressed);
-    const answer = await this.#whileTyping(bot, (signal) => this.ai.chat(prompt, signal));
+    const askers = cues.map(({ senderId }) => senderId);
+    const answer = await this.#whileTyping(bot, (signal) => this.ai.chat(askers, prompt, signal));
     const plain = shorten(withoutSignature(answer, bot.name), LENGTHS.answer);
     const text = await encryptString(cue.roomKey, plain);
     if (!this.#current(bot)) return;
@@ -155,16 +156,15 @@ export class BotConversation {
     }
   }
 
-  async #followTopic(bot: BotRow): Promise<void> {
+  async #followTopic({ bot, senderId }: Cue): Promise<void> {
     const { database, vault } = this.server;
     database.run(
       `UPDATE roomBots SET messagesSinceTopic = (messagesSinceTopic + 1) % ${MESSAGES_PER_TOPIC} WHERE id = ?`,
       bot.id,
     );
     if (this.#current(bot)?.messagesSinceTopic !== 0) return;
-    const topic = await this.#topicsByBot.run(bot.id, () =>
-      this.ai.summarise(topicPrompt(recall(this.server, bot.id, LENGTHS.recalledForTopic))),
-    );
+    const lines = recall(this.server, bot.id, LENGTHS.recalledForTopic);
+    const topic = await this.ai.summarise([senderId], topicPrompt(lines));
     if (!this.#current(bot)) return;
     database.run(
       'UPDATE roomBots SET sealedTopic = ? WHERE id = ?',

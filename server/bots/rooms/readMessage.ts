@@ -21,7 +21,7 @@ export async function readMessage(
 ): Promise<string> {
   if (message.type === 'text') return (await openSealed(roomKey, message.text))?.trim() ?? '';
   const sound = await openVoiceNote(server, roomKey, message.fileUrl).catch(() => null);
-  return sound && !ai.isClosed ? ai.transcribe(sound) : '';
+  return sound && !ai.isClosed ? ai.transcribe([message.senderId], sound) : '';
 }
 
 async function openVoiceNote({ settings }: Server, roomKey: CryptoKey, fileUrl: string): Promise<File | null> {

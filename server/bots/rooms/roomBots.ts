@@ -11,7 +11,6 @@ import { announceProfile, isDeveloper, publicUser, renameUser, requireUser } fro
 import { deleteBotAccount } from '../../rooms/joiningAndLeaving';
 import { requireCurrentEpoch, staleKey } from '../../rooms/secrets';
 import { shorten } from '../dialogue';
-import { ParallelLimit } from '../parallelLimit';
 import { type AiProvider, logUnexpected } from '../provider/aiProvider';
 import { BotConversation } from './botConversation';
 import { type BotRow, botRecord, botsOfRoom, createBot, createBotTables, findBot, storePersona } from './botRecords';
@@ -21,7 +20,6 @@ import { characterPrompt, readPersona } from './persona';
 const PATH = '/api/rooms/:id/bots';
 const MAX_BOTS_FOR_USER = 1;
 const MAX_BOTS_FOR_DEVELOPER = 20;
-const MAX_PARALLEL_PROFILES = 2;
 
 type Route = { Params: { id: string; botId: string } };
 
@@ -30,7 +28,6 @@ export function roomBots(server: Server, ai: AiProvider): void {
   const { database, http, hooks, vault } = server;
   createBotTables(server);
   const conversation = new BotConversation(server, ai);
-  const profiles = new ParallelLimit(MAX_PARALLEL_PROFILES);
 
   hooks.on('messageSent', (message) => void conversation.receive(message).catch(logUnexpected));
   hooks.on('messageEdited', (message) => void conversation.receiveEdit(message).catch(logUnexpected));
@@ -91,7 +88,7 @@ export function roomBots(server: Server, ai: AiProvider): void {
     const fields = new Fields(body);
     const { name, characterSource } = readPersona(fields);
     const prompt = characterPrompt(name, characterSource, fields.text('notes', ROOM_BOT_LIMITS.traits).trim());
-    const card = await profiles.run(caller.id, () => ai.chat(prompt));
+    const card = await ai.chat([caller.id], prompt);
     return { characterCard: shorten(card, ROOM_BOT_LIMITS.characterCard) };
   });
 

@@ -4,6 +4,13 @@ import type { AiProvider } from '../provider/aiProvider';
 import { withoutMarkup } from './plainText';
 import { genderOf } from './voiceConfig';
 
+/** What somebody has said or typed to the bot. */
+export interface Phrase extends DialogueLine {
+  speakerId: string;
+}
+
+export const speakersOf = (phrases: Phrase[]) => phrases.map(({ speakerId }) => speakerId);
+
 /** Some forty seconds of speech. */
 const MAX_SPOKEN_LENGTH = 600;
 
@@ -15,7 +22,7 @@ export function greeting({ name, responseMode }: VoiceBotConfig): string {
 export async function composeSpokenAnswer(
   ai: AiProvider,
   { name, traits, voiceId }: VoiceBotConfig,
-  dialogue: { transcript: DialogueLine[]; phrases: DialogueLine[] },
+  dialogue: { transcript: DialogueLine[]; phrases: Phrase[] },
   signal: AbortSignal,
 ): Promise<string> {
   const instructions = [
@@ -26,7 +33,11 @@ export async function composeSpokenAnswer(
     'Речь собеседников распознана автоматически, в ней бывают ошибки.',
   ];
   const task = ['Напиши только свою реплику в ответ на это:', ...dialogue.phrases.map(formatLine)].join('\n');
-  const answer = await ai.chat(dialoguePrompt(instructions, dialogue.transcript, task), signal);
+  const answer = await ai.chat(
+    speakersOf(dialogue.phrases),
+    dialoguePrompt(instructions, dialogue.transcript, task),
+    signal,
+  );
   const plain = oneLine(withoutMarkup(answer)) || answer;
   return shorten(withoutSignature(plain, name), MAX_SPOKEN_LENGTH);
 }

@@ -23,7 +23,7 @@ export async function recogniseUtterance(ai: AiProvider, request: FastifyRequest
   if (!text && audio?.length) {
     const sound = await soundFile(audio);
     if (!sound) throw badRequest('Неизвестный формат записи');
-    text = oneLine(await ai.transcribe(sound));
+    text = oneLine(await ai.transcribe([request.caller.id], sound));
   }
   return shorten(text, MAX_PHRASE_LENGTH);
 }

@@ -18,7 +18,7 @@ import { mentions } from '../mentions';
 import { type AiProvider, type Clip, logUnexpected } from '../provider/aiProvider';
 import { withoutAddresses } from './plainText';
 import { speechTime } from './speechTime';
-import { composeSpokenAnswer, greeting } from './spokenAnswer';
+import { composeSpokenAnswer, greeting, type Phrase, speakersOf } from './spokenAnswer';
 import { genderOf, loadVoiceConfig, storeVoiceConfig } from './voiceConfig';
 
 const CLIP_LIFETIME_MS = 5 * 60_000;
@@ -56,7 +56,7 @@ export class VoiceBot {
   #isActive = false;
   #transcript: VoiceBotTranscriptEntry[] = [];
   /** Phrases that wait for an answer until the current turn is over. */
-  #pending: DialogueLine[] = [];
+  #pending: Phrase[] = [];
   #turn: Turn | undefined;
   #leaveTimer: NodeJS.Timeout | undefined;
   readonly #clips = new RecentValues<Clip>(MAX_CLIPS);
@@ -125,12 +125,12 @@ export class VoiceBot {
   }
 
   /** A bot that is in the call already only takes the config. */
-  join(config: VoiceBotConfig, greets: boolean): void {
+  join(config: VoiceBotConfig, callerId: string, greets: boolean): void {
     const isNew = !this.#isActive;
     this.#takeConfig(config);
     this.#isActive = true;
     this.leaveIfStillAlone();
-    if (isNew && greets) void this.#takeTurn(config, async () => greeting(config));
+    if (isNew && greets) void this.#takeTurn(config, [callerId], async () => greeting(config));
     else this.#announce();
   }
 
@@ -156,7 +156,7 @@ export class VoiceBot {
   }
 
   /** A typed phrase is always answered, a spoken one as the response mode says. */
-  hear(phrase: DialogueLine, how: 'spoken' | 'typed'): void {
+  hear(phrase: Phrase, how: 'spoken' | 'typed'): void {
     const config = this.#config;
     if (!this.#isActive || !config) return;
     this.#record(phrase, false);
@@ -209,10 +209,17 @@ export class VoiceBot {
     const config = this.#config;
     const dialogue = { transcript: this.#transcript, phrases: this.#pending.splice(0) };
     if (!config || dialogue.phrases.length === 0) this.#announce();
-    else void this.#takeTurn(config, (signal) => composeSpokenAnswer(this.ai, config, dialogue, signal));
+    else {
+      const compose = (signal: AbortSignal) => composeSpokenAnswer(this.ai, config, dialogue, signal);
+      void this.#takeTurn(config, speakersOf(dialogue.phrases), compose);
+    }
   }
 
-  async #takeTurn(config: VoiceBotConfig, compose: (signal: AbortSignal) => Promise<string>): Promise<void> {
+  async #takeTurn(
+    config: VoiceBotConfig,
+    askers: string[],
+    compose: (signal: AbortSignal) => Promise<string>,
+  ): Promise<void> {
     const turn: Turn = { cancel: new AbortController() };
     const { signal } = turn.cancel;
     this.#turn = turn;
@@ -220,7 +227,7 @@ export class VoiceBot {
       this.#announce();
       const text = await compose(signal);
       const said = withoutAddresses(text);
-      const clip = signal.aborted ? null : await this.ai.speak(said, signal);
+      const clip = signal.aborted ? null : await this.ai.speak(askers, said, signal);
       if (!signal.aborted) this.#speak(turn, config, { text, said, clip });
     } catch (error) {
       logUnexpected(error);
@@ -273,9 +280,9 @@ export class VoiceBot {
     this.#turn = undefined;
   }
 
-  #record(line: DialogueLine, isBot: boolean): void {
+  #record({ senderName, text }: DialogueLine, isBot: boolean): void {
     const { server, roomId } = this;
-    const entry = { id: randomUUID(), ts: server.now(), ...line, isBot };
+    const entry = { id: randomUUID(), ts: server.now(), senderName, text, isBot };
     this.#transcript = [...this.#transcript, entry].slice(-VOICE_BOT_LIMITS.transcript);
     server.events.send(memberIds(server, roomId), 'voice-bot:transcript', { roomId, entry });
   }

@@ -48,7 +48,7 @@ export function voiceBots(server: Server, ai: AiProvider): { announceAll(): void
     ai.requireConfigured();
     const bot = botOf(room.id);
     const body = new Fields(request.body);
-    bot.join(readVoiceConfig(new Fields(body.value('config')), bot.config), body.flag('greet'));
+    bot.join(readVoiceConfig(new Fields(body.value('config')), bot.config), request.caller.id, body.flag('greet'));
     bots.set(room.id, bot);
     return { state: bot.state() };
   });
@@ -76,7 +76,8 @@ export function voiceBots(server: Server, ai: AiProvider): { announceAll(): void
     const bot = requireListeningBot(request);
     const text = oneLine(new Fields(request.body).text('text', MAX_PHRASE_LENGTH));
     if (!text) throw badRequest('Напишите, что сказать боту');
-    bot.hear({ senderName: requireUser(server, request.caller.id).displayName, text }, 'typed');
+    const { id: speakerId, displayName: senderName } = requireUser(server, request.caller.id);
+    bot.hear({ speakerId, senderName, text }, 'typed');
     return {};
   });
 
@@ -87,7 +88,8 @@ export function voiceBots(server: Server, ai: AiProvider): { announceAll(): void
     const senderName = requireUser(server, caller.id).displayName;
     const recognised = utterances.run(caller.id, () => recogniseUtterance(ai, request));
     await phrases.hear(`${params.roomId} ${caller.id}`, recognised, (text) => {
-      if (text && findMembership(server, params.roomId, caller.id)) bot.hear({ senderName, text }, 'spoken');
+      if (text && findMembership(server, params.roomId, caller.id))
+        bot.hear({ speakerId: caller.id, senderName, text }, 'spoken');
     });
     return {};
   });

@@ -14,7 +14,9 @@ const MAX_REQUESTS_PER_PERSON = 32;
 const CONNECT_TIMEOUT_MS = 10_000;
 /** Doesn't count while the listener isn't reading. */
 const SILENCE_TIMEOUT_MS = 60_000;
+/** What may wait in memory for each listener who has stopped reading. With many of them it is less. */
 const BUFFER_BYTES = 1024 * 1024;
+const SHARED_BUFFER_BYTES = 64 * 1024 * 1024;
 
 const DEFAULT_HEADERS = { accept: '*/*', 'user-agent': 'Mozilla/5.0 (compatible; QEL)' };
 
@@ -43,6 +45,7 @@ export class Outbound {
   readonly #agent: Agent;
   readonly #dispatcher: Dispatcher;
   readonly #openRequests = new OpenCounts();
+  #openCount = 0;
   readonly #via = `1.1 ${randomUUID()}`;
 
   constructor({ http, settings }: Server) {
@@ -60,13 +63,18 @@ export class Outbound {
     if (!isWebAddress(url)) throw badRequest('Нужна ссылка, которая начинается с http:// или https://');
     if (this.#openRequests.of(userId) >= MAX_REQUESTS_PER_PERSON)
       throw new Refusal(429, 'Слишком много загрузок сразу. Попробуйте позже.');
-    const release = this.#openRequests.open(userId);
+    const close = this.#openRequests.open(userId);
+    this.#openCount += 1;
+    const release = () => {
+      close();
+      this.#openCount -= 1;
+    };
     try {
       // Not `fetch`: it unpacks a compressed body and leaves the old Content-Length.
       const answer = await request(url, {
         dispatcher: this.#dispatcher,
         headers: { ...DEFAULT_HEADERS, ...headers, 'accept-encoding': 'identity', via: this.#via },
-        highWaterMark: BUFFER_BYTES,
+        highWaterMark: Math.min(BUFFER_BYTES, Math.floor(SHARED_BUFFER_BYTES / this.#openCount)),
         signal,
       });
       // Readers see an error by themselves. Without a listener, one between two reads would end the process.

@@ -6,7 +6,6 @@ import type { ClientSocket, Events } from '../../base/events';
 import type { Fields } from '../../base/fields';
 import { PacedStates } from '../../base/pacedStates';
 import { participantsOf } from '../../calls/calls';
-import { frameIdOf } from '../../people/profileStyle';
 import { findUser, requireUser, type UserRow } from '../../people/users';
 import { findParty, type Party, partyOfMember, storeParty } from './partyStore';
 import type { Cause, Timeline } from './timeline';
@@ -48,7 +47,7 @@ export function stateOf(server: Server, party: Party): WatchPartyState {
       username: user.username,
       displayName: user.displayName,
       avatarUrl: user.avatarUrl,
-      frameId: frameIdOf(user.profileStyle),
+      frameId: user.frameId,
       online: online.has(userId),
       isHost: userId === hostUserId,
       pauseRequested: party.pauseRequesterIds.includes(userId),

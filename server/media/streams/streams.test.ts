@@ -180,19 +180,27 @@ describe('YouTube', () => {
     expect(codes).toEqual(['invalid_id', 'invalid_id', 'no_stream', 'resolve_failed', 'resolve_failed']);
   });
 
-  test('one person leaves room in the queue for the others', async () => {
+  test('a few people who ask for many videos hold up nobody else', async () => {
+    const crowd = await Promise.all(Array.from({ length: 8 }, (_, index) => register(server, `viewer${index}`)));
     const boris = await register(server, 'boris');
-    ytDlp.answer('ggggggggggg', { formats: [playableFormat(`${host.url}/film`)] });
+    // One of them wants it too, after three others.
+    const wanted = '7hhhhhhhhh3';
+    ytDlp.answer(wanted, { formats: [playableFormat(`${host.url}/film`)] });
     const release = ytDlp.hold();
-    const many = Array.from({ length: 20 }, (_, index) => resolve(`v=${String(index).padStart(11, 'h')}`));
+    const many = crowd.flatMap((viewer, index) =>
+      [0, 1, 2, 3, 4].map((count) => viewer.call('GET', `/api/media/yt-resolve?v=${index}hhhhhhhhh${count}`)),
+    );
     expect((await Promise.race(many)).status).toBe(429);
-    const answer = boris.call('GET', '/api/media/yt-resolve?v=ggggggggggg');
-    // One person's requests begin one after the other: once this is answered, the first is in the queue or refused.
-    await boris.rooms();
+    const answer = boris.call('GET', `/api/media/yt-resolve?v=${wanted}`);
+    // One person's requests begin one after the other: once this is answered, the others are in their queues or refused.
+    for (const person of [...crowd, boris]) await person.rooms();
+    const before = ytDlp.runs().length;
     release();
     expect((await answer).status).toBe(200);
+    // Everybody's first, and hardly more.
+    expect(ytDlp.runs().length - before).toBeLessThan(2 * crowd.length);
     await Promise.all(many);
-    boris.leave();
+    for (const person of [...crowd, boris]) person.leave();
   });
 
   test('without the program, says what to install', async () => {

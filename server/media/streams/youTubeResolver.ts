@@ -5,6 +5,7 @@ import { MAX_TITLE_LENGTH } from '../../../protocol/media/titles';
 import { readCount, readList, readNumber, readRecord, readText } from '../../../protocol/untrusted';
 import type { Server } from '../../base/context';
 import { OpenCounts } from '../../base/openCounts';
+import { Queues } from '../../base/queues';
 import { RecentValues } from '../../base/recentValues';
 import { Refusal } from '../../base/refusal';
 import { WorkPool } from '../../base/workPool';
@@ -20,7 +21,6 @@ const ARGUMENTS = [
 
 const RUN_LIMITS = { timeout: 40_000, maxBuffer: 32 * 1024 * 1024, killSignal: 'SIGKILL' } as const;
 const MAX_RUNNING = 2;
-const MAX_WAITING = 16;
 /** A player asks for one at a time, and a person may have several devices. */
 const MAX_PER_PERSON = 4;
 const REMEMBERED_VIDEOS = 200;
@@ -62,7 +62,8 @@ export interface YouTubeVideo {
 export class YouTubeResolver {
   readonly #program: string;
   readonly #videos: RecentValues<YouTubeVideo>;
-  readonly #pending = new Map<string, Promise<YouTubeVideo>>();
+  readonly #running = new Map<string, Promise<YouTubeVideo>>();
+  readonly #queues = new Queues();
   readonly #runs = new WorkPool(MAX_RUNNING);
   readonly #asked = new OpenCounts();
   readonly #shutdown = new AbortController();
@@ -76,7 +77,7 @@ export class YouTubeResolver {
   /** Takes an id, never a user's link: the program follows any address, local ones too. */
   async resolve(videoId: string, userId: string): Promise<YouTubeVideo> {
     if (!YOUTUBE_FULL_ID_RE.test(videoId)) throw youTubeFailure('invalid_id');
-    return this.#videos.get(videoId) ?? this.#pending.get(videoId) ?? this.#enqueue(videoId, userId);
+    return this.#find(videoId) ?? this.#enqueue(videoId, userId);
   }
 
   /** For an answer whose addresses have expired. Somebody else may have replaced it already. */
@@ -85,21 +86,26 @@ export class YouTubeResolver {
     return this.resolve(videoId, userId);
   }
 
+  /** Not while somebody else only waits for it: that person's turn may be far off. */
+  #find(videoId: string): YouTubeVideo | Promise<YouTubeVideo> | undefined {
+    return this.#videos.get(videoId) ?? this.#running.get(videoId);
+  }
+
+  /** Each person has one turn at a time, so that many requests of a few hold up nobody else. */
   #enqueue(videoId: string, userId: string): Promise<YouTubeVideo> {
-    const isBusy = this.#runs.waitingCount >= MAX_WAITING || this.#asked.of(userId) >= MAX_PER_PERSON;
-    if (isBusy) throw youTubeFailure('busy');
+    if (this.#asked.of(userId) >= MAX_PER_PERSON) throw youTubeFailure('busy');
     const close = this.#asked.open(userId);
-    const video = this.#runs
-      .run(() => this.#run(videoId))
-      .finally(() => {
-        close();
-        this.#pending.delete(videoId);
-      });
-    this.#pending.set(videoId, video);
+    const find = async () => this.#find(videoId) ?? this.#run(videoId);
+    return this.#queues.run(userId, () => this.#runs.run(find, userId)).finally(close);
+  }
+
+  #run(videoId: string): Promise<YouTubeVideo> {
+    const video = this.#ask(videoId).finally(() => this.#running.delete(videoId));
+    this.#running.set(videoId, video);
     return video;
   }
 
-  async #run(videoId: string): Promise<YouTubeVideo> {
+  async #ask(videoId: string): Promise<YouTubeVideo> {
     const options = { ...RUN_LIMITS, signal: this.#shutdown.signal };
     const { stdout } = await promisify(execFile)(
       this.#program,

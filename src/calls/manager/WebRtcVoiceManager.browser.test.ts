@@ -189,6 +189,19 @@ describe('a call', () => {
     await soon(() => room.participants).toMatchObject([{ socketId: 'a', muted: true }]);
   });
 
+  it('that comes back in the middle of a sentence shows that somebody speaks', async () => {
+    const { stream } = createTone();
+    vi.mocked(navigator.mediaDevices.getUserMedia).mockResolvedValue(stream);
+    const socket = room.connect('a');
+    const emit = vi.spyOn(socket, 'emit');
+    const { manager } = await join('a', { socket, noiseSuppression: false });
+    const said = () => emit.mock.calls.map(([event, payload]) => (payload && 'speaking' in payload ? 'speaks' : event));
+    await soon(() => said().at(-1)).toBe('speaks');
+    emit.mockClear();
+    manager.rejoin();
+    expect(said()).toEqual(['voice:join', 'speaks']);
+  });
+
   it('carries camera, screen and its sound beside the voice', async () => {
     const acquireScreenStream = async () => createScreen();
     const [anna, boris] = [await join('a', { acquireScreenStream }), await join('b', { acquireScreenStream })];

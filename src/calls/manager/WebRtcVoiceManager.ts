@@ -40,6 +40,7 @@ export class WebRtcVoiceManager {
   #quality: VoiceQuality;
   #isNoiseSuppression: boolean;
   #isLoopbackOn = false;
+  #isSpeaking = false;
   #recording: Recording | null = null;
   #shownVideos = '';
 
@@ -141,7 +142,10 @@ export class WebRtcVoiceManager {
       clock,
       getSpectrum: () => this.#voice.microphone.getSpectrum(),
       onLevel: (level) => this.#config.onMicLevelChange?.(level),
-      onSpeaking: (speaking) => this.#report({ speaking }),
+      onSpeaking: (speaking) => {
+        this.#isSpeaking = speaking;
+        this.#report({ speaking });
+      },
     });
     const stopMonitoring = monitorLinks({
       clock,
@@ -173,6 +177,8 @@ export class WebRtcVoiceManager {
       noiseSuppression: this.#isNoiseSuppression,
       ...this.#localVideo.report,
     });
+    // Whoever joins counts as silent, and the next change may be long in coming.
+    if (this.#isSpeaking) this.#report({ speaking: true });
   }
 
   leave(): void {

@@ -39,6 +39,7 @@ export function createPartyClient(session: Session, parts: PartyParts): PartyCli
     ...createPlayback(context),
     ...createPartyVoice(context),
     loadPartyRooms: status.loadPartyRooms,
+    followLobby: status.followLobby,
     sendPartyChat: () => sendPartyChat(context),
     setView: (change) => store.setState({ ...change, ...(change.compactTab === 'chat' && { hasNewChat: false }) }),
     clearSuccessNotice() {

@@ -65,6 +65,8 @@ export interface PartyClient extends PartyMembership, PartyRights, PartyQueue, P
   /** Clears the status line unless it shows a failure. */
   clearSuccessNotice(): void;
   loadPartyRooms(): Promise<void>;
+  /** Keeps the lobby's lists fresh until the returned function is called. */
+  followLobby(): () => void;
   /** Sends `chatText`. A line that wasn't sent comes back into it. */
   sendPartyChat(): Promise<void>;
 }

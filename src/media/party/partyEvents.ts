@@ -1,34 +1,24 @@
 import { normalizePartyInvite, normalizePartyLobby, normalizePartyState } from '../../../protocol/media/normalizeParty';
 import type { WatchPartyState } from '../../../protocol/media/party';
 import { readRecord, readText } from '../../../protocol/untrusted';
-import { coalesced } from '../../core/tools/coalesced';
-import { wait } from '../../core/tools/wait';
 import { takePartyState } from './membership';
 import { receiveChatLine } from './partyChat';
 import type { PartyContext } from './partyContext';
 import { NO_PARTY } from './partyState';
-import { PARTY_ROOMS_PATH, partyStatusOf } from './partyStatus';
+import { PARTY_ROOMS_PATH } from './partyStatus';
 import { isDoubtful } from './serverClock';
 
 /** Each check sends a state to all members, which may be late for another one. */
 const CLOCK_CHECK_INTERVAL_MS = 10_000;
 const SLEEP_MS = 500;
-const LOBBY_DELAY_MS = 100;
 
 /** Keeps the open party as the server has it, also after a gap in the connection. */
 export function followPartyEvents(context: PartyContext): void {
   const { session, store, channel, now } = context;
-  const { loadPartyRooms } = partyStatusOf(session);
   const { visibility, clock } = session.environment;
   let clockCheckedAt = 0;
   /** Between the device's clock and ours, which stands still while the device sleeps. */
   let distanceMs = 0;
-
-  /** The players go first: this request would hold up their pause. */
-  const reloadLobby = coalesced(async () => {
-    await wait(LOBBY_DELAY_MS);
-    await loadPartyRooms();
-  });
 
   /** An equal `seq` is applied: members and queue change without it. */
   function accept(state: WatchPartyState, askedAtMs?: number): void {
@@ -66,7 +56,6 @@ export function followPartyEvents(context: PartyContext): void {
     const reading = { serverNowMs: state.serverNowMs, receivedAtMs: now() };
     if (state.serverNowMs > 0 && isDoubtful(store.getState().serverClock, reading)) checkClock();
     accept(state);
-    void reloadLobby();
   }
 
   function checkClock(): void {

@@ -2,6 +2,7 @@ import { LogIn } from 'lucide-react';
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import { normalizePartyInvite, normalizePartyLobby } from '../../../protocol/media/normalizeParty';
 import type { ControlMode, WatchPartyInvite, WatchPartyLobby } from '../../../protocol/media/party';
+import { readRecord } from '../../../protocol/untrusted';
 import type { Layout } from '../../core/layoutChoice';
 import { perSession } from '../../core/session/perSession';
 import type { Session } from '../../core/session/session';
@@ -43,6 +44,8 @@ export interface PartyStatus {
   readonly store: StoreApi<PartyStatusState>;
   /** A failure keeps the lists. */
   loadPartyRooms(): Promise<void>;
+  /** Loads the lists, and again whenever a party changes, until the returned function is called. */
+  followLobby(): () => void;
 }
 
 export const PARTY_ROOMS_PATH = '/api/watch-party/rooms';
@@ -66,6 +69,7 @@ export const partyStatusOf = perSession(createPartyStatus);
 function createPartyStatus(session: Session): PartyStatus {
   const store = createStore<PartyStatusState>(() => ({ ...NOTHING_LOADED, summary: null, handle: null }));
   const { server } = session.environment;
+  let openLobbies = 0;
 
   /** A burst of events costs two requests, and no old answer replaces a newer one. */
   const loadPartyRooms = coalesced(async () => {
@@ -87,18 +91,35 @@ function createPartyStatus(session: Session): PartyStatus {
   session.registerAbility({
     onChannel(channel) {
       const reload = () => void loadPartyRooms();
+      /** Every member gets each change. Only a lobby shows it, unless an invitation was accepted on another device. */
+      const receiveState = (payload: unknown) => {
+        const id = readRecord(readRecord(payload)?.party)?.id;
+        if (openLobbies > 0 || store.getState().invites.some((invite) => invite.id === id)) reload();
+      };
       const receiveInvite = (invite: unknown) => {
         reload();
         announceInvite(session, normalizePartyInvite(invite));
       };
-      channel.on('connect', reload).on('wp:closed', reload).on('wp:invite', receiveInvite);
+      channel.on('connect', reload).on('wp:closed', reload);
+      channel.on('wp:invite', receiveInvite).on('wp:state', receiveState);
       if (channel.connected) reload();
-      return () => channel.off('connect', reload).off('wp:closed', reload).off('wp:invite', receiveInvite);
+      return () => {
+        channel.off('connect', reload).off('wp:closed', reload);
+        channel.off('wp:invite', receiveInvite).off('wp:state', receiveState);
+      };
     },
     onEnd: () => store.setState(NOTHING_LOADED),
   });
 
-  return { store, loadPartyRooms };
+  function followLobby(): () => void {
+    openLobbies += 1;
+    void loadPartyRooms();
+    return () => {
+      openLobbies -= 1;
+    };
+  }
+
+  return { store, loadPartyRooms, followLobby };
 }
 
 /** Also before the party's code is loaded. */

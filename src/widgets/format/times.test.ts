@@ -1,13 +1,22 @@
 import { describe, expect, test } from 'vitest';
-import { formatCallDuration, formatDateTime, formatDuration, formatLastSeen, formatListTime } from './times';
+import {
+  formatCallDuration,
+  formatClockTime,
+  formatDateTime,
+  formatDuration,
+  formatLastSeen,
+  formatListTime,
+} from './times';
 
 const now = new Date(2024, 2, 5, 10, 30).getTime();
 const minute = 60_000;
 const hour = 60 * minute;
 const day = 24 * hour;
 
-test('a date with its time has two digits everywhere, and a missing time is empty', () => {
-  expect([formatDateTime(new Date(2024, 2, 5, 9, 7).getTime()), formatDateTime(0)]).toEqual(['05.03, 09:07', '']);
+test('a time has two digits everywhere, with its date or without, and a missing one is empty', () => {
+  const time = new Date(2024, 2, 5, 21, 7).getTime();
+  expect([formatDateTime(time), formatDateTime(0)]).toEqual(['05.03, 21:07', '']);
+  expect([formatClockTime(time), formatClockTime(0)]).toEqual(['21:07', '']);
 });
 
 test.each([

@@ -19,6 +19,11 @@ export function formatDateTime(time: number | null | undefined): string {
   return `${dayAndMonth(date)}, ${clockTime(date)}`;
 }
 
+/** "09:05", whatever the day; nothing without a time. */
+export function formatClockTime(time: number | null | undefined): string {
+  return time ? clockTime(new Date(time)) : '';
+}
+
 /** "05:07", from one hour on "1:00:05". */
 export function formatDuration(seconds: number): string {
   const whole = Number.isFinite(seconds) ? Math.max(0, Math.floor(seconds)) : 0;

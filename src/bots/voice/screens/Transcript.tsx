@@ -2,10 +2,9 @@ import { useLayoutEffect, useRef } from 'react';
 import type { VoiceBotTranscriptEntry } from '../../../../protocol/bots/voiceBot';
 import { LongText } from '../../../widgets/format/LongText';
 import { OneLine } from '../../../widgets/format/OneLine';
+import { formatClockTime } from '../../../widgets/format/times';
 import { classes } from '../../../widgets/kit/classes';
 import css from './Transcript.module.css';
-
-const clockTime = new Intl.DateTimeFormat(undefined, { hour: '2-digit', minute: '2-digit' });
 
 export function Transcript({ entries }: { entries: VoiceBotTranscriptEntry[] }) {
   const box = useRef<HTMLDivElement>(null);
@@ -40,7 +39,7 @@ export function Transcript({ entries }: { entries: VoiceBotTranscriptEntry[] }) 
         <div key={id} className={classes(css.entry, isBot && css.bot)}>
           <b>
             <OneLine text={senderName} />
-            {ts > 0 && <time>{clockTime.format(ts)}</time>}
+            {ts > 0 && <time>{formatClockTime(ts)}</time>}
           </b>
           <p dir="auto">
             <LongText text={text} />

@@ -4,18 +4,12 @@ import { MAX_PARTY_CHAT_TEXT, type WatchPartyChatMessage } from '../../../../../
 import { TextField } from '../../../../widgets/fields/TextField';
 import { LongText } from '../../../../widgets/format/LongText';
 import { OneLine } from '../../../../widgets/format/OneLine';
+import { formatClockTime } from '../../../../widgets/format/times';
 import { classes } from '../../../../widgets/kit/classes';
 import { IconButton } from '../../../../widgets/kit/IconButton';
 import { useParty } from '../../useParty';
 import { watchParty } from '../../watchParty';
 import css from './PartyChat.module.css';
-
-const TIME_OF_DAY = new Intl.DateTimeFormat(undefined, { hour: '2-digit', minute: '2-digit' });
-
-function fmtMsgTime(time: number): string {
-  const date = new Date(time);
-  return Number.isNaN(date.getTime()) ? '' : TIME_OF_DAY.format(date);
-}
 
 export function PartyChat({ compact }: { compact: boolean }) {
   const lines = useParty((state) => state.chat);
@@ -55,7 +49,7 @@ const ChatLine = memo(function ChatLine({ line, isOwn }: { line: WatchPartyChatM
     <div className={isOwn ? css.outgoing : css.incoming}>
       <header>
         <OneLine text={line.senderDisplayName || line.senderUsername} />
-        <time>{fmtMsgTime(line.createdAt)}</time>
+        <time>{formatClockTime(line.createdAt)}</time>
       </header>
       {text}
     </div>

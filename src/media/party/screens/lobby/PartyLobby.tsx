@@ -22,7 +22,7 @@ export function PartyLobby({ onBackToChat }: { onBackToChat?: () => void }) {
   const rooms = usePartyStatus((status) => status.rooms).filter(({ id }) => !leavingIds.includes(id));
   const isLoading = usePartyStatus((status) => status.lobbyLoading);
 
-  useEffect(() => void watchParty.loadPartyRooms(), []);
+  useEffect(watchParty.followLobby, []);
 
   return (
     <div className={classes(css.lobby, compact && css.compact)} data-qel-watch-party-lobby="true">
