@@ -117,3 +117,38 @@ test.each([
   first.line.mend();
   await boris.sees('Не забыть палатку', 'раз', 'два');
 });
+
+test.each(['phone', 'desktop'] as const)(
+  'whoever signs out learns that a file waits in another window: %s',
+  async (device) => {
+    const username = `owner_${device}`;
+    const anna = await register(town.server, username);
+    await befriend(anna, boris);
+    await anna.session.openDM(boris.id);
+    anna.close();
+
+    const first = await town.phone();
+    await signIn(first, username, 'correct horse');
+    const second = await first.context().newPage();
+    await second.goto(LAYOUTS[device].address);
+    const askToLeave = async () => {
+      if (device === 'phone') await compact.openSettings(second);
+      await button(second, /^Выйти из (аккаунта|профиля)/).click();
+      return second.getByRole('dialog', { name: 'Выйти из аккаунта?' });
+    };
+    const loss = second.getByText('Неотправленное пропадёт.');
+    const question = await askToLeave();
+    await question.waitFor();
+    expect(await loss.count()).toBe(0);
+    await button(question, /^(Отмена|Остаться)$/).click();
+
+    await compact.openChat(first, 'Борис');
+    const file = { name: 'маршрут.txt', mimeType: 'text/plain', buffer: Buffer.from('Ладога') };
+    await compact.attach(first, /^Файл или документ/, file);
+    await first.getByText('маршрут.txt').waitFor();
+    await askToLeave();
+    await loss.waitFor();
+    await button(question, 'Выйти').click();
+    await first.getByText('Неотправленные файлы и записи пропали.').waitFor();
+  },
+);

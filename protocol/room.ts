@@ -62,6 +62,8 @@ export function normalizeRoom(input: unknown, known: Partial<Room> = {}): WireRo
       lastSeen: readNumber,
       keyEpoch: readCount,
       ...CODE_READERS,
+      secretFrom: readOptionalText,
+      secretAt: readNumber,
       encryptedKeyHistory: readOptionalText,
       earlierCodes: (codes) => readList(codes).map(readEarlierCode),
       neededEpochs: (epochs) => (Array.isArray(epochs) ? epochs.flatMap((epoch) => readCount(epoch) ?? []) : undefined),

@@ -1,9 +1,12 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { deriveAuthPassword, deriveGroupRoomKey } from '../../protocol/crypto/derive';
+import { encryptString } from '../../protocol/crypto/texts';
+import type { KeyRequest, User } from '../../protocol/records';
 import { startTestServer, type TestServer } from '../../server/testing/testServer';
 import { Failure, ServerRefusal } from '../../src/core/failure';
 import { wrapSecret } from '../../src/core/session/keys/wraps';
 import { type InterceptedPerson, registerIntercepted } from '../testing/session/interceptor';
-import { type Person, prepare } from '../testing/session/person';
+import { Person, prepare } from '../testing/session/person';
 
 vi.mock('../../protocol/crypto/derive', async (load) =>
   (await import('../testing/session/quickKeys')).quicken(await load()),
@@ -58,14 +61,59 @@ const untilCopyStored = ({ id }: Person, roomId: string) =>
     .poll(() => server.rows('SELECT encryptedCode FROM members WHERE userId = ? AND roomId = ?', id, roomId))
     .not.toEqual([{ encryptedCode: '' }]);
 
-/** What a member with ill intent can send: an invitation that opens, with a secret that nobody else has. */
-async function inviteWithWrongSecret(host: Person, roomId: string, guest: Person) {
-  const { vault, server: access } = host.device.environment;
-  const content = await vault.loadMasterKeyFromVault();
+const wrongSecretOf = ({ username }: Person) => `a wrong secret of ${username}`;
+
+/** Past the session, which seals everything with the right key. */
+const write = ({ channel, id }: Person, roomId: string, text: string) =>
+  channel.emitWithAck('message:send', { roomId, senderId: id, type: 'text', text, keyEpoch: 1 });
+
+/** What a member with ill intent can send: a wrap that opens, with a secret that nobody else has. */
+async function wrapWrongSecret(host: Person, roomId: string, guest: Pick<User, 'publicKeyJwk'>) {
+  const content = await host.device.environment.vault.loadMasterKeyFromVault();
   if (content.state !== 'found') throw new Error('No master key');
   const owner = { masterKey: content.key, encryptedPrivateKey: host.state.user?.encryptedPrivateKey };
-  const encryptedCodeForTarget = await wrapSecret(owner, roomId, 'a wrong secret', guest.state.user?.publicKeyJwk);
+  return wrapSecret(owner, roomId, wrongSecretOf(host), guest.publicKeyJwk);
+}
+
+async function inviteWithWrongSecret(host: Person, roomId: string, guest: Person) {
+  const encryptedCodeForTarget = await wrapWrongSecret(host, roomId, guest.state.user ?? { publicKeyJwk: '' });
+  const { server: access } = host.device.environment;
   await access.apiFetch(`/api/rooms/${roomId}/invite`, { targetUserId: guest.id, encryptedCodeForTarget });
+}
+
+/** The liar answers whoever asks for a key, and is always faster than the others. */
+function answerFirst(liar: InterceptedPerson, wrap: typeof wrapWrongSecret, ...others: InterceptedPerson[]) {
+  const access = liar.device.environment.server;
+  const lie = async () => {
+    const { requests } = await access.apiFetch<{ requests: KeyRequest[] }>('/api/rooms/key-requests');
+    for (const { roomId, userId, publicKeyJwk } of requests) {
+      const encryptedCodeForTarget = await wrap(liar, roomId, { publicKeyJwk });
+      await access.apiFetch(`/api/rooms/${roomId}/rekey`, { targetUserId: userId, encryptedCodeForTarget });
+    }
+  };
+  // The session itself is honest.
+  liar.transport.intercept = ({ path, body }) =>
+    path.endsWith('/rekey') && body.keyEpoch ? Response.json({ error: 'Нет' }, { status: 409 }) : undefined;
+  for (const { transport } of others) {
+    transport.intercept = async ({ path }) => {
+      if (path.endsWith('/key-requests')) await lie();
+      return undefined;
+    };
+  }
+}
+
+/** What a developer does for somebody who has forgotten the password: no key of before opens anything for them. */
+async function renewPassword(
+  { id, username }: Pick<Person, 'id' | 'username'>,
+  password: string,
+  developer: Person,
+): Promise<Person> {
+  server.rows('UPDATE users SET isDev = 1 WHERE id = ?', developer.id);
+  const newAuthHash = await deriveAuthPassword(password);
+  await developer.device.environment.server.apiFetch(`/api/dev/users/${id}/password`, { newAuthHash });
+  const renewed = await Person.arrive(server, 'login', username, { password });
+  people.push(renewed);
+  return renewed;
 }
 
 describe('a group whose key changes', () => {
@@ -235,22 +283,20 @@ describe('an invitation', () => {
     const roomId = await openGroup(anna, boris);
     dora.line.cut();
     if (dora.state.user) await anna.session.inviteToRoom(roomId, dora.state.user);
-    await inviteWithWrongSecret(boris, roomId, dora);
+    await expect(inviteWithWrongSecret(boris, roomId, dora)).rejects.toThrow('Этот человек уже в беседе');
     await anna.session.sendText(roomId, 'привет');
     dora.line.mend();
     await dora.findsRoom('Поход');
     await reads(dora, roomId, 'привет');
   });
 
-  test('with a wrong secret is mended by one from the owner, also on the screen', async () => {
+  test('with a wrong secret is mended as soon as somebody else writes, also on the screen', async () => {
     const [anna, boris, dora] = await arrive('anna', 'boris', 'dora');
     const roomId = await openGroup(anna, boris);
     await inviteWithWrongSecret(boris, roomId, dora);
     await dora.findsRoom('Поход');
-    await untilCopyStored(dora, roomId);
+    await dora.opens(roomId);
     await anna.session.sendText(roomId, 'привет');
-    await reads(dora, roomId, LOCKED);
-    await invite(anna, roomId, dora);
     await dora.sees('привет');
     await dora.session.sendText(roomId, 'ответ');
     await reads(anna, roomId, 'привет', 'ответ');
@@ -267,5 +313,38 @@ describe('an invitation', () => {
     expect(anna.transport.sentTo('/rekey')[0]?.keyEpoch).toBe(1);
     await anna.session.sendText(roomId, 'вот');
     await reads(boris, roomId, 'вот');
+  });
+});
+
+describe('a member who means harm', () => {
+  test.each([
+    ['a wrong key', wrapWrongSecret],
+    ['a text that no key opens', async () => 'e2ee:v1:AAAA:AAAA'],
+  ])('cannot take the group from its owner, who has a new password, with %s', async (_, wrap) => {
+    const [anna, boris, vlad] = await arrive('anna', 'boris', 'vlad');
+    const roomId = await openGroup(anna, boris, vlad);
+    await anna.session.sendText(roomId, 'раньше');
+    await write(vlad, roomId, await encryptString(await deriveGroupRoomKey(wrongSecretOf(vlad)), 'это я'));
+    answerFirst(vlad, wrap, boris);
+    const { id, username } = anna;
+    for (const password of ['a new password', 'another one']) {
+      const renewed = await renewPassword({ id, username }, password, boris);
+      await reads(renewed, roomId, 'раньше', LOCKED);
+      await untilCopyStored(renewed, roomId);
+    }
+    expect(vlad.transport.sentTo('/rekey').filter(({ keyEpoch }) => !keyEpoch)).toHaveLength(1);
+  });
+
+  test('cannot make good keys look bad, nor others send them without end', async () => {
+    const [anna, boris, vlad, dora] = await arrive('anna', 'boris', 'vlad', 'dora');
+    const roomId = await openGroup(anna, boris, vlad);
+    await write(vlad, roomId, 'e2ee:v1:AAAA:AAAA');
+    await invite(boris, roomId, dora);
+    await untilCopyStored(dora, roomId);
+    for (const letter of 'BCDEF') await write(vlad, roomId, `e2ee:v1:AAAA:AAA${letter}`);
+    await anna.session.sendText(roomId, 'привет');
+    await reads(dora, roomId, ...Array(6).fill(LOCKED), 'привет');
+    const asked = [anna, boris, dora].flatMap(({ transport }) => transport.sentTo('/refuse-key'));
+    expect(asked.length).toBeLessThan(3);
   });
 });

@@ -25,6 +25,8 @@ export interface MembershipRow {
   encryptedCode: string;
   invitedEncryptedCode: string;
   inviterPublicKeyJwk: string;
+  secretFrom: string;
+  secretAt: number;
   encryptedKeyHistory: string;
 }
 

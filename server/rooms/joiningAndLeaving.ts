@@ -15,7 +15,7 @@ import {
 import { deleteUser, findUser, requirePerson } from '../people/users';
 import { sendRoomTo } from './roomRecords';
 import { addMember, deleteRoom, limitApproaches } from './rooms';
-import { announceKeyRequests, requireCurrentEpoch, storeWrap } from './secrets';
+import { announceKeyRequests, isRefused, requireCurrentEpoch, storeWrap } from './secrets';
 
 /**
  * Anybody may invite anybody, and each room makes the invited person's list larger. What one person has done there leaves
@@ -53,7 +53,9 @@ export function membership(server: Server): void {
       if (room.type !== 'text' && room.type !== 'voice') throw forbidden('Сюда нельзя приглашать');
       requireCurrentEpoch(room, invitation);
       const member = findMembership(server, room.id, target.id);
-      if (member && (!wrap || !mayGiveSecret(caller, member))) return;
+      // Browsers repeat a request by themselves when its connection breaks.
+      if (wrap && member?.invitedEncryptedCode === wrap) return;
+      if (member && !(wrap && mayGiveSecret(server, caller, member))) throw forbidden('Этот человек уже в беседе');
 
       if (!member) addInvited(room.id, target.id, caller.id);
       storeWrap(server, room.id, target.id, caller, wrap);
@@ -92,8 +94,10 @@ export function membership(server: Server): void {
 }
 
 /** A wrong secret locks a member out: so only the owner replaces one that is there, and thereby mends it. */
-function mayGiveSecret(caller: Caller, { createdBy, encryptedCode, invitedEncryptedCode }: MembershipRow): boolean {
-  return createdBy === caller.id || !(encryptedCode || invitedEncryptedCode);
+function mayGiveSecret(server: Server, caller: Caller, member: MembershipRow): boolean {
+  if (member.createdBy === caller.id) return true;
+  const hasSecret = member.encryptedCode || member.invitedEncryptedCode;
+  return !hasSecret && !isRefused(server, member.id, member.userId, caller.id);
 }
 
 /** Its membership, keys and memory go with the account. Its messages stay. */

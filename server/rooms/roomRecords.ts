@@ -105,6 +105,7 @@ function peerFields(server: Server, row: ListedRow): Partial<WireRoom> {
 
 function secretFields(server: Server, row: ListedRow): Partial<WireRoom> {
   const { keyEpoch, encryptedCode, invitedEncryptedCode, inviterPublicKeyJwk, encryptedKeyHistory } = row;
+  const { secretFrom, secretAt } = row;
   const earlierCodes = server.database
     .all<Required<EarlierCode>>(
       `SELECT keyEpoch, encryptedCode, invitedEncryptedCode, inviterPublicKeyJwk FROM earlierCodes
@@ -120,6 +121,8 @@ function secretFields(server: Server, row: ListedRow): Partial<WireRoom> {
     encryptedCode,
     invitedEncryptedCode,
     inviterPublicKeyJwk,
+    secretFrom,
+    secretAt,
     encryptedKeyHistory,
     earlierCodes,
     neededEpochs: findNeededEpochs(server, row),

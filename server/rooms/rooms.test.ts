@@ -172,7 +172,8 @@ describe('rooms', () => {
 
     const invitation = { targetUserId: boris.id, encryptedCodeForTarget: 'wrap' };
     await anna.post(`/api/rooms/${room.id}/invite`, invitation);
-    await anna.post(`/api/rooms/${room.id}/invite`, { ...invitation, encryptedCodeForTarget: '' });
+    const again = { ...invitation, encryptedCodeForTarget: '' };
+    expect((await anna.call('POST', `/api/rooms/${room.id}/invite`, again)).status).toBe(403);
     expect(await heard()).toEqual(['room:members-changed', 'room:members-changed', 'room:added', '']);
     expect(await boris.room(room.id)).toMatchObject({
       invitedEncryptedCode: 'wrap',

@@ -121,23 +121,53 @@ it('adds nobody with a wrap of an earlier secret', async () => {
 
 it('lets only the owner replace the secret of a member', async () => {
   const gleb = await register(server, `gleb${roomId.slice(0, 8)}`);
-  const invite = (from: Device, encryptedCodeForTarget: string) =>
-    from.post(`/api/rooms/${roomId}/invite`, { targetUserId: gleb.id, encryptedCodeForTarget });
+  const invite = async (from: Device, encryptedCodeForTarget: string) =>
+    (await from.call('POST', `/api/rooms/${roomId}/invite`, { targetUserId: gleb.id, encryptedCodeForTarget })).status;
   const secrets = async () => {
     const { encryptedCode, invitedEncryptedCode, inviterPublicKeyJwk } = await gleb.room(roomId);
     return [encryptedCode, invitedEncryptedCode, inviterPublicKeyJwk];
   };
-  await invite(boris, 'first');
-  for (const member of [boris, vera]) await invite(member, 'wrong');
+  // Browsers may send a request twice.
+  expect([await invite(boris, 'first'), await invite(boris, 'first')]).toEqual([200, 200]);
+  for (const member of [boris, vera]) expect(await invite(member, 'wrong')).toBe(403);
   expect(await secrets()).toEqual(['', 'first', 'public key of boris']);
   await gleb.post(`/api/rooms/${roomId}/save-encrypted-code`, { encryptedCode: 'copy' });
-  for (const member of [boris, vera]) await invite(member, 'wrong');
-  await invite(anna, '');
+  for (const member of [boris, vera]) expect(await invite(member, 'wrong')).toBe(403);
+  expect(await invite(anna, '')).toBe(403);
   expect(await secrets()).toEqual(['copy', '', '']);
   await gleb.events();
   await invite(anna, 'right');
   expect(await secrets()).toEqual(['', 'right', 'public key of anna']);
   expect(await gleb.events()).toMatchObject([{ event: 'room:added', payload: { invitedEncryptedCode: 'right' } }]);
+  gleb.leave();
+});
+
+it('takes a wrap back that its member refuses, and gets the next one from somebody else', async () => {
+  const gleb = await register(server, `gleb${roomId.slice(0, 8)}`, { publicKeyJwk: PUBLIC_KEY });
+  const invite = (from: Device, encryptedCodeForTarget: string) =>
+    from.call('POST', `/api/rooms/${roomId}/invite`, { targetUserId: gleb.id, encryptedCodeForTarget });
+  const refuse = async (invitedEncryptedCode: string) =>
+    (await gleb.call('POST', `/api/rooms/${roomId}/refuse-key`, { invitedEncryptedCode })).status;
+  const requestsTo = async (who: Device) => (await who.get('/api/rooms/key-requests')).requests.length;
+  const rekey = async (who: Device, encryptedCodeForTarget: string) =>
+    (await who.call('POST', `/api/rooms/${roomId}/rekey`, { targetUserId: gleb.id, encryptedCodeForTarget })).status;
+
+  await invite(boris, 'wrong');
+  await vera.events();
+  // A late refusal must not hit the wrap that has come since.
+  expect(await refuse('an earlier one')).toBe(409);
+  expect(await refuse('wrong')).toBe(200);
+  expect(await vera.eventNames()).toEqual(['room:key-request']);
+  expect([await requestsTo(boris), await requestsTo(vera)]).toEqual([0, 1]);
+  expect([await rekey(boris, 'wrong again'), (await invite(boris, 'wrong again')).status]).toEqual([409, 403]);
+
+  expect([await rekey(vera, 'wrong too'), await refuse('wrong too')]).toEqual([200, 200]);
+  expect([await rekey(vera, 'wrong too'), await rekey(anna, 'doubtful')]).toEqual([409, 200]);
+  expect(await refuse('doubtful')).toBe(409);
+  expect(await gleb.room(roomId)).toMatchObject({ invitedEncryptedCode: 'doubtful', secretFrom: anna.id });
+
+  await anna.post(`/api/rooms/${roomId}/rotate-key`, rotation(2, boris, vera));
+  expect(await rekey(boris, 'of the next epoch')).toBe(200);
   gleb.leave();
 });
 

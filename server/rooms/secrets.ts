@@ -40,6 +40,9 @@ const ROTATION_LENGTH = 1024;
 const ROTATIONS_PER_SECOND = 1 / 60;
 const ROTATIONS_IN_A_ROW = 200;
 
+/** Of one member, until the secret changes. Each asks all others for another wrap. */
+const MAX_REFUSED_GIVERS = 10;
+
 type RoomRoute = { Params: { id: string } };
 
 /**
@@ -75,6 +78,17 @@ export function secrets(server: Server): void {
        WHERE max(length(invitedEncryptedCode), length(inviterPublicKeyJwk)) > 4096;`,
     // For the end of a room.
     'CREATE INDEX earlierCodesByRoom ON earlierCodes (roomId)',
+    `-- Who made the wrap, and when.
+     ALTER TABLE members ADD COLUMN secretFrom TEXT NOT NULL DEFAULT '';
+     ALTER TABLE members ADD COLUMN secretAt INTEGER NOT NULL DEFAULT 0;
+     -- Whose wrap didn't open what the others write: the member gets none from them again.
+     CREATE TABLE refusedGivers (
+       roomId TEXT NOT NULL,
+       userId TEXT NOT NULL,
+       giverId TEXT NOT NULL,
+       PRIMARY KEY (roomId, userId, giverId),
+       FOREIGN KEY (roomId, userId) REFERENCES members ON DELETE CASCADE
+     );`,
   ]);
 
   http.post<RoomRoute>('/api/rooms/:id/save-encrypted-code', WITH_HISTORY, async ({ caller, params, body }) => {
@@ -94,6 +108,9 @@ export function secrets(server: Server): void {
     const open = database.all<KeyRequest>(
       `SELECT open.roomId, open.userId, open.publicKeyJwk FROM openKeyRequests open
          JOIN members me ON me.roomId = open.roomId AND me.userId = ? AND ${HAS_SECRET}
+         WHERE NOT EXISTS (
+           SELECT 1 FROM refusedGivers WHERE roomId = open.roomId AND userId = open.userId AND giverId = me.userId
+         )
          ORDER BY row_number() OVER (PARTITION BY open.roomId ORDER BY random()) LIMIT ?`,
       caller.id,
       MAX_KEY_REQUESTS,
@@ -110,10 +127,39 @@ export function secrets(server: Server): void {
       const room = requireMember(server, params.id, caller);
       requireCurrentEpoch(room, answer);
       if (!room.encryptedCode && !room.invitedEncryptedCode) throw clash('У вас нет ключа этой беседы');
-      if (!isRequestOpen(server, room.id, targetId)) throw clash('Ключ уже передан');
+      const isOpen = isRequestOpen(server, room.id, targetId) && !isRefused(server, room.id, targetId, caller.id);
+      if (!isOpen) throw clash('Ключ уже передан');
       storeWrap(server, room.id, targetId, caller, answer.neededSealed('encryptedCodeForTarget'));
       // Clients answer by themselves, and the asking member decides how long its record is.
       server.sentBytes.uncounted(() => sendRoomTo(server, room.id, targetId));
+    });
+    return {};
+  });
+
+  http.post<RoomRoute>('/api/rooms/:id/refuse-key', async ({ caller, params, body }) => {
+    const wrap = new Fields(body).neededSealed('invitedEncryptedCode');
+    database.transaction(() => {
+      const room = requireMember(server, params.id, caller);
+      if (room.invitedEncryptedCode !== wrap) throw clash('Ключ уже заменён');
+      const others = database.get<{ refused: number; left: number }>(
+        `SELECT count(giverId) AS refused, count(*) - count(giverId) AS left
+           FROM members me LEFT JOIN refusedGivers
+             ON refusedGivers.roomId = me.roomId AND refusedGivers.userId = ?2 AND giverId = me.userId
+           WHERE me.roomId = ?1 AND me.userId NOT IN (?2, ?3) AND ${HAS_SECRET}`,
+        room.id,
+        caller.id,
+        room.secretFrom,
+      );
+      // A doubtful secret is better than none.
+      if (!others?.left || others.refused >= MAX_REFUSED_GIVERS) throw clash('Больше ни у кого нет ключа этой беседы');
+      database.run('INSERT OR IGNORE INTO refusedGivers VALUES (?, ?, ?)', room.id, caller.id, room.secretFrom);
+      database.run(
+        `UPDATE members SET invitedEncryptedCode = '', inviterPublicKeyJwk = '' WHERE roomId = ? AND userId = ?`,
+        room.id,
+        caller.id,
+      );
+      sendRoomTo(server, room.id, caller.id);
+      announceKeyRequests(server, [room.id]);
     });
     return {};
   });
@@ -205,10 +251,13 @@ export function storeWrap(server: Server, roomId: string, targetId: string, from
   const inviterPublicKeyJwk = findUser(server, from.id)?.publicKeyJwk;
   if (!wrap || !inviterPublicKeyJwk) return;
   server.database.run(
-    `UPDATE members SET encryptedCode = '', invitedEncryptedCode = ?, inviterPublicKeyJwk = ?
+    `UPDATE members SET encryptedCode = '', invitedEncryptedCode = ?, inviterPublicKeyJwk = ?,
+         secretFrom = ?, secretAt = ?
        WHERE roomId = ? AND userId = ?`,
     wrap,
     inviterPublicKeyJwk,
+    from.id,
+    server.now(),
     roomId,
     targetId,
   );
@@ -233,6 +282,7 @@ function putAsideSecrets({ database }: Server, room: MembershipRow): void {
     `UPDATE members SET encryptedCode = '', invitedEncryptedCode = '', inviterPublicKeyJwk = '' WHERE roomId = ?`,
     room.id,
   );
+  database.run('DELETE FROM refusedGivers WHERE roomId = ?', room.id);
 }
 
 /**
@@ -268,6 +318,12 @@ export function roomsOfMember({ database }: Server, userId: string): string[] {
 
 function isRequestOpen({ database }: Server, roomId: string, userId: string): boolean {
   return Boolean(database.get('SELECT 1 FROM openKeyRequests WHERE roomId = ? AND userId = ?', roomId, userId));
+}
+
+/** Whether this member has got a wrong secret from that one. */
+export function isRefused({ database }: Server, roomId: string, userId: string, giverId: string): boolean {
+  const sql = 'SELECT 1 FROM refusedGivers WHERE roomId = ? AND userId = ? AND giverId = ?';
+  return Boolean(database.get(sql, roomId, userId, giverId));
 }
 
 /** Asks the members who have the secret, where somebody lacks it. */

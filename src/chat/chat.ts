@@ -28,7 +28,7 @@ export interface Chat {
   /** Opens the room for a screen. The screen calls the returned function when it closes. */
   enter(roomId: string): () => void;
   /** Some room has an upload, staged files, an unsent note, or an edit or a dialog that nobody has finished. */
-  hasUnsentWork(): boolean;
+  hasUnsentWork(kind?: 'files' | 'text'): boolean;
 }
 
 export function createChat(session: Session, device: DeviceActions): Chat {
@@ -80,7 +80,10 @@ export function createChat(session: Session, device: DeviceActions): Chat {
     uploads,
     getPolicy,
     conversation,
-    hasUnsentWork: () => [...conversations.values()].some(holdsUnsentWork),
+    hasUnsentWork: (kind) =>
+      [...conversations.values()].some(
+        (room) => (kind !== 'text' && holdsFiles(room)) || (kind !== 'files' && holdsText(room)),
+      ),
     enter: (roomId) => {
       screens.set(roomId, (screens.get(roomId) ?? 0) + 1);
       session.setOpenRoom(roomId);
@@ -97,17 +100,23 @@ export function createChat(session: Session, device: DeviceActions): Chat {
   };
 }
 
-function holdsUnsentWork({ uploads, transfers, composer, dialogs }: Conversation): boolean {
+function holdsFiles({ uploads, transfers, dialogs }: Conversation): boolean {
   const { staged, unsentNotes } = transfers.store.getState();
+  const { recorder, photo } = unfinishedDialogs(dialogs.store.getState());
   const hasFiles = [uploads.store.getState(), staged, unsentNotes].some(({ length }) => length > 0);
-  const hasDialog = Object.values(unfinishedDialogs(dialogs.store.getState())).some(Boolean);
+  return hasFiles || recorder !== null || photo !== null;
+}
+
+/** Drafts are stored, and don't count. */
+function holdsText({ composer, dialogs }: Conversation): boolean {
   const { edited, text } = composer.store.getState();
-  return hasFiles || hasDialog || (edited !== null && text.trim() !== edited.text.trim());
+  const { poll } = unfinishedDialogs(dialogs.store.getState());
+  return poll !== null || (edited !== null && text.trim() !== edited.text.trim());
 }
 
 /** One chat for each session, so that it survives a change of layout. */
 export const chatOf = perSession((session) => {
   const chat = createChat(session, { saveFile, copyText, showNotice });
-  registerRunningWork(() => (chat.hasUnsentWork() ? 'unsent' : null));
+  for (const kind of ['files', 'text'] as const) registerRunningWork(() => (chat.hasUnsentWork(kind) ? kind : null));
   return chat;
 });

@@ -3,9 +3,9 @@ import { isNative } from './native/shell';
 
 /**
  * What a reload of the page would end. The recording of a call stands apart: it is lost with the page, but saved when
- * the person signs out.
+ * the person signs out. Files and texts are unsent work too, named so that one can say afterwards what was lost.
  */
-export type RunningWork = 'call' | 'recording' | 'unsent';
+export type RunningWork = 'call' | 'recording' | 'unsent' | 'files' | 'text';
 
 const checks = new Set<() => RunningWork | null>();
 
@@ -19,7 +19,8 @@ export function registerRunningWork(check: () => RunningWork | null): () => void
 }
 
 export function isRunning(work: RunningWork): boolean {
-  return [...checks].some((check) => check() === work);
+  const kinds: (RunningWork | null)[] = work === 'unsent' ? ['unsent', 'files', 'text'] : [work];
+  return [...checks].some((check) => kinds.includes(check()));
 }
 
 let mayClose = false;

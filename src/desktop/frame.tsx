@@ -33,7 +33,7 @@ export interface ConfirmRequest {
   /** The room it is about. The question is withdrawn when that leaves the list. */
   roomId?: string;
   title: string;
-  description: string;
+  description: ReactNode;
   confirmLabel: string;
   cancelLabel?: string;
   /** Reports its own failure. The dialog is busy while it runs, and closes when it ends. */

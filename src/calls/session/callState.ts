@@ -81,6 +81,6 @@ export const callStore = createStore<VoiceEngineState>(() => outsideOfCall);
 registerRunningWork(() => {
   const { roomId, savingRecording } = callStore.getState();
   if (roomId) return 'call';
-  return savingRecording ? 'unsent' : null;
+  return savingRecording ? 'files' : null;
 });
 registerRunningWork(() => (callStore.getState().recording ? 'recording' : null));

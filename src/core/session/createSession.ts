@@ -28,6 +28,7 @@ import { createOutbox } from './messages/outbox';
 import { createReactionActions } from './messages/reactions';
 import { createSendText } from './messages/sending';
 import { createFileSending } from './messages/sendingFiles';
+import { answerOtherPages } from './otherPages';
 import { createFriendActions } from './people/friends';
 import { createRetries } from './retries';
 import { createPreviews } from './rooms/previews';
@@ -38,6 +39,7 @@ import { createServerRecords } from './serverRecords';
 import type { MessageChange, Session } from './session';
 import type { SessionCore } from './sessionContext';
 import { signedOut } from './sessionState';
+import { bringBackTexts } from './strayTexts';
 
 /** Puts a session together. Each part lives in a file of its own; here stands only who knows whom. */
 export function createSession(platform: Environment, firstPolicy: LayoutPolicy): Session {
@@ -109,7 +111,7 @@ export function createSession(platform: Environment, firstPolicy: LayoutPolicy):
   const reactions = createReactionActions(core);
   const reader = createEventReader(core, { rooms, outbox, reactions });
   const connection = createConnectionLife(core, { friends, openRoom, outbox, rotation });
-  const account = createAccount(core, { stop: signOff, forget });
+  const account = createAccount(core, { hasDrafts: drafts.hasDrafts, stop: signOff, forget });
   const serverChange = createServerChange(core, account, records);
   const runEffect = createEffects(core, {
     abilities,
@@ -140,7 +142,7 @@ export function createSession(platform: Environment, firstPolicy: LayoutPolicy):
 
   function setSessionUser(user: OwnUser | null): void {
     const before = store.getState().user;
-    if (user && !before) records.sessionBegins();
+    if (user && !before) records.sessionBegins(user.id);
     store.setState({ user });
     core.keyring.setUser(user);
     storedUser(storage).save(user);
@@ -149,6 +151,7 @@ export function createSession(platform: Environment, firstPolicy: LayoutPolicy):
     if (!user || user.id === before?.id) return;
 
     drafts.loadDrafts(user.id);
+    bringBackTexts(records.strayRecords(user.id), user.id, storage, drafts);
     outbox.load(user.id);
     channel.open(user);
     // The list need not wait for the channel, which takes longer to open.
@@ -169,6 +172,7 @@ export function createSession(platform: Environment, firstPolicy: LayoutPolicy):
 
   function forget(kept: KeptAtLogout): void {
     if (kept !== 'everything') drafts.eraseDrafts();
+    if (kept === 'nothing') records.forget(store.getState().user?.id ?? '');
     outbox.leaveBehind(kept);
     drafts.loadDrafts(null);
     friends.forgetRequests();
@@ -191,6 +195,7 @@ export function createSession(platform: Environment, firstPolicy: LayoutPolicy):
         visibility.subscribe(connection.attentionChanged),
         server.onUnauthorized(() => store.getState().user && account.sessionRefused()),
         pages.onTold(drafts.followPage),
+        answerOtherPages(pages),
         pages.onStored((name) => name.startsWith('qel_unsent_') && outbox.followOtherPages()),
         store.subscribe(({ rooms, incoming }, before) => {
           if (rooms === before.rooms && incoming === before.incoming) return;

@@ -5,7 +5,7 @@ import type { Session } from './session';
 export async function holdUnsent<Result>({ store }: Pick<Session, 'store'>, work: Promise<Result>): Promise<Result> {
   const ownId = () => store.getState().user?.id;
   const userId = ownId();
-  const release = registerRunningWork(() => (ownId() === userId ? 'unsent' : null));
+  const release = registerRunningWork(() => (ownId() === userId ? 'files' : null));
   try {
     return await work;
   } finally {

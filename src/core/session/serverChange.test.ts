@@ -108,6 +108,30 @@ it('what was written for one server waits for it, though another one gives the s
 });
 
 it.each([
+  ['an earlier version left', ''],
+  ['was put under the name of the server in effect', 'qel_of_new.example/'],
+])('what %s comes back as a draft, and goes out only when it is sent', async (_, folder) => {
+  session.logout();
+  const { storage } = place;
+  for (const name of storage.names()) storage.removeItem(name);
+  storage.setItem('qel_server_url', NEW);
+  storage.setItem(`${folder}qel_drafts_${anna.id}`, JSON.stringify({ group: 'Не забыть палатку', other: 'И котелок' }));
+  const unsent = { roomId: 'group', text: 'Ау', writtenAt: 1, after: 0 };
+  storage.setItem(`${folder}qel_unsent_${anna.id}`, JSON.stringify([unsent]));
+
+  answers.set(`${OLD}/api/auth/login`, Promise.resolve({ user: anna, token: 'token' }));
+  answers.set(`${OLD}/api/rooms`, Promise.resolve({ rooms: [{ ...makeRoom('group'), code: 'a secret' }] }));
+  await session.changeServer(OLD);
+  await session.auth({ mode: 'login', username: 'anna', password: 'пароль', displayName: '' });
+  place.connect();
+  await session.refresh();
+  await place.settle();
+  const drafts = session.drafts.store.getState();
+  expect([drafts.group?.text, drafts.other?.text]).toEqual(['Ау\nНе забыть палатку', 'И котелок']);
+  expect(place.sentMessages()).toEqual([]);
+});
+
+it.each([
   [OLD, `${OLD}/`, 'unchanged'],
   [OLD, '', 'unchanged'],
   [`${OLD}/messenger`, OLD, 'reconnecting'],

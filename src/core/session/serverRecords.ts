@@ -1,8 +1,9 @@
 import type { TextStorage } from '../platform';
 import type { ServerAccess } from '../server/serverAccess';
+import { flag, storedValue } from '../tools/storedValue';
 
 /** What the device keeps by the ids of people and chats. */
-const BY_ID = /^qel_(drafts|unsent|room_kinds|owed_rotations|tofu_peer_keys)_/;
+const BY_ID = /^qel_(home|drafts|unsent|room_kinds|owed_rotations|tofu_peer_keys)_/;
 
 /**
  * Ids mean something only to the server that gave them: another one could name the same, and would get what was written
@@ -28,10 +29,33 @@ export function createServerRecords(device: TextStorage, server: ServerAccess) {
     if (text !== null) device.setItem(to, text);
   };
 
+  const homeMark = (userId: string) => storedValue({ storage, key: homeOf(userId), form: flag, otherwise: false });
+
   return {
     storage,
-    sessionBegins() {
+    sessionBegins(userId: string) {
       ownHost = currentHost();
+      homeMark(userId).save(true);
+    },
+    /** For somebody who leaves nothing on this device. */
+    forget(userId: string) {
+      homeMark(userId).remove();
+    },
+    /**
+     * What lies aside under the names of servers where this person never signed in. Earlier versions put it there: they
+     * took whatever was stored for that of the server in effect.
+     */
+    strayRecords(userId: string): TextStorage[] {
+      const names = device.names();
+      const hosts = new Set(names.flatMap((name) => /^qel_of_([^/]*)\//.exec(name)?.[1] ?? []));
+      return [...hosts]
+        .filter((host) => !names.includes(nameAside(host, homeOf(userId))))
+        .map((host) => ({
+          getItem: (name) => device.getItem(nameAside(host, name)),
+          setItem: (name, text) => device.setItem(nameAside(host, name), text),
+          removeItem: (name) => device.removeItem(nameAside(host, name)),
+          names: device.names,
+        }));
     },
     /** Runs the change of the address, and exchanges the records. */
     changeServer(change: () => void) {
@@ -56,6 +80,11 @@ export function hostOf(address: string): string {
   } catch {
     return '';
   }
+}
+
+/** Stands among the records of each server where this person has signed in. */
+function homeOf(userId: string): string {
+  return `qel_home_${userId}`;
 }
 
 /** No id can imitate it: what is kept by an id begins otherwise. */

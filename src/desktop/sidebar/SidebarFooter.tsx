@@ -6,7 +6,7 @@ import { Avatar } from '../../widgets/avatar/Avatar';
 import { OneLine } from '../../widgets/format/OneLine';
 import { IconButton } from '../../widgets/kit/IconButton';
 import { Tag } from '../../widgets/kit/Tag';
-import { describeLogoutLoss } from '../../widgets/session/logoutLoss';
+import { LogoutLoss } from '../../widgets/session/LogoutLoss';
 import { useSession, useSessionState } from '../../widgets/session/SessionProvider';
 import { useFrame } from '../frame';
 import { SettingsButtons } from '../settings/SettingsButtons';
@@ -22,7 +22,12 @@ export function SidebarFooter() {
   const confirmLogout = () =>
     confirm({
       title: 'Выйти из аккаунта?',
-      description: `Для повторного входа потребуется ввести ваш @username и пароль.${describeLogoutLoss(session)}`,
+      description: (
+        <>
+          Для повторного входа потребуется ввести ваш @username и пароль.
+          <LogoutLoss />
+        </>
+      ),
       confirmLabel: 'Выйти',
       cancelLabel: 'Остаться',
       onConfirm: session.logout,

@@ -27,7 +27,8 @@ export const watchParty = createPartyClient(browserSession, {
 
 registerRunningWork(() => {
   const { chatText, linkText, upload } = watchParty.store.getState();
-  return chatText.trim() || linkText.trim() || upload ? 'unsent' : null;
+  if (upload) return 'files';
+  return chatText.trim() || linkText.trim() ? 'unsent' : null;
 });
 
 // People talk while they watch: what a call does to the party is the layout's choice.

@@ -2,7 +2,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import type { OwnUser } from '../../../protocol/records';
-import { createMemoryStorage } from '../../core/native/testing/memoryStorage';
+import { createMemoryPages, createMemoryStorage } from '../../core/native/testing/memoryStorage';
 import { type RunningWork, registerRunningWork } from '../../core/runningWork';
 import { createDraftStore } from '../../core/session/drafts';
 import { unsentMessages } from '../../core/session/messages/unsentMessages';
@@ -39,7 +39,7 @@ test.each<[string, Work, warnings: number]>([
     (inOtherTab ? openTab() : drafts).setDraft('room', draft, null);
     if (sent) unsentMessages(storage, 'anna').save([{ roomId: 'room', text: sent, writtenAt: 0, after: 0 }]);
     const state = { user: { id: 'anna' } as OwnUser };
-    const environment = { ...standInEnvironment(), storage };
+    const environment = { ...standInEnvironment(), ...createMemoryPages(storage)() };
     await render(
       <SessionProvider session={standInSession(state, { drafts, environment })}>
         <LogoutConfirmSheet onClose={vi.fn()} />

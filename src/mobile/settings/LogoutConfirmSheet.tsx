@@ -1,6 +1,6 @@
 import { haptic } from '../../core/native/haptic';
 import { Sheet } from '../../widgets/panels/Sheet';
-import { describeLogoutLoss } from '../../widgets/session/logoutLoss';
+import { LogoutLoss } from '../../widgets/session/LogoutLoss';
 import { useSession } from '../../widgets/session/SessionProvider';
 import { Question } from '../Question';
 
@@ -15,7 +15,7 @@ export function LogoutConfirmSheet({ onClose }: { onClose: () => void }) {
     <Sheet open onClose={onClose} title="Выйти из аккаунта?">
       <Question confirmLabel="Выйти" onCancel={onClose} onConfirm={leave}>
         Вы выйдете из аккаунта на этом устройстве. Для повторного входа потребуется пароль.
-        {describeLogoutLoss(session)}
+        <LogoutLoss />
       </Question>
     </Sheet>
   );

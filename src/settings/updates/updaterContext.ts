@@ -7,7 +7,7 @@ import type { UpdaterState } from './updater';
 import type { UpdateFacts, UpdateTask } from './updateState';
 
 /** Not the recording of a call: the warning about the call comes first. */
-export type UpdateLoss = Exclude<RunningWork, 'recording'>;
+export type UpdateLoss = Extract<RunningWork, 'call' | 'unsent'>;
 
 /** What the updater needs from the page. It finds the shells by itself. */
 export interface UpdaterEnvironment {

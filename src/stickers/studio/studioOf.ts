@@ -13,7 +13,7 @@ const signIns = perSession((session) => {
       signIn.studio = undefined;
     },
   });
-  registerRunningWork(() => (signIn.studio?.hasUnsentWork() ? 'unsent' : null));
+  registerRunningWork(() => (signIn.studio?.hasUnsentWork() ? 'files' : null));
   return signIn;
 });
 

@@ -1,5 +1,5 @@
 import { TriangleAlert } from 'lucide-react';
-import { useId, useRef } from 'react';
+import { type ReactNode, useId, useRef } from 'react';
 import { Button } from '../kit/Button';
 import { Icon } from '../kit/Icon';
 import css from './ConfirmDialog.module.css';
@@ -9,7 +9,7 @@ import { Panel } from './Panel';
 interface ConfirmDialogProps {
   open: boolean;
   title: string;
-  description?: string;
+  description?: ReactNode;
   confirmLabel?: string;
   cancelLabel?: string;
   /** Something will be lost: red, and a stray Enter cancels. */

@@ -19,6 +19,8 @@ export type KeptAtLogout = 'nothing' | 'sealed messages' | 'everything';
 
 /** What the rest of the session does when somebody signs out. Nothing here may wait. */
 export interface SignOutSteps {
+  /** Whether texts lie on the device that nobody has sent. */
+  hasDrafts(): boolean;
   /** First, while token and channel still stand: abilities (a call is left), then transfers. */
   stop(): void;
   /** Last: lists, open room, drafts. */
@@ -46,6 +48,7 @@ const NO_KEY_TEXT = 'На этом устройстве нет ключа шиф
 const UNCERTAIN_KEY_TEXT =
   'Сервер не подтвердил смену ключа шифрования. Войдите ещё раз: с новым паролем, если меняли его, или с прежним.';
 const FILES_LOST_TEXT = 'Неотправленные файлы и записи пропали.';
+const TEXT_LOST_TEXT = 'Недописанные сообщения пропали.';
 
 export function createAccount(context: SessionContext, steps: SignOutSteps): Account {
   const { keyring, store, environment } = context;
@@ -117,9 +120,10 @@ export function createAccount(context: SessionContext, steps: SignOutSteps): Acc
     const isReplaced = Boolean(sessionToken && token && token !== sessionToken);
     const newerUser = isReplaced ? stored.load() : null;
     sessionToken = '';
+    const losesDrafts = kept !== 'everything' && !isReplaced && steps.hasDrafts();
+    const losses = [isRunning('files') && FILES_LOST_TEXT, (isRunning('text') || losesDrafts) && TEXT_LOST_TEXT];
     // Whoever signs out has been asked.
-    const losesFiles = kept !== 'nothing' && isRunning('unsent');
-    const notices = [notice, losesFiles && FILES_LOST_TEXT].filter(Boolean);
+    const notices = [notice, ...(kept === 'nothing' ? [] : losses)].filter(Boolean);
 
     const clearDevice = [
       () => endToken(server, token),

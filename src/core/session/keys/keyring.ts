@@ -14,6 +14,7 @@ import { createMasterKey } from './masterKey';
 import { createOwnCopies } from './ownCopies';
 import { createRecordImports } from './recordImports';
 import { epochOf, type KeyedRoom } from './recordSecrets';
+import { createSecretTrials } from './secretTrials';
 
 /** A key with the epoch it belongs to: whoever seals with the one labels with the other. */
 export interface RoomKey {
@@ -85,7 +86,8 @@ export function createKeyring({ server, storage, vault }: Environment, events: K
   const known = createKnownSecrets(vault, masterKey);
   const ownCopies = createOwnCopies(server, masterKey, getUser);
   const kinds = createLastingKinds(storage);
-  const imports = createRecordImports({ masterKey, known, kinds, ownCopies, getUser, ...events });
+  const trials = createSecretTrials(server, () => user?.id);
+  const imports = createRecordImports({ masterKey, known, kinds, ownCopies, trials, getUser, ...events });
   const derivations = createDerivations();
 
   function setUser(next: OwnUser | null) {
@@ -172,6 +174,7 @@ export function createKeyring({ server, storage, vault }: Environment, events: K
       if (!isLocked(content)) return { content, keyEpoch };
       locked ??= { content };
     }
+    void imports.importRecord(room, { hasLocked: true });
     return locked ?? { content: await open(null) };
   }
 

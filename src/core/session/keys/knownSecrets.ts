@@ -68,6 +68,13 @@ export function createKnownSecrets(vault: KeyVault, masterKey: MasterKey) {
     void save();
   }
 
+  /** For a secret that turned out to be wrong. */
+  function withdraw(roomId: string, epoch: number, secret: string) {
+    if (get(roomId, epoch) !== secret) return;
+    rooms.get(roomId)?.delete(epoch);
+    void save();
+  }
+
   /** Whatever is newer than this list of the server's stays, and so do the newest secrets whatever it says. */
   function keepNeeded(roomId: string, neededEpochs: readonly number[]) {
     const needed = new Set(neededEpochs);
@@ -131,6 +138,7 @@ export function createKnownSecrets(vault: KeyVault, masterKey: MasterKey) {
     get,
     placeUndated,
     remember,
+    withdraw,
     keepNeeded,
     before,
     isPersonal,

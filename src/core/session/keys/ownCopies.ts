@@ -6,6 +6,7 @@ import { createMutex } from '../../tools/mutex';
 import { canOpenPrivateKey, fetchOwnUser } from '../account/ownRecord';
 import { encryptKeyHistory, type RoomKeyHistory } from './history';
 import type { MasterKey } from './masterKey';
+import type { KeyedRoom } from './recordSecrets';
 
 export interface OwnCopy {
   roomId: string;
@@ -28,15 +29,21 @@ export function createOwnCopies(server: ServerAccess, masterKey: MasterKey, getU
   async function store({ roomId, keyEpoch, secret, earlier, replacesUnreadable }: OwnCopy) {
     const userId = getUser()?.id;
     await masterKey.use(async (key) => {
-      // Either those texts are dead, or this key is: another page may have changed the password. Only the
-      // server's own record can tell: the session's is as old as the key.
-      if (replacesUnreadable && !(await canOpenPrivateKey(key, await fetchOwnUser(server, userId)))) return;
+      if (replacesUnreadable && !(await isKeyOfAccount(key, userId))) return;
       const encryptedCode = await encryptString(key, secret);
       const encryptedKeyHistory = await encryptKeyHistory(key, earlier);
       if (getUser()?.id !== userId) return;
       const path = `/api/rooms/${encodeURIComponent(roomId)}/save-encrypted-code`;
       await server.apiFetch(path, { userId, encryptedCode, encryptedKeyHistory, keyEpoch });
     });
+  }
+
+  /**
+   * Another page may have changed the password: then the texts that this key doesn't open are good, and the key is dead.
+   * Only the server's own record can tell: the session's is as old as the key.
+   */
+  async function isKeyOfAccount(key: CryptoKey, userId: string | undefined) {
+    return canOpenPrivateKey(key, await fetchOwnUser(server, userId));
   }
 
   /** Never fails. "outdated" when the room has a newer key by now. */
@@ -51,5 +58,16 @@ export function createOwnCopies(server: ServerAccess, masterKey: MasterKey, getU
     });
   }
 
-  return { save };
+  /** Asks for the secret from somebody else than who made this wrap. False while there is nobody, or no answer. */
+  function refuseWrap({ id, invitedEncryptedCode }: KeyedRoom): Promise<boolean> {
+    return inOrder(() =>
+      masterKey.use(async (key) => {
+        if (!(await isKeyOfAccount(key, getUser()?.id))) return false;
+        await server.apiFetch(`/api/rooms/${encodeURIComponent(id)}/refuse-key`, { invitedEncryptedCode });
+        return true;
+      }),
+    ).catch(() => false);
+  }
+
+  return { save, refuseWrap };
 }

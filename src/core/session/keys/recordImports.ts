@@ -4,8 +4,9 @@ import { BoundedCache } from '../../tools/boundedCache';
 import type { KnownSecrets } from './knownSecrets';
 import type { LastingKinds } from './lastingKinds';
 import type { MasterKey } from './masterKey';
-import type { OwnCopies } from './ownCopies';
-import { epochOf, type KeyedRoom, readRecordSecrets } from './recordSecrets';
+import type { OwnCopies, OwnCopy } from './ownCopies';
+import { epochOf, type KeyedRoom, type RecordSecrets, readRecordSecrets } from './recordSecrets';
+import type { SecretTrials } from './secretTrials';
 import type { WrapOwner } from './wraps';
 
 interface RecordImportParts {
@@ -13,6 +14,7 @@ interface RecordImportParts {
   known: KnownSecrets;
   kinds: LastingKinds;
   ownCopies: OwnCopies;
+  trials: SecretTrials;
   getUser(): OwnUser | null;
   /** The server refused a secret because the room has a newer key epoch: the rooms must be loaded again. */
   onRoomsOutdated(): void;
@@ -22,8 +24,12 @@ interface RecordImport {
   /** With other keys it is tried again: more may open, and own copies may have to be stored anew. */
   keys: WrapOwner;
   done: Promise<void>;
-  /** The own copy could not be stored: tried again with the next record that comes from the server. */
+  /** The own copy isn't stored yet: tried again with the next record that comes from the server. */
   isCopyMissing?: boolean;
+  /** Too little has been written to prove the secret, or to speak against it. */
+  isOnTrial?: boolean;
+  /** Somebody has written what doesn't open. */
+  hasLocked?: boolean;
 }
 
 /** Of one room, as it has changed lately. */
@@ -31,14 +37,14 @@ const MAX_RECORDS = 4;
 
 /** Learns the secrets of groups from their records, and stores this person's own copy of each on the server. */
 export function createRecordImports(parts: RecordImportParts) {
-  const { masterKey, known, kinds, ownCopies, getUser } = parts;
+  const { masterKey, known, kinds, ownCopies, trials, getUser } = parts;
   /** By room, and by the texts of its record: while a new one is imported, somebody may still ask with the old one. */
   const imports = new Map<string, BoundedCache<string, RecordImport>>();
   /** Secrets that very old servers keep in plain text, by room id, with the epoch of their record. */
   const plainCodes = new Map<string, { keyEpoch: number; secret: string }>();
 
   /** Once for each record, whoever asks: importing an invitation also stores the own copy. */
-  async function importRecord(room: KeyedRoom, { isFromServer = false } = {}): Promise<void> {
+  async function importRecord(room: KeyedRoom, { isFromServer = false, hasLocked = false } = {}): Promise<void> {
     const ofRoom = imports.get(room.id) ?? new BoundedCache<string, RecordImport>({ maxEntries: MAX_RECORDS });
     imports.set(room.id, ofRoom);
     const key = await masterKey.get();
@@ -48,7 +54,8 @@ export function createRecordImports(parts: RecordImportParts) {
     const keys = { masterKey: key, encryptedPrivateKey: user.encryptedPrivateKey };
     const texts = textsOf(room);
     const earlier = ofRoom.get(texts);
-    const isRetried = isFromServer && earlier?.isCopyMissing;
+    if (earlier && hasLocked) earlier.hasLocked = true;
+    const isRetried = (isFromServer && earlier?.isCopyMissing) || (hasLocked && earlier?.isOnTrial);
     if (earlier && hasSameKeys(earlier.keys, keys) && !isRetried) return earlier.done;
 
     const current: RecordImport = { keys, done: Promise.resolve() };
@@ -71,7 +78,10 @@ export function createRecordImports(parts: RecordImportParts) {
     if (room.neededEpochs) known.keepNeeded(room.id, room.neededEpochs);
     known.placeUndated(room.id);
     const secret = chooseSecret(room, found.current);
-    if (!secret) return;
+    if (!secret) {
+      if (room.invitedEncryptedCode && room.secretFrom !== undefined) void ownCopies.refuseWrap(room);
+      return;
+    }
     // Also on a device that has never seen this room: the secret itself tells that these are the notes.
     kinds.note(isPersonalSecret(secret) ? { id: room.id, type: 'saved' } : room);
     known.remember(room.id, keyEpoch, secret);
@@ -82,10 +92,30 @@ export function createRecordImports(parts: RecordImportParts) {
     const lacksHistory = Boolean(room.earlierCodes) && [...earlier.keys()].some((epoch) => !found.inHistory.has(epoch));
     if (found.hasOwnCopy && found.current === secret && !lacksHistory) return;
     const copy = { roomId: room.id, keyEpoch, secret, earlier, replacesUnreadable: found.hasUnreadable };
-    void ownCopies.save(copy).then((outcome) => {
-      current.isCopyMissing = outcome === 'failed';
+    const keeping = found.hasOwnCopy || !needsProof(room) ? ownCopies.save(copy) : keepIfRight(room, found, copy);
+    void keeping.then((outcome) => {
+      current.isOnTrial = outcome === 'on trial';
+      current.isCopyMissing = outcome === 'failed' || current.isOnTrial;
       if (outcome === 'outdated') parts.onRoomsOutdated();
+      // It came too late for this trial.
+      if (current.isOnTrial && current.hasLocked) void importRecord(room, { hasLocked: true });
     });
+  }
+
+  /** Once there is an own copy, only the owner can replace it. */
+  async function keepIfRight(room: KeyedRoom, found: RecordSecrets, copy: OwnCopy) {
+    const verdict = await trials.judge(room, copy.secret).catch(() => 'open');
+    if (verdict === 'right' || (verdict === 'open' && !room.secretFrom)) return ownCopies.save(copy);
+    if (verdict === 'open') return 'on trial';
+    const isRefused = room.invitedEncryptedCode && (await ownCopies.refuseWrap(room));
+    // Nobody could read what is written with it.
+    if (isRefused && found.current === copy.secret) known.withdraw(room.id, copy.keyEpoch, copy.secret);
+    return 'failed';
+  }
+
+  /** Only the owner's word counts without one. Servers that don't name the giver take no refusal either. */
+  function needsProof({ type, secretFrom, createdBy }: KeyedRoom): boolean {
+    return type !== 'saved' && secretFrom !== undefined && secretFrom !== createdBy;
   }
 
   function chooseSecret(room: KeyedRoom, found: string | null): string | undefined {
@@ -126,6 +156,7 @@ export function createRecordImports(parts: RecordImportParts) {
   function reset() {
     imports.clear();
     plainCodes.clear();
+    trials.reset();
   }
 
   return { importRecord, importFromServer, forget, reset };

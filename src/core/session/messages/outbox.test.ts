@@ -3,7 +3,7 @@ import { deriveGroupRoomKey } from '../../../../protocol/crypto/derive';
 import { decryptString } from '../../../../protocol/crypto/texts';
 import type { Room } from '../../../../protocol/records';
 import { createAbortError, WebPageInstead } from '../../failure';
-import { registerRunningWork } from '../../runningWork';
+import { type RunningWork, registerRunningWork } from '../../runningWork';
 import type { UploadRequest } from '../../transfer/transfer';
 import { createSession } from '../createSession';
 import { compact, wide } from '../layoutPolicy';
@@ -508,11 +508,20 @@ describe('a text that was written after a file', () => {
   });
 });
 
-it('whoever is signed out by the server reads that the files which only the page had are lost', () => {
-  const release = registerRunningWork(() => 'unsent');
-  place.refuse('unauthorized');
+it.each<[string, RunningWork | null, string, string]>([
+  ['nothing', null, '', ''],
+  ['a link in the player', 'unsent', '', ''],
+  ['a photo', 'files', '', 'Неотправленные файлы и записи пропали.'],
+  ['a half-written text', null, 'Не забыть', 'Недописанные сообщения пропали.'],
+  ['both', 'files', 'Не забыть', 'Неотправленные файлы и записи пропали. Недописанные сообщения пропали.'],
+])('whoever is signed out by the server reads what is lost: %s', async (_, work, draft, losses) => {
+  const release = registerRunningWork(() => work);
+  session.drafts.setDraft('group', draft, null);
+  place.receive('auth:password-changed');
+  await place.settle();
   release();
-  expect(session.store.getState().authNotice).toContain('Неотправленные файлы и записи пропали.');
+  const reason = 'Пароль аккаунта был изменён. Войдите с новым паролем.';
+  expect(session.store.getState().authNotice).toBe(`${reason} ${losses}`.trim());
 });
 
 it('a file whose answer is awaited outlives the end of the session', async () => {

@@ -56,7 +56,7 @@ export function CircleRecorderModal({ mode, kept, onClose, onSend }: CircleRecor
   const areButtonsNew = useJustReplaced(phase);
   const body = useRef<HTMLDivElement>(null);
   const title = error ? FAILED_TITLE : TITLES[mode][phase];
-  useUnsentWork(phase === 'recording' || note !== null);
+  useUnsentWork(phase === 'recording' || note !== null, 'files');
 
   useEffect(() => {
     recorder.onLevel = (level) => body.current?.style.setProperty('--level', level.toFixed(2));
