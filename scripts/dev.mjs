@@ -1,7 +1,8 @@
 import { spawn } from 'node:child_process';
 import { join } from 'node:path';
-import { installPackages, root } from './setup.mjs';
+import { endWithNpm, installPackages, root } from './setup.mjs';
 
+endWithNpm();
 installPackages();
 const children = [
   spawn(
@@ -12,8 +13,8 @@ const children = [
   spawn(process.execPath, [join(root, 'node_modules', 'vite', 'bin', 'vite.js')], { cwd: root, stdio: 'inherit' }),
 ];
 
-function stop(signal = 'SIGTERM') {
-  for (const child of children) child.kill(signal);
+function stop() {
+  for (const child of children) child.kill();
 }
-for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => stop(signal));
-for (const child of children) child.on('exit', () => stop());
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, stop);
+for (const child of children) child.on('exit', stop);

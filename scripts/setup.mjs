@@ -69,6 +69,31 @@ export function requireBrowser() {
   run('apt-get', ['install', '-y', '-qq', '--no-install-recommends', 'chromium', 'fonts-noto-color-emoji'], quiet);
 }
 
+/**
+ * For programs that run until they are ended. npm passes a signal on to its shell alone, or to nobody, so they notice by
+ * themselves that it has gone.
+ */
+export function endWithNpm() {
+  const { ppid: parent } = process;
+  const { npm_lifecycle_script: script } = process.env;
+  if (!script || isWindows) return;
+  const shell = spawnSync('ps', ['-o', 'ppid=,args=', '-p', String(parent)], { encoding: 'utf8' }).stdout;
+  // Some shells give their place to the script.
+  const npm = shell?.includes(script) ? Number.parseInt(shell, 10) : parent;
+  const look = () => {
+    if (process.ppid !== parent || !isRunning(npm)) process.kill(process.pid, 'SIGTERM');
+  };
+  setInterval(look, 500).unref();
+}
+
+function isRunning(id) {
+  try {
+    return process.kill(id, 0);
+  } catch (error) {
+    return error.code === 'EPERM'; // It is somebody else's.
+  }
+}
+
 const PAGE_SOURCES = ['src', 'protocol', 'public', 'index.html', 'vite.config.ts', 'scripts', 'package-lock.json'];
 
 const page = join(root, 'dist');

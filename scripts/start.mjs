@@ -1,6 +1,4 @@
-import { spawn } from 'node:child_process';
-import { join } from 'node:path';
-import { buildClient, installPackages, root } from './setup.mjs';
+import { buildClient, endWithNpm, installPackages } from './setup.mjs';
 
 const HELP = `QEL: the messenger and its server
 
@@ -33,11 +31,10 @@ if (args.includes('--help')) {
   console.log(HELP);
   process.exit();
 }
+endWithNpm();
 installPackages();
 buildClient();
 
-const server = spawn(process.execPath, ['--import', 'tsx', join(root, 'server', 'main.ts'), ...args], {
-  stdio: 'inherit',
-});
-for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => server.kill(signal));
-server.on('exit', (code) => process.exit(code ?? 1));
+// In this very process, so that whatever is done to the one is done to the other. Its packages may be new.
+await import('tsx');
+await import('../server/main.ts');

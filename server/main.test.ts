@@ -1,11 +1,12 @@
-import { type ChildProcess, spawn } from 'node:child_process';
+import { type ChildProcess, type SpawnOptionsWithoutStdio, spawn, spawnSync } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtempSync, rmSync } from 'node:fs';
+import { chownSync, mkdirSync, mkdtempSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
 import type { Readable } from 'node:stream';
 import { text } from 'node:stream/consumers';
+import { pathToFileURL } from 'node:url';
 import { afterEach, expect, it } from 'vitest';
 import { findOwnPort } from './testing/ownPort';
 import { Device, register } from './testing/testPerson';
@@ -18,15 +19,15 @@ afterEach(() => {
   rmSync(data, { recursive: true, force: true });
 });
 
-function run(...options: string[]): ChildProcess {
-  const child = spawn(process.execPath, ['--import', 'tsx', 'server/main.ts', '--data', data, ...options]);
+function run(options: string[], user: SpawnOptionsWithoutStdio = {}): ChildProcess {
+  const child = spawn(process.execPath, ['--import', 'tsx', 'server/main.ts', '--data', data, ...options], user);
   children.push(child);
   return child;
 }
 
 /** The first line says where to go. */
 async function start(port?: number): Promise<{ child: ChildProcess; server: TestServer }> {
-  const child = run('--port', `${port ?? (await findOwnPort())}`);
+  const child = run(['--port', `${port ?? (await findOwnPort())}`]);
   const [line] = await once(createInterface(child.stdout as NodeJS.ReadableStream), 'line');
   const url = String(line).match(/http:\/\/localhost:\d+$/)?.[0] ?? '';
   return { child, server: { url } as TestServer };
@@ -66,9 +67,35 @@ it('keeps everything it has confirmed when it is killed', async () => {
   back.leave();
 });
 
+it.each(['SIGTERM', 'SIGHUP'] as const)('closes in order on %s', async (signal) => {
+  const { child } = await start();
+  child.kill(signal);
+  expect(await once(child, 'exit')).toEqual([0, null]);
+  // What a killed server leaves in the journal, the next one reads: here there is nothing.
+  expect(statSync(join(data, 'qel.db-wal')).size).toBe(0);
+});
+
+it.each(['SIGTERM', 'SIGHUP'] as const)('npm start ends with npm, which keeps a %s to itself', async (signal) => {
+  const script = `import { endWithNpm } from ${JSON.stringify(pathToFileURL('scripts/setup.mjs'))};
+    endWithNpm();
+    process.on('SIGTERM', () => process.exit());
+    setInterval(() => {}, 1000);
+    console.log('running');`;
+  mkdirSync(data, { recursive: true });
+  writeFileSync(join(data, 'wait.mjs'), script);
+  writeFileSync(join(data, 'package.json'), '{ "scripts": { "start": "node wait.mjs" } }');
+  const npm = spawn('npm', ['--silent', 'start'], { cwd: data });
+  children.push(npm);
+  const output = text(npm.stdout);
+  await once(npm.stdout, 'data');
+  npm.kill(signal);
+  // Whoever still runs keeps it open.
+  expect(await output).toBe('running\n');
+});
+
 /** The one line with which a server refuses to start. */
-async function refusalOf(...options: string[]): Promise<string> {
-  const child = run('--port', '0', ...options);
+async function refusalOf(options: string[] = [], user?: SpawnOptionsWithoutStdio): Promise<string> {
+  const child = run(['--port', '0', ...options], user);
   child.stdout?.once('data', () => child.kill());
   const [complaint, [exitCode]] = await Promise.all([text(child.stderr as Readable), once(child, 'exit')]);
   expect([exitCode, complaint]).toEqual([1, expect.stringMatching(/^.+\n$/)]);
@@ -78,7 +105,17 @@ async function refusalOf(...options: string[]): Promise<string> {
 it('leaves the port and the data folder of a running server alone', async () => {
   const { port } = new URL((await start()).server.url);
   expect(await refusalOf()).toContain(`${data} is in use`);
-  expect(await refusalOf('--port', port, '--data', join(data, 'other'))).toContain(`Port ${port} is in use`);
+  expect(await refusalOf(['--port', port, '--data', join(data, 'other')])).toContain(`Port ${port} is in use`);
+});
+
+const nobody = { uid: 65_534, gid: 65_534 };
+const canBeNobody = process.getuid?.() === 0 && spawnSync('ls', ['server'], nobody).status === 0;
+
+it.runIf(canBeNobody)('takes no folder in which another user has a file', async () => {
+  mkdirSync(data, { recursive: true });
+  chownSync(data, nobody.uid, nobody.gid);
+  writeFileSync(join(data, 'qel.lock'), '');
+  expect(await refusalOf([], nobody)).toMatch(/qel\.lock.*sudo chown/);
 });
 
 it.each([
@@ -86,5 +123,5 @@ it.each([
   ['of another kind', 'package.json', 'package.json', /--tls-cert.*package\.json/],
   ['a folder', 'package.json', 'server', /--tls-key.*server/],
 ])('names the option whose file is %s', async (_case, cert, key, expected) => {
-  expect(await refusalOf('--tls-cert', cert, '--tls-key', key)).toMatch(expected);
+  expect(await refusalOf(['--tls-cert', cert, '--tls-key', key])).toMatch(expected);
 });

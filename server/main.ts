@@ -54,7 +54,7 @@ function describeAddresses({ url, port, settings }: RunningServer): string {
   return [`QEL: ${url}`, ...others].join('\n');
 }
 
-/** One Ctrl+C arrives several times: from the terminal, and passed on by npm and by the start script. */
+/** One Ctrl+C arrives several times: from the terminal, and passed on by npm. */
 function closeOnSignals(server: RunningServer): void {
   let isClosing = false;
   const close = () => {
@@ -63,7 +63,7 @@ function closeOnSignals(server: RunningServer): void {
     setTimeout(() => process.exit(1), CLOSE_TIME_LIMIT_MS);
     server.close().finally(() => process.exit(0));
   };
-  for (const signal of ['SIGINT', 'SIGTERM'] as const) process.on(signal, close);
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, close);
 }
 
 function explain(error: NodeJS.ErrnoException, { port, data }: ReturnType<typeof readOptions>): string {
@@ -72,6 +72,8 @@ function explain(error: NodeJS.ErrnoException, { port, data }: ReturnType<typeof
   if (error.code === 'EADDRINUSE') return `Port ${port} is in use. Choose another one: npm start -- --port 3001`;
   if (error.code === 'EACCES' && error.syscall === 'listen')
     return `Port ${port} needs more rights. Choose another one.`;
+  if (error.code === 'EACCES' && error.path)
+    return `This user may not use ${error.path}. Name another folder with --data, or take it back, as after a start with sudo: sudo chown -R $(id -un) ${resolve(data)}`;
   return error.message;
 }
 

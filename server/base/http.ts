@@ -1,4 +1,6 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
+import type { Socket } from 'node:net';
+import { finished } from 'node:stream';
 import multipart from '@fastify/multipart';
 import files from '@fastify/static';
 import fastify, { type FastifyError, type FastifyInstance, type FastifyReply, type FastifyRequest } from 'fastify';
@@ -61,6 +63,7 @@ export function createHttp(settings: ServerSettings, database: Database, sentByt
   readJson(http);
   limitRequests(http, sentBytes, settings.maxUnsentBytes);
   keepReserve(http, database, settings.dataFolder);
+  http.addHook('onSend', readRest);
 
   http.setNotFoundHandler((_request, reply) => reply.code(404).send({ error: 'Не найдено' }));
   http.setErrorHandler((error: FastifyError | Refusal, request, reply) => {
@@ -105,8 +108,20 @@ function readJson(http: FastifyInstance): void {
 
 /** A request that stops in the middle is dropped. One that has arrived may wait for its answer, or read it slowly. */
 function dropHalfSent(request: IncomingMessage, response: ServerResponse): void {
-  request.on('timeout', () => request.socket.destroy());
+  request.on('timeout', (socket: Socket) => socket.destroy());
   response.on('timeout', () => {});
+}
+
+/**
+ * Where an upload is refused in the middle, the rest is read and thrown away before the answer: a proxy may close the
+ * connection with that, and the connection's next request stands behind it. What nobody has begun to read isn't waited
+ * for, since it may never come.
+ */
+function readRest({ raw }: FastifyRequest, _reply: FastifyReply, _payload: unknown, done: () => void): void {
+  const isUntouched = raw.readableFlowing === null;
+  if (!isUntouched) raw.unpipe().resume();
+  if (isUntouched || raw.complete) done();
+  else finished(raw, () => done());
 }
 
 export function bearerToken(request: FastifyRequest): string {

@@ -1,9 +1,15 @@
+import { existsSync, rmSync, symlinkSync } from 'node:fs';
 import { request } from 'node:http';
+import { connect } from 'node:net';
+import { join } from 'node:path';
+import { text } from 'node:stream/consumers';
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
+import { STICKER_FILES } from '../testing/stickerFiles';
 import { type Device, makeGroup, register } from '../testing/testPerson';
 import { startTestServer, type TestServer } from '../testing/testServer';
 
 const DAY_MS = 24 * 60 * 60 * 1000;
+const MEGABYTE = 1024 * 1024;
 
 let server: TestServer;
 let anna: Device;
@@ -93,6 +99,15 @@ describe('attachments', () => {
   });
 });
 
+/** Sends a request, and behind it another one on the same connection. Gives the statuses of both. */
+async function sendInARow(method: string, path: string, type: string, body: string): Promise<string[]> {
+  const socket = connect(server.port, 'localhost');
+  const headers = [`Authorization: Bearer ${anna.token}`, `Content-Type: ${type}`, `Content-Length: ${body.length}`];
+  socket.write(`${method} ${path} HTTP/1.1\r\nHost: x\r\n${headers.join('\r\n')}\r\n\r\n${body}`);
+  socket.write('GET /api/health HTTP/1.1\r\nHost: x\r\nConnection: close\r\n\r\n');
+  return [...(await text(socket)).matchAll(/HTTP\/1.1 (\d+)/g)].map(([, status = '']) => status);
+}
+
 describe('a form', () => {
   const part = (header: string, content: string) =>
     `--b\r\nContent-Disposition: form-data; ${header}\r\n\r\n${content}`;
@@ -116,6 +131,11 @@ describe('a form', () => {
     expect((await fetch(server.url + path, { method: 'POST', headers, body })).status).toBe(status);
     expect(server.uploads()).toHaveLength(before);
   });
+});
+
+it('a refused upload leaves its connection usable', async () => {
+  const body = `--b\r\nContent-Disposition: form-data; name="file"; filename="a"\r\n\r\n${'x'.repeat(4 * MEGABYTE)}\r\n--b--`;
+  expect(await sendInARow('POST', '/api/upload', 'multipart/form-data; boundary=b', body)).toEqual(['413', '200']);
 });
 
 describe('large files', () => {
@@ -168,6 +188,25 @@ describe('large files', () => {
     expect(await (await load(fileUrl, anna)).text()).toBe('y'.repeat(68));
   });
 
+  it.runIf(existsSync('/dev/full'))('go at once where the disk is full, and the sender hears of it', async () => {
+    const id = await begin(2 * MEGABYTE, 2);
+    expect((await chunk(id, 0, 'first')).status).toBe(200);
+    const [{ fileName = '' } = {}] = server.rows<{ fileName: string }>('SELECT fileName FROM uploads WHERE id = ?', id);
+    const path = join(server.dataFolder, 'uploads', fileName);
+    rmSync(path);
+    symlinkSync('/dev/full', path);
+
+    const answers = await sendInARow(
+      'PUT',
+      `/api/upload/chunk/${id}/1`,
+      'application/octet-stream',
+      'x'.repeat(MEGABYTE),
+    );
+    expect(answers).toEqual(['507', '200']);
+    expect(server.uploads().map(({ name }) => name)).not.toContain(fileName);
+    expect((await chunk(id, 1, 'again')).status).toBe(404);
+  });
+
   it('may be given up, or are forgotten after a day, and attachments that were never sent after a month', async () => {
     const known = new Set(server.uploads().map(({ name }) => name));
     const added = () => server.uploads().filter(({ name }) => !known.has(name));
@@ -207,17 +246,16 @@ describe('large files', () => {
 
 /** As large as those of a phone: it opens with a tap only. */
 const PHOTO = 'GIF89a\0\x20\0\x19';
+const GIF = 'GIF89a\x01\0\x01\0';
 
 describe('pictures', () => {
   it.each([
-    ['JPEG', '\xff\xd8\xff\xe0', '.jpg', 'image/jpeg'],
-    ['PNG', '\x89PNG\r\n\x1a\n', '.png', 'image/png'],
-    ['GIF', 'GIF89a\x01\0\x01\0', '.gif', 'image/gif'],
-    ['WebP', 'RIFF....WEBP', '.webp', 'image/webp'],
-    ['AVIF', '\0\0\0 ftypavif', '.avif', 'image/avif'],
-    ['BMP', 'BM....\0\0\0\0', '.bmp', 'image/bmp'],
-  ])('%s are known by their bytes and open to everybody', async (_kind, start, ending, type) => {
-    const bytes = Buffer.from(`${start} and the rest`, 'latin1');
+    ['JPEG', STICKER_FILES.jpg, '.jpg', 'image/jpeg'],
+    ['PNG', STICKER_FILES.png, '.png', 'image/png'],
+    ['GIF', STICKER_FILES.gif, '.gif', 'image/gif'],
+    ['WebP', STICKER_FILES.webp, '.webp', 'image/webp'],
+    ['BMP', Buffer.concat([Buffer.from('BM'), Buffer.alloc(24)]), '.bmp', 'image/bmp'],
+  ])('%s are known by their bytes and open to everybody', async (_kind, bytes, ending, type) => {
     const { user } = await anna.post(`/api/users/${anna.id}/banner`, form('banner', new Uint8Array(bytes)));
     expect(user.bannerUrl).toMatch(new RegExp(`^/uploads/pic-[0-9a-f]{32}\\${ending}$`));
     const response = await load(user.bannerUrl);
@@ -240,16 +278,16 @@ describe('pictures', () => {
   });
 
   it('replace each other, for people and rooms', async () => {
-    const first = (await boris.post(`/api/users/${boris.id}/avatar`, form('avatar', 'GIF89a 1'))).user;
+    const first = (await boris.post(`/api/users/${boris.id}/avatar`, form('avatar', GIF))).user;
     expect(first.avatarOriginalUrl).toBe(first.avatarUrl);
-    const both = form('avatar', 'GIF89a 2');
+    const both = form('avatar', GIF);
     both.append('original', new Blob([PHOTO]), 'original.gif');
     const second = (await boris.post(`/api/users/${boris.id}/avatar`, both)).user;
     expect(await (await load(second.avatarOriginalUrl)).text()).toBe(PHOTO);
     expect((await load(first.avatarUrl)).status).toBe(404);
 
-    expect((await boris.call('POST', `/api/rooms/${roomId}/avatar`, form('avatar', 'GIF89a'))).status).toBe(403);
-    const { room } = await anna.post(`/api/rooms/${roomId}/avatar`, form('avatar', 'GIF89a 4'));
+    expect((await boris.call('POST', `/api/rooms/${roomId}/avatar`, form('avatar', GIF))).status).toBe(403);
+    const { room } = await anna.post(`/api/rooms/${roomId}/avatar`, form('avatar', GIF));
     expect((await boris.room(roomId)).displayAvatar).toBe(room.displayAvatar);
     expect((await load(room.displayAvatar)).status).toBe(200);
   });

@@ -1,8 +1,9 @@
-import { createWriteStream } from 'node:fs';
+import { createReadStream, createWriteStream } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Readable } from 'node:stream';
-import { pipeline } from 'node:stream/promises';
+import { buffer } from 'node:stream/consumers';
+import { finished } from 'node:stream/promises';
 import type { Multipart } from '@fastify/multipart';
 import type { FastifyRequest } from 'fastify';
 import type { Server } from '../base/context';
@@ -20,10 +21,7 @@ export interface ReceivedFile {
 /** Fields are held in memory. No form of a client has more than four parts. */
 const FORM_LIMITS = { files: 4, fields: 8, parts: 12, fieldSize: 1024, headerPairs: 16 };
 
-/**
- * Files of a form, by field, straight to disk; its other fields go into `texts`.
- * The whole form is read before a refusal: else it would not arrive.
- */
+/** Files of a form, by field, straight to disk; its other fields go into `texts`. */
 export async function receiveForm(
   server: Server,
   request: FastifyRequest,
@@ -34,27 +32,23 @@ export async function receiveForm(
 ): Promise<Map<string, ReceivedFile>> {
   if (!request.isMultipart()) throw badRequest();
   const received = new Map<string, ReceivedFile>();
-  let refusal: Refusal | undefined;
   try {
     const limits = { ...FORM_LIMITS, fileSize: longest };
     for await (const part of partsOf(request, { limits, throwFileSizeLimit: false } as object)) {
       if (part.type !== 'file') {
-        if (part.valueTruncated) refusal = bodyTooLarge();
+        if (part.valueTruncated) throw bodyTooLarge();
         texts?.set(part.fieldname, part.value);
         continue;
       }
-      if (refusal || !fields.includes(part.fieldname) || received.has(part.fieldname)) {
+      if (!fields.includes(part.fieldname) || received.has(part.fieldname)) {
         part.file.resume();
         continue;
       }
-      const name = newFileName();
-      const originalName = part.filename ?? '';
-      received.set(part.fieldname, { name, originalName, size: 0 });
-      const size = await store(part.file, join(uploadFolder(server.settings), name));
-      received.set(part.fieldname, { name, originalName, size });
-      if (part.file.truncated) refusal = tooLong;
+      const file = { name: newFileName(), originalName: part.filename ?? '', size: 0 };
+      received.set(part.fieldname, file);
+      file.size = await store(part.file, join(uploadFolder(server.settings), file.name));
+      if (part.file.truncated) throw tooLong;
     }
-    if (refusal) throw refusal;
     return received;
   } catch (error) {
     await discard(server, received);
@@ -89,14 +83,24 @@ export async function discard({ settings }: Server, received: Map<string, Receiv
 /** Writing less often is several times faster, and still needs little memory. */
 const WRITE_BYTES = 1024 * 1024;
 
-/** Writes a stream into a file and onto the disk, from a position on where one is given. Gives the number of bytes. */
-export async function store(source: Readable, path: string, start?: number, longest?: number): Promise<number> {
+/**
+ * Writes a stream into a file and onto the disk, from a position on where one is given. Gives the number of bytes.
+ * A failure leaves the stream alone: with a request's own its connection would end too, and the refusal never arrive.
+ */
+export async function store(source: Readable, path: string, start?: number, longest = Infinity): Promise<number> {
+  const position = start === undefined ? {} : { flags: 'r+', start };
+  const file = createWriteStream(path, { ...position, highWaterMark: WRITE_BYTES, flush: true });
   let size = 0;
   source.on('data', (piece: Buffer) => {
     size += piece.length;
-    if (longest !== undefined && size > longest) source.destroy(bodyTooLarge());
+    if (size > longest) file.destroy(bodyTooLarge());
   });
-  const position = start === undefined ? {} : { flags: 'r+', start };
-  await pipeline(source, createWriteStream(path, { ...position, highWaterMark: WRITE_BYTES, flush: true }));
+  finished(source).catch((error) => file.destroy(error));
+  await finished(source.pipe(file));
   return size;
+}
+
+/** Whoever judges an upload by its bytes reads only its start: the rest may be endless, or made to take long. */
+export function readFileStart(path: string, length: number): Promise<Buffer> {
+  return buffer(createReadStream(path, { end: length - 1 }));
 }

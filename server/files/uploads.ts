@@ -13,10 +13,10 @@ import {
 import type { UploadResult } from '../../protocol/records';
 import type { Caller, Server } from '../base/context';
 import { Fields } from '../base/fields';
-import { badRequest, notFound, Refusal, tooLarge } from '../base/refusal';
+import { badRequest, isDiskFull, notFound, Refusal, tooLarge } from '../base/refusal';
 import { isDeveloper } from '../people/users';
 import { addFile, fileUrl, flushFolder, newFileName, uploadFolder } from './files';
-import { receiveForm, store } from './receiving';
+import { discard, receiveForm, store } from './receiving';
 
 /** Attachments arrive encrypted: their own names and types are in the messages. */
 const ATTACHMENT = { fileName: 'encrypted.enc', fileMime: 'application/octet-stream' };
@@ -26,6 +26,8 @@ const MAX_NON_DEV_STORED_BYTES = storedSize(
   MAX_NON_DEV_FILE_BYTES,
   Math.ceil(MAX_NON_DEV_FILE_BYTES / QEL2_CHUNK_PLAIN_SIZE),
 );
+
+type ChunkRoute = { Params: { uploadId: string; index: string } };
 
 interface UploadRow {
   id: string;
@@ -57,7 +59,7 @@ export function uploads(server: Server): void {
   const pathOf = (fileName: string) => join(uploadFolder(settings), fileName);
 
   /** The chunk that each upload is writing just now. */
-  const writing = new Map<string, { request: FastifyRequest; done: Promise<unknown> }>();
+  const writing = new Map<string, { request: Pick<FastifyRequest, 'raw'>; done: Promise<unknown> }>();
 
   function requireUpload(id: string, caller: Caller): UploadRow {
     const upload = database.get<UploadRow>('SELECT * FROM uploads WHERE id = ? AND userId = ?', id, caller.id);
@@ -74,7 +76,12 @@ export function uploads(server: Server): void {
     const form = await receiveForm(server, request, ['file'], MAX_SINGLE_BYTES, tooLarge('Слишком большой файл'));
     const file = form.get('file');
     if (!file) throw badRequest('Файл не получен');
-    return finish(file.name, file.size, request.caller);
+    try {
+      return finish(file.name, file.size, request.caller);
+    } catch (error) {
+      await discard(server, form);
+      throw error;
+    }
   });
 
   http.post('/api/upload/init', async ({ caller, body }) => {
@@ -91,8 +98,6 @@ export function uploads(server: Server): void {
     }
     const id = randomUUID();
     const fileName = newFileName();
-    await writeFile(pathOf(fileName), '');
-    flushFolder(uploadFolder(settings));
     database.run(
       'INSERT INTO uploads (id, userId, fileName, encryptedSize, totalChunks, changedAt) VALUES (?, ?, ?, ?, ?, ?)',
       id,
@@ -102,10 +107,12 @@ export function uploads(server: Server): void {
       totalChunks,
       now(),
     );
+    await writeFile(pathOf(fileName), '');
+    flushFolder(uploadFolder(settings));
     return { uploadId: id };
   });
 
-  async function receiveChunk(upload: UploadRow, request: FastifyRequest): Promise<void> {
+  async function receiveChunk(upload: UploadRow, request: FastifyRequest<ChunkRoute>): Promise<void> {
     const longest = Math.min(MAX_CHUNK_BYTES, upload.encryptedSize - upload.storedBytes);
     if (!request.body) throw badRequest();
     if (Number(request.headers['content-length']) > longest) throw tooLarge('Слишком большой фрагмент');
@@ -132,30 +139,42 @@ export function uploads(server: Server): void {
     scope.removeAllContentTypeParsers();
     scope.addContentTypeParser('*', (_request, body, done) => done(null, body));
 
-    scope.put<{ Params: { uploadId: string; index: string } }>(
-      '/api/upload/chunk/:uploadId/:index',
-      async (request) => {
-        const { uploadId, index } = request.params;
-        requireUpload(uploadId, request.caller);
-        await endEarlierTry(uploadId);
-        const upload = requireUpload(uploadId, request.caller);
-        const expected = upload.storedChunks;
-        // The answer to the last one was lost.
-        if (expected > 0 && Number(index) === expected - 1) return {};
-        if (Number(index) !== expected || expected === upload.totalChunks) {
-          throw new Refusal(409, 'Нарушен порядок чанков', { expectedChunkIndex: expected });
-        }
-        const done = receiveChunk(upload, request);
-        writing.set(uploadId, { request, done });
-        try {
-          await done;
-        } finally {
-          if (writing.get(uploadId)?.done === done) writing.delete(uploadId);
-        }
+    scope.put<ChunkRoute>('/api/upload/chunk/:uploadId/:index', async (request) => {
+      try {
+        await takeChunk(request);
         return {};
-      },
-    );
+      } finally {
+        // Also of a chunk that isn't needed: its answer comes after the last of it.
+        request.raw.resume();
+      }
+    });
   });
+
+  async function takeChunk(request: FastifyRequest<ChunkRoute>): Promise<void> {
+    const { uploadId, index } = request.params;
+    requireUpload(uploadId, request.caller);
+    await endEarlierTry(uploadId);
+    const upload = requireUpload(uploadId, request.caller);
+    const expected = upload.storedChunks;
+    // The answer to the last one was lost.
+    if (expected > 0 && Number(index) === expected - 1) return;
+    if (Number(index) !== expected || expected === upload.totalChunks) {
+      throw new Refusal(409, 'Нарушен порядок чанков', { expectedChunkIndex: expected });
+    }
+    const done = receiveChunk(upload, request).catch(async (error) => {
+      if (!isDiskFull(error)) throw error;
+      // Until the whole file is gone nobody can write anything, and the database neither.
+      await rm(pathOf(upload.fileName), { force: true });
+      database.run('DELETE FROM uploads WHERE id = ?', upload.id);
+      throw error;
+    });
+    writing.set(uploadId, { request, done });
+    try {
+      await done;
+    } finally {
+      if (writing.get(uploadId)?.done === done) writing.delete(uploadId);
+    }
+  }
 
   http.post<{ Params: { uploadId: string } }>('/api/upload/complete/:uploadId', async ({ caller, params }) => {
     const upload = requireUpload(params.uploadId, caller);

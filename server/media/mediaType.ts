@@ -1,6 +1,10 @@
-import { type FileTypeResult, fileTypeFromBuffer, fileTypeFromFile } from 'file-type';
+import { type FileTypeResult, fileTypeFromBuffer } from 'file-type';
+import { readFileStart } from '../files/receiving';
 
-/** As much of a file's start as is needed to tell its type. */
+/**
+ * As much of a file's start as is needed to tell its type. In a whole one the search may take long, and gigabytes of
+ * memory: an archive names the sizes of its parts itself.
+ */
 export const TYPE_SAMPLE_BYTES = 4100;
 
 /** A radio stream begins in the middle of a frame, so only its host can tell what it is. */
@@ -15,7 +19,7 @@ export async function mediaTypeOfStream(start: Buffer, claimedType: string): Pro
 }
 
 export async function mediaTypeOfFile(path: string): Promise<string | null> {
-  const found = await fileTypeFromFile(path).catch(() => undefined);
+  const found = await fileTypeFromBuffer(await readFileStart(path, TYPE_SAMPLE_BYTES)).catch(() => undefined);
   return found ? asMediaType(found) : null;
 }
 

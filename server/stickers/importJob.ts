@@ -1,11 +1,12 @@
 import { randomUUID } from 'node:crypto';
+import { MAX_SHOWN_PIXELS } from '../../protocol/limits';
 import type { StickerImportJob } from '../../protocol/stickers';
 import type { Server } from '../base/context';
 import { Refusal } from '../base/refusal';
 import { type Bot, BotApi, Outage, PATIENCE, type RemoteSticker } from './botApi';
 import { isPackFull, LIMITS } from './packRecords';
 import { createPack } from './packs';
-import { findStickerKind, hasTooManyPixels } from './stickerKinds';
+import { findStickerKind } from './stickerKinds';
 import { addSticker, MAX_EMOJI_LENGTH } from './stickers';
 
 /** One failed download costs a sticker. This many in a row mean that the service is gone. */
@@ -83,7 +84,7 @@ export class ImportJob {
   async #import(api: BotApi, sticker: RemoteSticker): Promise<boolean> {
     const bytes = await this.#download(api, sticker);
     const kind = bytes && (await findStickerKind(bytes));
-    if (!kind || (await hasTooManyPixels(bytes, kind))) return false;
+    if (!kind || kind.pixels > MAX_SHOWN_PIXELS) return false;
     const emoji = shorten(sticker.emoji, MAX_EMOJI_LENGTH);
     const { packId } = await addSticker(this.#server, { bytes, kind, emoji }, () => this.#packWithRoom());
     if (!this.record.packIds.includes(packId)) this.record.packIds.push(packId);

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { readFile, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { FastifyRequest } from 'fastify';
+import { MAX_SHOWN_PIXELS } from '../../protocol/limits';
 import type { Sticker } from '../../protocol/stickers';
 import type { Server } from '../base/context';
 import { Fields } from '../base/fields';
@@ -11,7 +12,7 @@ import { addFile, dropPicture, newFileName, uploadFolder } from '../files/files'
 import { tooManyPixels } from '../files/pictures';
 import { discard, type ReceivedFile, receiveForm } from '../files/receiving';
 import { isPackFull, LIMITS, requireOwnPack, requirePack, stickersIn } from './packRecords';
-import { findStickerKind, hasTooManyPixels, type StickerKind } from './stickerKinds';
+import { findStickerKind, type StickerKind } from './stickerKinds';
 
 export const MAX_EMOJI_LENGTH = 32;
 const MAX_ID_LENGTH = 64;
@@ -43,7 +44,7 @@ export function stickers(server: Server): void {
         const { id } = requireOwnPack(server, request.params.id, request.caller);
         const kind = await findStickerKind(upload.bytes);
         if (!kind) throw new Refusal(415, 'Для стикера подходят только PNG, JPEG, WebP, GIF, WebM и TGS');
-        if (await hasTooManyPixels(upload.bytes, kind)) throw tooManyPixels();
+        if (kind.pixels > MAX_SHOWN_PIXELS) throw tooManyPixels();
         return { sticker: await addSticker(server, { ...upload, kind }, () => id) };
       });
     } finally {

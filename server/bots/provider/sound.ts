@@ -1,4 +1,5 @@
 import { fileTypeFromBuffer } from 'file-type';
+import { TYPE_SAMPLE_BYTES } from '../../media/mediaType';
 
 /** By the type of the bytes. Providers go by a file's name, and know only these endings. */
 const ENDINGS: Record<string, string> = {
@@ -18,7 +19,7 @@ const INVENTED_CREDITS =
 
 /** Named as its bytes are; null for anything but sound that providers read. */
 export async function soundFile(bytes: Uint8Array): Promise<File | null> {
-  const type = await fileTypeFromBuffer(bytes).catch(() => undefined);
+  const type = await fileTypeFromBuffer(bytes.subarray(0, TYPE_SAMPLE_BYTES)).catch(() => undefined);
   const ending = type && ENDINGS[type.ext];
   return ending ? new File([new Uint8Array(bytes)], `speech.${ending}`, { type: type.mime }) : null;
 }

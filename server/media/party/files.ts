@@ -62,8 +62,13 @@ export function partyFiles(server: Server): void {
       // An upload takes long: the party may have closed or changed meanwhile.
       requireRightToUpload(server, params.id, caller);
       renameSync(path, join(folder, name));
-      flushFolder(folder);
-      database.run('INSERT INTO partyFiles VALUES (?, ?, ?, ?)', name, params.id, mime, server.now());
+      try {
+        flushFolder(folder);
+        database.run('INSERT INTO partyFiles VALUES (?, ?, ?, ?)', name, params.id, mime, server.now());
+      } catch (error) {
+        rmSync(join(folder, name));
+        throw error;
+      }
       // The first bytes of MP4 and WebM don't tell whether there is a picture.
       const kind = mime.startsWith('audio/') || AUDIO_ONLY_EXT_RE.test(originalName) ? 'audio' : 'video';
       return { url: fileUrl(params.id, name), title, kind, fileName: name } satisfies WatchPartyUpload;
