@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync } from 'node:fs';
+import { closeSync, fdatasyncSync, mkdtempSync, openSync, rmSync, writeSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -25,11 +25,16 @@ const folder = mkdtempSync(join(tmpdir(), 'qel-message-'));
 await buildSessionPage(folder);
 const town = await openTown({ page: folder });
 
-/** Nothing but an answer with the same content. */
+/** Stores what comes, as safe from a power cut as our server's, and answers with the same content. */
+const stored = openSync(join(folder, 'messages'), 'a');
 const bareHttp = createServer().listen(0);
 const bareServer = new Server(bareHttp, { cors: { origin: '*' } });
 bareServer.on('connection', (socket) => {
-  socket.on('message:send', (payload, answer) => answer(payload));
+  socket.on('message:send', (payload, answer) => {
+    writeSync(stored, JSON.stringify(payload));
+    fdatasyncSync(stored);
+    answer(payload);
+  });
 });
 
 async function arrive(username: string): Promise<Page> {
@@ -107,9 +112,10 @@ try {
   });
   const [own, bare] = [median(times.own.slice(WARM_UP_ROUNDS)), median(times.bare.slice(WARM_UP_ROUNDS))];
   console.log(`  a message takes ${own.toFixed(2)} ms, a bare round trip ${bare.toFixed(2)} ms`);
-  report('a message from page to page, against a bare Socket.IO round trip', own / bare, { atMost: 4 });
+  report('a message from page to page, against a bare round trip that stores it too', own / bare, { atMost: 3 });
 } finally {
   await bareServer.close();
+  closeSync(stored);
   await town.close();
   rmSync(folder, { recursive: true, force: true });
 }

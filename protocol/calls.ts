@@ -26,6 +26,14 @@ export interface VoiceParticipant extends CallReport {
   botStatus: string;
 }
 
+/** Everybody who is in a call. */
+export interface CallState {
+  roomId: string;
+  participants: VoiceParticipant[];
+  /** The last one has hung up, so whoever joins next calls anew. Otherwise it may be a line that broke. */
+  isOver?: boolean;
+}
+
 /** Bots neither begin a call nor keep it going. */
 export function callersIn(participants: readonly VoiceParticipant[]): VoiceParticipant[] {
   return participants.filter(({ isBot }) => !isBot);

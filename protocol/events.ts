@@ -1,10 +1,18 @@
 import type { VoiceBotEventsFromClient, VoiceBotEventsToClient } from './bots/voiceBot';
-import type { CallEventsFromClient, CallEventsToClient } from './calls';
+import type { CallEventsFromClient, CallEventsToClient, CallState } from './calls';
 import type { PartyEventsFromClient, PartyEventsToClient } from './media/partyEvents';
-import type { OutgoingMessage, PollData, Reaction, User, VoiceParticipant, WireMessage, WireRoom } from './records';
+import type { OutgoingMessage, PollData, Reaction, User, WireMessage, WireRoom } from './records';
 
 /** Answer to an event that asks for one. Silence counts as success, so refusals must be sent. */
 export type Acknowledge<Fields = object> = (answer: { ok: boolean; error?: string } & Partial<Fields>) => void;
+
+/**
+ * How a pressed switch is meant to stand, so that it does so however often the press arrives. Other servers may not know
+ * this field, and change over with each one.
+ */
+export interface Pressed {
+  isOn: boolean;
+}
 
 export interface EventsFromClient extends CallEventsFromClient, PartyEventsFromClient, VoiceBotEventsFromClient {
   'auth:init': (payload: { userId: string }) => void;
@@ -12,7 +20,7 @@ export interface EventsFromClient extends CallEventsFromClient, PartyEventsFromC
   /** `isKeyOutdated`: refused only because of `needsNewestKey`. */
   'message:send': (message: OutgoingMessage, acknowledge?: Acknowledge<{ isKeyOutdated: boolean }>) => void;
   'message:reaction': (
-    payload: { messageId: string; emoji: string },
+    payload: { messageId: string; emoji: string } & Pressed,
     acknowledge?: Acknowledge<{ reactions: Reaction[] }>,
   ) => void;
   'messages:read': (payload: { roomId: string; userId: string }) => void;
@@ -90,6 +98,6 @@ export interface EventsToClient extends CallEventsToClient, PartyEventsToClient,
   'room:key-request': () => void;
   'user:presence': (payload: { userId: string; online: boolean; lastSeen?: number }) => void;
   'user:updated': (user: Partial<User>) => void;
-  /** The whole list, after every change of a call, to everybody in its room. */
-  'voice:room-state': (payload: { roomId: string; participants: VoiceParticipant[] }) => void;
+  /** After every change of a call, to everybody in its room. */
+  'voice:room-state': (payload: CallState) => void;
 }

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
+import type { OwnUser } from '../../protocol/records';
 import { startTestServer, type TestServer } from '../../server/testing/testServer';
 import { compact, wide } from '../../src/core/session/layoutPolicy';
 import { ownProfileOf } from '../../src/profile/ownProfile';
@@ -327,6 +328,58 @@ test('a changed profile shows everywhere at once', async () => {
     displayName: 'Борис Б.',
     encryptedPrivateKey: expect.stringContaining('e2ee'),
   });
+});
+
+test.each([compact, wide])('a call rings once, whoever loses the connection ($layout)', async (policy) => {
+  const roomId = await openGroup(`Планёрка ${policy.layout}`);
+  const friend = await anna.until('Vera', ({ friends }) => friends.find(({ user }) => user.id === vera.id));
+  await anna.session.inviteToRoom(roomId, friend.user);
+  const phone = await vera.signInElsewhere({ policy });
+  await phone.until('the room', ({ rooms }) => rooms.some(({ id }) => id === roomId));
+  const callers = [anna, boris];
+  const seated = (count: number) =>
+    phone.until(`${count} callers`, ({ rooms }) =>
+      rooms.some(({ id, voiceParticipants }) => id === roomId && voiceParticipants.length === count),
+    );
+  const join = (person: Person) => person.channel.emit('voice:join', { roomId, user: person.state.user as OwnUser });
+  const rings: string[] = [];
+  phone.session.registerAbility({ onCall: () => void rings.push('ring') });
+  // As a call does on its own.
+  const returning = callers.map((person) =>
+    person.session.registerAbility({
+      onChannel: (channel) => {
+        const rejoin = () => void join(person);
+        channel.on('connect', rejoin);
+        return () => channel.off('connect', rejoin);
+      },
+    }),
+  );
+
+  join(anna);
+  await seated(1);
+  await anna.reconnect();
+  await seated(1);
+  join(boris);
+  await seated(2);
+  const expected = policy === compact ? 2 : 1;
+  expect(rings).toHaveLength(expected);
+  for (const person of [boris, phone, anna]) {
+    await person.reconnect();
+    await seated(2);
+  }
+  await server.restart();
+  await Promise.all([...callers, phone].map((person) => person.isReady()));
+  await seated(2);
+  expect(rings).toHaveLength(expected);
+
+  for (const unregister of returning) unregister();
+  for (const person of callers) person.channel.emit('voice:leave');
+  await seated(0);
+  join(boris);
+  await seated(1);
+  expect(rings).toHaveLength(expected + 1);
+  boris.channel.emit('voice:leave');
+  phone.close();
 });
 
 test('whoever types is shown until they stop', async () => {

@@ -68,6 +68,26 @@ test('a group that was made without an answer is found by the next try, and its 
   expect(anna.state.rooms.filter(isHike)).toHaveLength(3);
 });
 
+test('a vote that is repeated because its answer was lost is not taken back', async () => {
+  const { room } = await anna.session.createRoom('Ужин', 'text', [boris.id]);
+  const option = { id: 'yes', text: 'Да', votes: [] };
+  const poll = { id: 'p', question: 'Едем?', isAnonymous: true, isMultiple: false, totalVotes: 0, closed: false };
+  await anna.session.sendText(room.id, '📊', { type: 'poll', pollData: { ...poll, options: [option] } });
+  await anna.opens(room.id);
+  await anna.sees('📊');
+  const place = { roomId: room.id, messageId: anna.message('📊').id };
+  const vote = () => anna.session.votePoll('p', 'yes', place);
+  const votes = () => anna.message('📊').pollData?.totalVotes;
+
+  const event = anna.line.hold('poll:updated');
+  anna.line.fail('POST /api/polls/vote', 'no answer');
+  await expect(vote()).rejects.toThrow('Нет связи с сервером');
+  expect(votes()).toBe(0);
+  await vote();
+  event.release();
+  expect(votes()).toBe(1);
+});
+
 test('a group that was made without an answer, and is in use since, is no other group of that name', async () => {
   const create = () => anna.session.createRoom('Семья', 'text', [boris.id]);
   anna.line.fail('POST /api/rooms/create', 'no answer');

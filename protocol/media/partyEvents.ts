@@ -1,4 +1,4 @@
-import type { Acknowledge } from '../events';
+import type { Acknowledge, Pressed } from '../events';
 import type { MediaKind } from './links';
 import type { ControlMode, WatchPartyChatMessage, WatchPartyInvite, WatchPartyState, WatchPartyTrack } from './party';
 
@@ -54,7 +54,7 @@ export interface PartyEventsFromClient {
   'wp:queue:remove': PartyEvent<{ trackId: string }>;
   'wp:queue:clear': PartyEvent;
   'wp:track:update-title': PartyEvent<{ trackId: string; title: string; artist?: string; duration?: number }>;
-  'wp:pause-request:toggle': PartyEvent;
+  'wp:pause-request:toggle': PartyEvent<Pressed>;
   'wp:pause-request:fulfill': PartyEvent<{ targetUserId?: string; dismissOnly?: boolean }>;
   'wp:transfer-host': PartyEvent<{ targetUserId: string }>;
   'wp:mode:set': PartyEvent<{ controlMode: ControlMode }>;

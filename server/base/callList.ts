@@ -1,4 +1,4 @@
-import type { CallReport, VoiceParticipant } from '../../protocol/calls';
+import type { CallReport, CallState, VoiceParticipant } from '../../protocol/calls';
 import type { Caller } from './context';
 import type { ClientSocket } from './events';
 
@@ -15,7 +15,7 @@ export interface CallKind {
   /** Throws a refusal for who may not join. */
   requireAccess(callId: string, caller: Caller): void;
   /** Sends "voice:room-state", after every change. */
-  announce(state: { roomId: string; participants: VoiceParticipant[] }): void;
+  announce(state: CallState): void;
   /** Somebody has joined, left, or changed being muted or deafened. Not for speaking, which changes all the time. */
   onSeatsChanged?(callId: string): void;
 }

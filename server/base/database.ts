@@ -54,7 +54,7 @@ export class Database {
     return result;
   }
 
-  /** For what nobody waits for: it survives the end of the process, and a power cut once the next commit is on the disk. */
+  /** For what nobody would miss: it survives the end of the process, and a power cut once the next commit is on the disk. */
   transactionUnflushed<Result>(work: () => Result): Result {
     this.#file.pragma('synchronous = NORMAL');
     try {

@@ -64,6 +64,11 @@ export class Fields {
     return typeof value === 'boolean' ? value : fail();
   }
 
+  /** How a pressed switch is meant to stand. Older pages don't say it: with them it changes over. */
+  isOn(wasOn: boolean): boolean {
+    return this.has('isOn') ? this.flag('isOn') : !wasOn;
+  }
+
   number(name: string): number {
     const value = this.value(name) ?? 0;
     return typeof value === 'number' && Number.isFinite(value) && value >= 0 ? value : fail();

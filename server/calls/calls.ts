@@ -56,7 +56,8 @@ export function calls(server: Server): void {
     if (!seat || seat.callId !== payload.value('roomId')) return undefined;
     const { muted, deafened } = seat.report;
     Object.assign(seat.report, readReport(payload));
-    announce(server, seat.callId, muted !== seat.report.muted || deafened !== seat.report.deafened);
+    const haveSeatsChanged = muted !== seat.report.muted || deafened !== seat.report.deafened;
+    announce(server, seat.callId, { haveSeatsChanged });
     return undefined;
   });
 
@@ -113,20 +114,21 @@ export function participantsOf(server: Server, callId: string): VoiceParticipant
 export function setCallBot(server: Server, roomId: string, bot: VoiceParticipant | null): void {
   if (bot) server.calls.bots.set(roomId, bot);
   else server.calls.bots.delete(roomId);
-  announce(server, roomId, false);
+  announce(server, roomId, { haveSeatsChanged: false });
 }
 
 function leaveCall(server: Server, seat: Seat): void {
   server.calls.leave(seat);
   const others = server.calls.in(seat.callId).map(({ socket }) => socket);
   server.events.sendTo(others, 'voice:peer-left', { socketId: seat.socket.id });
-  announce(server, seat.callId);
-  if (server.calls.in(seat.callId).length === 0) server.hooks.emit('callEmptied', seat.callId, !seat.socket.connected);
+  const byDisconnect = !seat.socket.connected;
+  announce(server, seat.callId, { isOver: others.length === 0 && !byDisconnect });
+  if (others.length === 0) server.hooks.emit('callEmptied', seat.callId, byDisconnect);
 }
 
-function announce(server: Server, callId: string, haveSeatsChanged = true): void {
+function announce(server: Server, callId: string, { haveSeatsChanged = true, isOver = false } = {}): void {
   const kind = kindOf(server, callId);
-  kind.announce({ roomId: callId, participants: participantsOf(server, callId) });
+  kind.announce({ roomId: callId, participants: participantsOf(server, callId), ...(isOver && { isOver }) });
   if (haveSeatsChanged) kind.onSeatsChanged?.(callId);
 }
 

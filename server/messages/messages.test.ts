@@ -296,6 +296,17 @@ it('takes an emoji back the second time, over both ways', async () => {
   expect(changes.map(({ payload }) => payload.reactions[0]?.count ?? 0)).toEqual([1, 2, 1, 0]);
 });
 
+it('sets an emoji as it is asked to, however often that arrives', async () => {
+  const { id } = await anna.send(roomId, 'x');
+  const counts: number[] = [];
+  for (const isOn of [true, true, false, false]) {
+    const { reactions } = await anna.post(`/api/messages/${id}/reactions`, { emoji: '👍', isOn });
+    expect(await anna.emit('message:reaction', { messageId: id, emoji: '👍', isOn })).toEqual({ ok: true, reactions });
+    counts.push(reactions.length);
+  }
+  expect(counts).toEqual([1, 1, 0, 0]);
+});
+
 it('limits the reactions of one person, who can still take them back', async () => {
   const { id: messageId } = await anna.send(roomId, 'x');
   const react = async (who: Device, emoji: string) => (await who.emit('message:reaction', { messageId, emoji })).ok;
@@ -321,6 +332,24 @@ describe('polls', () => {
     const seen: string[] = [];
     for (const optionId of ['a', 'b', 'b']) {
       seen.push(counts((await boris.post('/api/polls/vote', { messageId, roomId, pollId: 'poll', optionId })).poll));
+    }
+    expect(seen).toEqual(expected);
+  });
+
+  it.each([
+    { isMultiple: false, expected: ['1,0', '1,0', '0,1', '0,1', '0,0'] },
+    { isMultiple: true, expected: ['1,0', '1,0', '1,1', '0,1', '0,0'] },
+  ])('take a vote as it is meant, however often it arrives: %o', async ({ isMultiple, expected }) => {
+    const { id: messageId } = await anna.send(roomId, 'poll', { type: 'poll', pollData: poll({ isMultiple }) });
+    const seen: string[] = [];
+    for (const [optionId, isOn] of [
+      ['a', true],
+      ['a', true],
+      ['b', true],
+      ['a', false],
+      ['b', false],
+    ]) {
+      seen.push(counts((await boris.post('/api/polls/vote', { messageId, optionId, isOn })).poll));
     }
     expect(seen).toEqual(expected);
   });

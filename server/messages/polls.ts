@@ -42,7 +42,7 @@ export function polls(server: Server): void {
     const { message, poll } = findPoll(vote);
     requireMember(server, message.roomId, caller);
     if (poll.closed) throw clash('Опрос закрыт');
-    castVote(poll, vote.id('optionId'), caller.id);
+    castVote(poll, vote, caller.id);
     return savePoll(message, poll, caller.id);
   });
 
@@ -55,15 +55,16 @@ export function polls(server: Server): void {
   });
 }
 
-/** With one answer a vote moves; the same one again is taken back. */
-function castVote(poll: Poll, optionId: string, userId: string): void {
+/** Where only one answer may be chosen, a vote moves. */
+function castVote(poll: Poll, vote: Fields, userId: string): void {
+  const optionId = vote.id('optionId');
   const chosen = poll.options.find((option) => option.id === optionId);
   if (!chosen) throw notFound('Вариант ответа не найден');
-  const again = chosen.votes.includes(userId);
+  const isOn = vote.isOn(chosen.votes.includes(userId));
   for (const option of poll.options) {
-    if (option === chosen || !poll.isMultiple) option.votes = option.votes.filter((id) => id !== userId);
+    if (option === chosen || (isOn && !poll.isMultiple)) option.votes = option.votes.filter((id) => id !== userId);
   }
-  if (!again) chosen.votes.push(userId);
+  if (isOn) chosen.votes.push(userId);
 }
 
 export function pollFor(poll: Poll, userId: string): PollData {

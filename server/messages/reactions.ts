@@ -12,12 +12,16 @@ const MAX_REACTIONS_PER_PERSON = 20;
 export function reactions(server: Server): void {
   const { database, http, events } = server;
 
-  function toggle(caller: Caller, messageId: string, emoji: string): { reactions: Reaction[] } {
+  function react(caller: Caller, messageId: string, pressed: Fields): { reactions: Reaction[] } {
+    const emoji = pressed.neededText('emoji', MAX_EMOJI_LENGTH);
     const { message } = requireMessage(server, messageId, caller);
     if (!isEmoji(emoji)) throw badRequest('Реакцией может быть только эмодзи');
     const before: Reaction[] = JSON.parse(message.reactions);
     const own = before.filter(({ userIds }) => userIds.includes(caller.id)).map((reaction) => reaction.emoji);
-    if (own.length >= MAX_REACTIONS_PER_PERSON && !own.includes(emoji)) {
+    const wasOn = own.includes(emoji);
+    const isOn = pressed.isOn(wasOn);
+    if (isOn === wasOn) return { reactions: before };
+    if (isOn && own.length >= MAX_REACTIONS_PER_PERSON) {
       throw clash('Слишком много реакций на одно сообщение');
     }
     const changed = toggleReaction(before, emoji, caller.id);
@@ -28,17 +32,15 @@ export function reactions(server: Server): void {
     return { reactions: changed };
   }
 
-  events.on('message:reaction', (caller, payload) =>
-    toggle(caller, payload.id('messageId'), payload.neededText('emoji', MAX_EMOJI_LENGTH)),
-  );
+  events.on('message:reaction', (caller, payload) => react(caller, payload.id('messageId'), payload));
 
   http.post<{ Params: { id: string } }>('/api/messages/:id/reactions', async ({ caller, params, body }) =>
-    toggle(caller, params.id, new Fields(body).neededText('emoji', MAX_EMOJI_LENGTH)),
+    react(caller, params.id, new Fields(body)),
   );
 }
 
 /** Adds the person's emoji or takes it back; one without people goes. */
-export function toggleReaction(reactions: Reaction[], emoji: string, userId: string): Reaction[] {
+function toggleReaction(reactions: Reaction[], emoji: string, userId: string): Reaction[] {
   const before = reactions.find((reaction) => reaction.emoji === emoji)?.userIds ?? [];
   const userIds = before.includes(userId) ? before.filter((id) => id !== userId) : [...before, userId];
   const changed = { emoji, count: userIds.length, userIds };

@@ -5,7 +5,7 @@ import type { Fields } from '../../base/fields';
 import { badRequest, notFound } from '../../base/refusal';
 import { requireUser } from '../../people/users';
 import { addChatLine } from './chat';
-import { onMemberEvent, saveParty, saveTimeline } from './partyState';
+import { type MemberEvent, onMemberEvent, saveParty, saveTimeline } from './partyState';
 import { type Party, requireControl, requireHost, storeParty, without } from './partyStore';
 import { applyAction, failTrack, pauseNow } from './timeline';
 import { noteFailure, onlineUserIds } from './viewers';
@@ -15,11 +15,13 @@ const MAX_SECONDS = 365 * 24 * 60 * 60;
 
 /** Playback, and who may drive it. */
 export function partyControls(server: Server): void {
-  onMemberEvent(server, 'wp:playback:action', ({ party, sender, payload, cause }) => {
+  const act = ({ party, sender, payload, cause }: MemberEvent) => {
     const action = readAction(payload);
     if (!('fromEnded' in action) || waitsForHost(server, party)) requireControl(party, sender.id);
     saveTimeline(server, party, applyAction(party.timeline, action, cause));
-  });
+  };
+  // All players wait for it, and a power cut interrupts the film anyway.
+  onMemberEvent(server, 'wp:playback:action', act, 'transactionUnflushed');
 
   onMemberEvent(server, 'wp:track:failed', ({ party, sender, payload, cause, socket }) => {
     const online = onlineUserIds(server, party.id);
@@ -32,10 +34,10 @@ export function partyControls(server: Server): void {
     else storeParty(server, after);
   });
 
-  onMemberEvent(server, 'wp:pause-request:toggle', ({ party, sender }) => {
-    const before = party.pauseRequesterIds;
-    const pauseRequesterIds = before.includes(sender.id) ? without(before, sender.id) : [...before, sender.id];
-    saveParty(server, { ...party, pauseRequesterIds });
+  onMemberEvent(server, 'wp:pause-request:toggle', ({ party, sender, payload }) => {
+    const others = without(party.pauseRequesterIds, sender.id);
+    const isOn = payload.isOn(party.pauseRequesterIds.includes(sender.id));
+    saveParty(server, { ...party, pauseRequesterIds: isOn ? [...others, sender.id] : others });
   });
 
   onMemberEvent(server, 'wp:pause-request:fulfill', ({ party, sender, payload, cause }) => {

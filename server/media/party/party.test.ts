@@ -175,7 +175,8 @@ describe('control', () => {
 
   test('a request ends with any pause', async () => {
     await add({ url: 'example.org/film.mp4' });
-    await emit(boris, 'wp:pause-request:toggle');
+    // Pressed twice before the first one showed.
+    for (const isOn of [true, true]) await emit(boris, 'wp:pause-request:toggle', { isOn });
     await emit(anna, 'wp:playback:action', { action: 'seek', currentTime: 5 });
     expect((await party()).members[1]?.pauseRequested).toBe(true);
     await emit(anna, 'wp:playback:action', { action: 'pause', currentTime: 6 });

@@ -99,6 +99,7 @@ export function onMemberEvent(
   server: Server,
   event: keyof PartyEventsFromClient,
   handler: (event: MemberEvent) => unknown,
+  commit: 'transaction' | 'transactionUnflushed' = 'transaction',
 ): void {
   const allowance = new Allowance(EVENTS_PER_SECOND, EVENTS_IN_A_ROW);
   server.events.on(event, (caller, payload, socket) => {
@@ -106,6 +107,6 @@ export function onMemberEvent(
     const party = partyOfMember(server, payload.id('partyId'), caller.id);
     const sender = requireUser(server, caller.id);
     const cause = { actorName: sender.displayName, now: server.now() };
-    return server.database.transaction(() => handler({ party, sender, payload, cause, socket })) as object | undefined;
+    return server.database[commit](() => handler({ party, sender, payload, cause, socket })) as object | undefined;
   });
 }

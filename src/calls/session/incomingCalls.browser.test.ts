@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { OwnUser, Room } from '../../../protocol/records';
-import { showPushNotification } from '../../core/native/notifications';
+import { createAbilities } from '../../core/session/abilities';
 import { clearNotice, noticeStore, showNotice, standingNotices } from '../../widgets/notices/notices';
 import { standInSession } from '../../widgets/testing/standInSession';
 import { callStore, outsideOfCall } from './callState';
@@ -20,12 +20,16 @@ const workshop = (people: string[], type = 'voice') =>
   }) as Room;
 
 const answer = vi.fn();
+const abilities = createAbilities();
 let session: ReturnType<typeof standInSession>;
 let stop: () => void;
 
 beforeEach(() => {
   vi.stubGlobal('Notification', { permission: 'denied' });
-  session = standInSession({ user: { id: 'anna' } as OwnUser, rooms: [workshop(['Борис'])] });
+  session = standInSession(
+    { user: { id: 'anna' } as OwnUser, rooms: [workshop(['Борис'])] },
+    { registerAbility: abilities.register },
+  );
   stop = announceCalls(session, answer);
 });
 afterEach(() => {
@@ -38,20 +42,45 @@ afterEach(() => {
 });
 
 const ringing = () => standingNotices.getState()[0];
-const call = () => showPushNotification({ type: 'call', roomId: 'workshop', title: '', body: '' });
+const call = () => abilities.called('workshop');
+const dismiss = () => standingNotices.setState([], true);
 
 it.each([
   { type: 'voice', text: '📞 Мастерская: Борис в голосовом звонке', shownMs: 45_000 },
   { type: 'dm', text: '📞 Борис в голосовом звонке', shownMs: undefined },
-])('without permission for notifications a $type call is answered from its notice', async ({ type, text, shownMs }) => {
+])('a $type call is answered from its notice, whatever the system shows', ({ type, text, shownMs }) => {
   session.store.setState({ rooms: [workshop(['Борис', 'бот Маша'], type)] });
-  await call();
-  expect(ringing()).toMatchObject({ text, shownMs });
-  ringing()?.action?.run();
-  expect(answer).toHaveBeenCalledExactlyOnceWith('workshop');
+  for (const permission of ['denied', 'granted']) {
+    vi.stubGlobal('Notification', { permission });
+    call();
+    expect(ringing()).toMatchObject({ text, shownMs, isUnspoken: permission === 'granted' });
+    ringing()?.action?.run();
+    expect(answer).toHaveBeenCalledExactlyOnceWith('workshop');
+    answer.mockReset();
+  }
 });
 
-it('it rings, whatever else there is to say, until it is over, or answered here or on another device', async () => {
+it.each([
+  { what: 'that was left alone comes back with', isDismissed: false, rings: 1 },
+  { what: 'that was dismissed stays away after', isDismissed: true, rings: 0 },
+])("the notice $what a friend's broken line", ({ isDismissed, rings }) => {
+  session.store.setState({ rooms: [workshop(['Борис'], 'dm')] });
+  call();
+  if (isDismissed) dismiss();
+  session.store.setState({ rooms: [workshop([], 'dm')] });
+  expect(ringing()).toBeUndefined();
+  session.store.setState({ rooms: [workshop(['Борис'], 'dm')] });
+  expect(standingNotices.getState()).toHaveLength(rings);
+});
+
+it('a friend who was answered on another device does not ring when that one hangs up', () => {
+  session.store.setState({ rooms: [workshop(['Борис'], 'dm')] });
+  call();
+  for (const people of [['Борис', 'anna'], ['Борис']]) session.store.setState({ rooms: [workshop(people, 'dm')] });
+  expect(ringing()).toBeUndefined();
+});
+
+it('it rings, whatever else there is to say, until it is over, or answered here or on another device', () => {
   const ends = [
     () => session.store.setState({ rooms: [workshop([])] }),
     () => session.store.setState({ rooms: [workshop(['бот Маша'])] }),
@@ -61,7 +90,7 @@ it('it rings, whatever else there is to say, until it is over, or answered here 
   for (const end of ends) {
     callStore.setState(outsideOfCall);
     session.store.setState({ rooms: [workshop(['Борис'])] });
-    await call();
+    call();
     showNotice('Скопировано');
     expect(ringing()?.action).toBeDefined();
     end();
@@ -74,23 +103,23 @@ it.each([
   { who: 'a friend who was answered at last', type: 'dm', waiting: ['Борис'], isAnswered: true, rings: 0 },
   { who: 'a friend who has given up', type: 'dm', waiting: [], rings: 0 },
   { who: 'a group', type: 'voice', waiting: ['Борис'], rings: 0 },
-])('after another call, $who rings again: $rings', async ({ type, waiting, isAnswered, rings }) => {
+])('after another call, $who rings again: $rings', ({ type, waiting, isAnswered, rings }) => {
   for (const ringsFirst of [true, false]) {
     session.store.setState({ rooms: [workshop(['Борис'], type)] });
-    if (ringsFirst) await call();
+    if (ringsFirst) call();
     callStore.setState({ roomId: 'kitchen', joined: true });
-    if (!ringsFirst) await call();
+    if (!ringsFirst) call();
     expect(ringing()).toBeUndefined();
     session.store.setState({ rooms: [workshop(waiting, type)] });
     if (isAnswered) callStore.setState({ roomId: 'workshop' });
     callStore.setState(outsideOfCall);
     expect(standingNotices.getState()).toHaveLength(rings);
-    standingNotices.setState([], true);
+    dismiss();
   }
 });
 
-it('a call that rings while the layout changes is answered in the new one', async () => {
-  await call();
+it('a call that rings while the layout changes is answered in the new one', () => {
+  call();
   stop();
   const answerInNextLayout = vi.fn();
   stop = announceCalls(session, answerInNextLayout);
@@ -99,16 +128,10 @@ it('a call that rings while the layout changes is answered in the new one', asyn
   expect(answer).not.toHaveBeenCalled();
 });
 
-it('who is in a call reads of the other one, without a key that would end the first', async () => {
+it('who is in a call reads of the other one, without a key that would end the first', () => {
   callStore.setState({ roomId: 'kitchen', joined: true });
-  await call();
-  expect(noticeStore.getState()).toMatchObject({ text: expect.stringContaining('Мастерская'), action: undefined });
+  call();
+  expect(noticeStore.getState()?.text).toContain('Мастерская');
+  expect(noticeStore.getState()?.action).toBeUndefined();
   expect(ringing()).toBeUndefined();
-});
-
-it('a call that the system announces, or a message, shows no notice', async () => {
-  await showPushNotification({ type: 'message', roomId: 'workshop', title: 'Борис', body: 'Привет' });
-  vi.stubGlobal('Notification', Object.assign(vi.fn(), { permission: 'granted' }));
-  await call();
-  expect([noticeStore.getState(), ringing()]).toEqual([null, undefined]);
 });

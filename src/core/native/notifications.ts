@@ -1,4 +1,3 @@
-import { createListeners } from '../tools/listeners';
 import { createMutex } from '../tools/mutex';
 import { storedValue } from '../tools/storedValue';
 import { wait } from '../tools/wait';
@@ -40,11 +39,6 @@ const desktopSwitch = storedValue({
   form: { read: (text) => text === 'true', write: String },
   otherwise: true,
 });
-
-const unannouncedCalls = createListeners<string>();
-
-/** Gives the room of each call that the system does not announce well enough: the page has to do it. Returns the unsubscribe. */
-export const onUnannouncedCall = unannouncedCalls.add;
 
 let onNotificationClickCallback: ClickCallback | null = null;
 let isListening = false;
@@ -98,18 +92,14 @@ export async function requestNotificationPermission(): Promise<boolean> {
   return pagePermission() === 'granted' || bridge !== null;
 }
 
+/** Whether the system is asked to show notifications, and so reads them out where somebody needs that. */
+export function isNotifying(): boolean {
+  if (!isMobileDevice() && !isDesktopNotifEnabled()) return false;
+  return isNative || pagePermission() === 'granted' || getDesktopBridge()?.showNotification !== undefined;
+}
+
 /** Whether the system shows it. Never fails: what it announces has already happened. */
 export async function showPushNotification(request: NotificationRequest): Promise<boolean> {
-  const isShown = await announce(request);
-  if (!isShown) announceOnPage(request);
-  return isShown;
-}
-
-function announceOnPage({ type, roomId }: NotificationRequest): void {
-  if (type === 'call' && roomId) unannouncedCalls.emit(roomId);
-}
-
-async function announce(request: NotificationRequest): Promise<boolean> {
   const isMobile = isMobileDevice();
   if (!isMobile && !isDesktopNotifEnabled()) return false;
 
@@ -158,10 +148,7 @@ async function showPageNotification(request: NotificationRequest, icon: string):
     return true;
   } catch {
     const subject = { type: type ?? '', roomId: roomId ?? '', invitationId: invitationId ?? '' };
-    const isShown = await showThroughWorker(title, options, subject);
-    // A phone only adds it to its list, where a call is easily missed.
-    if (isShown) announceOnPage(request);
-    return isShown;
+    return showThroughWorker(title, options, subject);
   }
 }
 

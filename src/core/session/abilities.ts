@@ -9,6 +9,7 @@ export interface Abilities {
   channelCloses(): void;
   userChanged(user: OwnUser): void;
   roomGone(roomId: string): void;
+  called(roomId: string): void;
   end(): void;
   isInCall(roomId: string): boolean;
 }
@@ -55,6 +56,7 @@ export function createAbilities(): Abilities {
     },
     userChanged: (user) => forEachAbility((ability) => ability.onUser?.(user)),
     roomGone: (roomId) => forEachAbility((ability) => ability.onRoomGone?.(roomId)),
+    called: (roomId) => forEachAbility((ability) => ability.onCall?.(roomId)),
     end: () => forEachAbility((ability) => ability.onEnd?.()),
     isInCall: (roomId) => [...registered.keys()].some((ability) => ability.isInCall?.(roomId) ?? false),
   };

@@ -131,8 +131,10 @@ export function createSession(platform: Environment, firstPolicy: LayoutPolicy):
     const moment = {
       isForeground: visibility.isForeground(),
       isFocused: visibility.isFocused(),
-      isShellAsleep: shell.isNative && !visibility.isForeground(),
-      isInCall: event.kind === 'voice:room-state' && abilities.isInCall(event.roomId),
+      // What a loaded list brings has happened while the app slept.
+      isShellAsleep: shell.isNative && (event.kind === 'rooms:loaded' || !visibility.isForeground()),
+      isInCall: abilities.isInCall,
+      now: environment.clock.now(),
     };
     const { state, effects } = applyEvent(store.getState(), event, policy, moment);
     store.setState(state);

@@ -86,6 +86,8 @@ export interface SessionAbility {
   onRoomGone?(roomId: string): void;
   /** The session ends: stop, release, forget. */
   onEnd?(): void;
+  /** Somebody calls in this room. The system's notification may go unseen. */
+  onCall?(roomId: string): void;
   /** Whether this device takes part in the room's call, which then isn't announced to it. */
   isInCall?(roomId: string): boolean;
 }

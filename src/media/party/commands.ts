@@ -1,7 +1,7 @@
 import { readText } from '../../../protocol/untrusted';
 import type { PartyRights } from './partyClient';
 import type { PartyContext, PartyEventFields, PartyEventName } from './partyContext';
-import type { PartyNotice } from './partyState';
+import { type PartyNotice, selectOwnMember } from './partyState';
 
 /** The refusals on the status line, which never times out. Each stays until the same command succeeds. */
 const refusals = new WeakMap<PartyNotice, PartyEventName>();
@@ -26,6 +26,10 @@ export function sendCommand<Name extends PartyEventName>(
   });
 }
 
+export function togglePauseRequest(context: PartyContext): void {
+  sendCommand(context, 'wp:pause-request:toggle', { isOn: !selectOwnMember(context.store.getState())?.pauseRequested });
+}
+
 export function createRights(context: PartyContext): PartyRights {
   return {
     toggleControlMode() {
@@ -33,7 +37,7 @@ export function createRights(context: PartyContext): PartyRights {
       sendCommand(context, 'wp:mode:set', { controlMode: isRestricted ? 'all' : 'host_only' });
     },
     transferHost: (targetUserId) => sendCommand(context, 'wp:transfer-host', { targetUserId }),
-    togglePauseRequest: () => sendCommand(context, 'wp:pause-request:toggle', {}),
+    togglePauseRequest: () => togglePauseRequest(context),
     fulfillPauseRequest: (targetUserId) => sendCommand(context, 'wp:pause-request:fulfill', { targetUserId }),
     dismissPauseRequest: (targetUserId) =>
       sendCommand(context, 'wp:pause-request:fulfill', { targetUserId, dismissOnly: true }),

@@ -4,7 +4,7 @@ import { playsInElement } from '../engine/playerState';
 import { lacksTitle } from '../engine/tracks';
 import { resolveYouTubeViaServer, type YouTubeStream } from '../links/youTubeStream';
 import { SERVER_FALLBACK_CODES } from '../youtube/driver';
-import { sendCommand } from './commands';
+import { sendCommand, togglePauseRequest } from './commands';
 import type { PartyPlayback } from './partyClient';
 import type { PartyContext } from './partyContext';
 import { selectCanControl, selectIsHeld, selectReportsEnds } from './partyState';
@@ -232,7 +232,7 @@ export function createPlayback(context: PartyContext): PartyPlayback {
     },
     togglePlayPause() {
       if (isHeld()) resumeHere();
-      else if (!selectCanControl(store.getState())) sendCommand(context, 'wp:pause-request:toggle', {});
+      else if (!selectCanControl(store.getState())) togglePauseRequest(context);
       else sendPlaybackAction({ action: getRecord()?.playing ? 'pause' : 'play', currentTime: getPartyCurrentTime() });
     },
     pauseIfPlaying() {

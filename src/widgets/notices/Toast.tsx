@@ -54,7 +54,7 @@ interface NoticeCardProps {
 }
 
 function NoticeCard({ notice, policy: { showsTone, hasCloseButton }, timeMs }: NoticeCardProps) {
-  const { text, tone, action } = notice;
+  const { text, tone, action, isUnspoken } = notice;
   const isClosable = hasCloseButton || action !== undefined;
   const close = () => dismissNotice(notice);
 
@@ -79,7 +79,11 @@ function NoticeCard({ notice, policy: { showsTone, hasCloseButton }, timeMs }: N
     action?.run();
   };
   return (
-    <div className={classes(css.toast, showsTone && css[tone], isClosable && css.closable)} data-qel-toast="true">
+    <div
+      className={classes(css.toast, showsTone && css[tone], isClosable && css.closable)}
+      aria-live={isUnspoken ? 'off' : undefined}
+      data-qel-toast="true"
+    >
       {showsTone && <Icon of={ICONS[tone]} size={20} />}
       <span>{excerpt(text, MAX_LENGTH)}</span>
       {action && <IconButton icon={action.icon} label={action.label} className={css.action} onClick={act} />}

@@ -12,6 +12,8 @@ export interface Notice {
   action?: NoticeAction;
   /** Nobody is waiting for it, so it gives time to look up. */
   isUnexpected?: boolean;
+  /** Screen readers leave it out: the system's notification says the same. */
+  isUnspoken?: boolean;
 }
 
 /** A key beside the text. Such a notice gives more time. */

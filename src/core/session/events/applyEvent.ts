@@ -1,5 +1,6 @@
 import type { LayoutPolicy } from '../layoutPolicy';
 import type { SessionState } from '../sessionState';
+import { updateCall } from './callEvents';
 import { type Change, type Effect, type Moment, patchRoom } from './change';
 import {
   deleteMessage,
@@ -21,7 +22,6 @@ import {
   pinInRoom,
   removeFromRoom,
   removeRoom,
-  updateCall,
   updateRoom,
 } from './roomEvents';
 import type { SessionEvent } from './sessionEvent';
@@ -63,7 +63,7 @@ function changeSession(state: SessionState, event: SessionEvent, policy: LayoutP
       return updatePoll(state, event);
 
     case 'rooms:loaded':
-      return loadRooms(state, event);
+      return loadRooms(state, event, policy, moment);
     case 'rooms:previews':
       return fillPreviews(state, event);
     case 'room:added':

@@ -8,6 +8,7 @@ export type Effect =
   | { kind: 'emitMessageChange'; change: MessageChange }
   | { kind: 'emitMembersChange'; roomId: string }
   | { kind: 'notify'; request: NotificationRequest }
+  | { kind: 'offerCall'; roomId: string }
   | { kind: 'showNotice'; text: string }
   | { kind: 'markRead'; roomId: string }
   | { kind: 'joinRoom'; roomId: string }
@@ -31,8 +32,9 @@ export interface Moment {
   isFocused: boolean;
   /** The Android app rests in the background, where its own push service announces everything. */
   isShellAsleep: boolean;
-  /** This device takes part in the call of the event's room. */
-  isInCall: boolean;
+  /** Whether this device takes part in the room's call. */
+  isInCall(roomId: string): boolean;
+  now: number;
 }
 
 export function unchanged(state: SessionState): Change {

@@ -76,6 +76,8 @@ export function createEffects(core: SessionCore, parts: EffectParts) {
         const { avatarUrl, ...request } = effect.request;
         return environment.notify(avatarUrl ? { ...request, avatarUrl: server.resolveUrl(avatarUrl) } : request);
       }
+      case 'offerCall':
+        return parts.abilities.called(effect.roomId);
       case 'showNotice':
         return core.notice(effect.text);
       case 'markRead': {

@@ -126,10 +126,11 @@ export function createEventReader(core: SessionCore, { rooms, outbox, reactions 
       lastSeen: readNumber(lastSeen),
     }),
     'user:updated': (payload) => ({ kind: 'user:updated', ...readUserFields(payload) }),
-    'voice:room-state': ({ roomId, participants }) => ({
+    'voice:room-state': ({ roomId, participants, isOver }) => ({
       kind: 'voice:room-state',
       roomId,
       participants: normalizeParticipants(participants),
+      isOver: isOver === true,
     }),
   };
 

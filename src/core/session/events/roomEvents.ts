@@ -1,13 +1,17 @@
-import { callersIn } from '../../../../protocol/calls';
 import type { Room } from '../../../../protocol/records';
 import { isMessageUnreadable } from '../../crypto/records';
 import type { LayoutPolicy } from '../layoutPolicy';
 import { findRoom, type OpenRoom, type SessionState } from '../sessionState';
-import { announceCall } from './announcements';
+import { announceNewCallers, noteCallers } from './callEvents';
 import { type Change, type Effect, type Moment, patchRoom, unchanged } from './change';
 import type { EventOf } from './sessionEvent';
 
-export function loadRooms(state: SessionState, { rooms }: EventOf<'rooms:loaded'>): Change {
+export function loadRooms(
+  state: SessionState,
+  { rooms }: EventOf<'rooms:loaded'>,
+  policy: LayoutPolicy,
+  moment: Moment,
+): Change {
   const loaded = new Map(rooms.map((room) => [room.id, room]));
   const effects: Effect[] = state.rooms
     .filter(({ id }) => !loaded.has(id))
@@ -18,7 +22,11 @@ export function loadRooms(state: SessionState, { rooms }: EventOf<'rooms:loaded'
   if (openRoom && open && needsReading(open, findRoom(state, openRoom.id), openRoom)) {
     effects.push({ kind: 'reloadOpenRoom' });
   }
-  return { state: { ...state, rooms, roomsPhase: 'ready', open }, effects };
+  // Somebody may have called while the connection was away. What was there first is no news.
+  const known = state.roomsPhase === 'ready' ? rooms : [];
+  effects.push(...known.flatMap((room) => announceNewCallers(state, room, policy, moment)));
+  const seenCallers = noteCallers(state, state.rooms, moment.now);
+  return { state: { ...state, rooms, seenCallers, roomsPhase: 'ready', open }, effects };
 }
 
 /** The room wasn't known when it was opened, or its new record may open what could not be read. */
@@ -127,29 +135,5 @@ export function membersChanged(
       createdBy: owner ?? room.createdBy,
     }),
     effects,
-  };
-}
-
-export function updateCall(
-  state: SessionState,
-  { roomId, participants }: EventOf<'voice:room-state'>,
-  policy: LayoutPolicy,
-  moment: Moment,
-): Change {
-  const room = findRoom(state, roomId);
-  const user = state.user;
-  if (!room || !user) return unchanged(state);
-
-  const before = callersIn(room.voiceParticipants).length;
-  const callers = callersIn(participants);
-  const hasGrown = policy.announcesEveryCaller ? callers.length > before : before === 0;
-  const caller = callers.at(-1);
-  const isElsewhere = !moment.isInCall && callers.every(({ userId }) => userId !== user.id);
-  return {
-    state: patchRoom(state, roomId, { voiceParticipants: participants }),
-    effects:
-      caller && hasGrown && isElsewhere && !moment.isShellAsleep
-        ? [{ kind: 'notify', request: announceCall(room, caller, policy) }]
-        : [],
   };
 }

@@ -7,6 +7,11 @@ import { findRoom } from '../sessionState';
 import { decryptMessageForView } from './decrypting';
 import { refuseTooLong, requireRoom, requireRoomKey } from './sealing';
 
+interface PollPlace {
+  messageId: string;
+  roomId: string;
+}
+
 interface PollAnswer {
   poll?: PollData | string;
   messageId?: string;
@@ -29,25 +34,25 @@ export function createMessageOperations(
   const { environment, store, channel, keyring } = core;
   const { apiFetch } = environment.server;
 
-  const sendPollAction = async (
-    action: 'vote' | 'close',
-    place: { pollId: string; messageId: string; roomId: string },
-    choice: { optionId?: string },
-  ) => {
-    await core.journal.during(async (since) => {
+  const findPoll = ({ roomId, messageId }: PollPlace) => findMessage(core, roomId, messageId)?.pollData;
+
+  /** Gives the poll as the server answered it. */
+  const sendPollAction = (action: 'vote' | 'close', place: PollPlace & { pollId: string }, choice: object = {}) =>
+    core.journal.during(async (since) => {
       const answer = await apiFetch<PollAnswer>(`/api/polls/${action}`, { ...place, ...choice });
       const { poll, messageId = place.messageId, roomId = place.roomId } = answer;
-      if (!poll) return;
-      await core.inRoomOrder(roomId, async () => {
+      if (!poll) return null;
+      return core.inRoomOrder(roomId, async () => {
         const room = findRoom(store.getState(), roomId);
         const keyEpoch = findMessage(core, roomId, messageId)?.keyEpoch;
         const pollData = await keyring.decryptPoll(poll, room, keyEpoch);
         const isOutdated = since.some(({ event }) => event.kind === 'poll:updated' && event.messageId === messageId);
-        if (!pollData || isOutdated) return;
-        await core.apply({ kind: 'poll:updated', messageId, roomId, pollId: pollData.id, pollData });
+        if (pollData && !isOutdated) {
+          await core.apply({ kind: 'poll:updated', messageId, roomId, pollId: pollData.id, pollData });
+        }
+        return pollData;
       });
     });
-  };
 
   return {
     editMessage: async (roomId, messageId, text, allowEmpty = false) => {
@@ -80,8 +85,23 @@ export function createMessageOperations(
       await core.inRoomOrder(roomId, () => core.apply({ kind: 'message:deleted', messageId, roomId }));
     },
 
-    votePoll: (pollId, optionId, place) => sendPollAction('vote', { pollId, ...place }, { optionId }),
-    closePoll: (pollId, place) => sendPollAction('close', { pollId, ...place }, {}),
+    votePoll: async (pollId, optionId, place) => {
+      const isChosen = (poll?: PollData | null) => poll?.options.find(({ id }) => id === optionId)?.votedByMe;
+      const isOn = !isChosen(findPoll(place));
+      const vote = () => sendPollAction('vote', { pollId, ...place }, { optionId, isOn });
+      const answered = await vote().catch((error) => {
+        // No failure if an event has shown the vote and only the answer is missing.
+        if (isChosen(findPoll(place)) !== isOn) throw error;
+        return null;
+      });
+      // Another server may have taken back an earlier vote whose answer was lost: see `Pressed`.
+      if (isChosen(answered) === !isOn) await vote();
+    },
+    closePoll: async (pollId, place) => {
+      await sendPollAction('close', { pollId, ...place }).catch((error) => {
+        if (!findPoll(place)?.closed) throw error;
+      });
+    },
 
     markMessageListened: (messageId, roomId) => {
       const userId = store.getState().user?.id;

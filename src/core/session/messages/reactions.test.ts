@@ -79,6 +79,35 @@ it('keeps a tap that an event has confirmed, also without an acknowledgement', a
   expect(shown()).toEqual([by('boris', 'anna')]);
 });
 
+it('a second tap after silence means the same, also to a server that takes back what it has', async () => {
+  await openMessage();
+  const first = tap().catch(() => undefined);
+  await timeOut();
+  await first;
+  const second = tap();
+  expect(place.sent.slice(-2)).toMatchObject(Array(2).fill({ payload: { emoji: '👍', isOn: true } }));
+  await taps.answer(1, { ok: true, reactions: [by('boris')] });
+  await taps.answer(2, { ok: true, reactions: [by('boris', 'anna')] });
+  await second;
+  expect(shown()).toEqual([by('boris', 'anna')]);
+  expect(taps.count()).toBe(3);
+});
+
+it('without a channel, requests cannot overtake each other, nor the tap after them', async () => {
+  await openMessage();
+  const requests = place.hold('/api/messages/m1/reactions');
+  place.breakConnection();
+  const tapped = [tap(), tap()];
+  place.connect();
+  tapped.push(tap());
+  await requests.answer(0, { reactions: [by('boris', 'anna')] });
+  await taps.answer(0, { ok: true, reactions: [by('boris')] });
+  await taps.answer(1, { ok: true, reactions: [by('boris', 'anna')] });
+  await Promise.all(tapped);
+  expect([requests.count(), taps.count()]).toEqual([1, 2]);
+  expect(shown()).toEqual([by('boris', 'anna')]);
+});
+
 it('does not flicker when the answer to the first of two taps comes late', async () => {
   await openMessage();
   const tapped = [tap(), tap()];

@@ -49,7 +49,13 @@ export function openGroup(...messages: Message[]): SessionState['open'] {
   return { roomId: 'group', messages, phase: 'ready', hasMore: false, loadingOlder: false };
 }
 
-export const looking: Moment = { isForeground: true, isFocused: true, isShellAsleep: false, isInCall: false };
+export const looking: Moment = {
+  isForeground: true,
+  isFocused: true,
+  isShellAsleep: false,
+  isInCall: () => false,
+  now: 0,
+};
 /** The window is visible behind another one. */
 export const glancing: Moment = { ...looking, isFocused: false };
 export const away: Moment = { ...looking, isForeground: false, isFocused: false };
