@@ -30,5 +30,8 @@ export const MAX_PHOTO_PIXELS = 8192 * 6400;
 /** What waits on a device for longer doesn't go out by itself: the server has forgotten by then what it has received. */
 export const LONGEST_ABSENCE_MS = 30 * 24 * 60 * 60 * 1000;
 
+/** The longest sealed text by which members test a group's secret: they load one of each author. */
+export const MAX_KEY_PROOF = 1024;
+
 /** Of members who wait for the secret of a group: so many are named at once. */
 export const MAX_KEY_REQUESTS = 50;

@@ -65,9 +65,8 @@ interface RoomFields {
   /** The room's secret wrapped for this member, and the public key of who wrapped it. */
   invitedEncryptedCode?: string;
   inviterPublicKeyJwk?: string;
-  /** Who wrapped it, and when. */
+  /** Who wrapped it. */
   secretFrom?: string;
-  secretAt?: number;
   /** Earlier secrets by epoch, as this member saved them. */
   encryptedKeyHistory?: string;
   /** Copies and wraps of earlier epochs that this member hasn't saved in a history yet. */

@@ -63,7 +63,6 @@ export function normalizeRoom(input: unknown, known: Partial<Room> = {}): WireRo
       keyEpoch: readCount,
       ...CODE_READERS,
       secretFrom: readOptionalText,
-      secretAt: readNumber,
       encryptedKeyHistory: readOptionalText,
       earlierCodes: (codes) => readList(codes).map(readEarlierCode),
       neededEpochs: (epochs) => (Array.isArray(epochs) ? epochs.flatMap((epoch) => readCount(epoch) ?? []) : undefined),

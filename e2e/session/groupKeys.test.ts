@@ -296,10 +296,14 @@ describe('an invitation', () => {
     await inviteWithWrongSecret(boris, roomId, dora);
     await dora.findsRoom('Поход');
     await dora.opens(roomId);
+    // Too long to test a key with.
+    const letter = 'письмо '.repeat(200).trim();
+    await anna.session.sendText(roomId, letter);
+    await dora.sees(LOCKED);
     await anna.session.sendText(roomId, 'привет');
-    await dora.sees('привет');
+    await dora.sees(letter, 'привет');
     await dora.session.sendText(roomId, 'ответ');
-    await reads(anna, roomId, 'привет', 'ответ');
+    await reads(anna, roomId, letter, 'привет', 'ответ');
   });
 
   test('reaches people without a key, who get the secret once they have one', async () => {
@@ -346,5 +350,31 @@ describe('a member who means harm', () => {
     await reads(dora, roomId, ...Array(6).fill(LOCKED), 'привет');
     const asked = [anna, boris, dora].flatMap(({ transport }) => transport.sentTo('/refuse-key'));
     expect(asked.length).toBeLessThan(3);
+  });
+
+  test('cannot take the key from a newcomer by writing more than all the others', async () => {
+    const [anna, boris, vlad, dora] = await arrive('anna', 'boris', 'vlad', 'dora');
+    const roomId = await openGroup(anna, boris, vlad);
+    await anna.session.sendText(roomId, 'раньше');
+    anna.line.cut();
+    await Promise.all(Array.from({ length: 60 }, (_, index) => write(vlad, roomId, `e2ee:v1:AAAA:AA${index + 10}`)));
+    await invite(boris, roomId, dora);
+    await untilCopyStored(dora, roomId);
+    await dora.session.sendText(roomId, 'я тут');
+  });
+
+  test('cannot make others look at the key again and again', async () => {
+    const [anna, vlad, dora] = await arrive('anna', 'vlad', 'dora');
+    const roomId = await openGroup(anna, vlad);
+    await vlad.session.sendText(roomId, 'привет');
+    await invite(vlad, roomId, dora);
+    await reads(dora, roomId, 'привет');
+    for (const letter of 'ABCDEFGH') {
+      await write(vlad, roomId, `e2ee:v1:AAAA:AAA${letter}`);
+      await dora.session.loadMessages(roomId);
+    }
+    expect(dora.transport.sentTo('/key-proofs').length).toBeLessThan(4);
+    await anna.session.sendText(roomId, 'и я');
+    await untilCopyStored(dora, roomId);
   });
 });

@@ -2,7 +2,7 @@ import { MAX_MESSAGE_TEXT } from '../limits';
 import { decodeBase64, fromUtf8, toBase64, toUtf8 } from './encoding';
 import { type Bytes, randomBytes, subtle } from './platform';
 
-const SEALED_PREFIX = 'e2ee:v1:';
+export const SEALED_PREFIX = 'e2ee:v1:';
 const IV_BYTES = 12;
 const TAG_BYTES = 16;
 

@@ -2,9 +2,10 @@ import type { Server as HttpServer, IncomingMessage } from 'node:http';
 import type { Readable } from 'node:stream';
 import type { Server, Socket } from 'socket.io';
 import type { WebSocket } from 'ws';
-import { answerPing } from './connectionLimits';
+import { answerPing, MAX_PAUSE_MS } from './connectionLimits';
 import { OpenCounts } from './openCounts';
 import { addressOf } from './shares';
+import type { Turns } from './turns';
 
 type Connection = Socket['conn'];
 /** As the event channel leaves it. */
@@ -31,6 +32,7 @@ interface Arriving {
 export function limitArrivingPackets(
   http: HttpServer,
   { engine }: Server,
+  turns: Turns,
   personAt: (connection: Connection) => string | undefined,
 ): void {
   const { clients } = engine as unknown as { clients: Record<string, Connection> };
@@ -55,7 +57,7 @@ export function limitArrivingPackets(
     for (const one of arriving) if (held.of(one.who) === most) cut(one);
   }
 
-  /** Returns what to call when a packet is complete. */
+  /** Returns what to call when all is here, before it is read. */
   function watch(source: Readable, request: ChannelRequest, connection: Connection): () => void {
     const one: Arriving = { who: '', size: 0, request };
     source.on('data', (piece: Buffer) => {
@@ -71,21 +73,35 @@ export function limitArrivingPackets(
       else if (together > MAX_TOGETHER) makeRoom();
     });
     source.once('close', () => forget(one));
-    return () => forget(one);
+    return () => {
+      forget(one);
+      const person = personAt(connection);
+      const begunAt = performance.now();
+      if (person) process.nextTick(() => turns.charge(person, begunAt));
+    };
   }
 
   // A polling device sends all that it has saved up in one request.
   engine.use((request: ChannelRequest, _response: unknown, next: () => void) => {
     const connection = clients[request._query?.sid ?? ''];
-    if (request.method === 'POST' && connection) watch(request, request, connection);
-    next();
+    if (request.method !== 'POST' || !connection) return next();
+    const begin = () => {
+      if (request.destroyed) return;
+      // Not before the event channel listens too.
+      request.pause().once('end', watch(request, request, connection));
+      setImmediate(() => request.resume());
+      next();
+    };
+    const rest = turns.restOf(personAt(connection) ?? '');
+    if (rest > 0) setTimeout(begin, Math.min(rest, MAX_PAUSE_MS)).unref();
+    else begin();
   });
   http.on('upgrade', (request: ChannelRequest) => {
     // Once the event channel has taken it: nothing may arrive before.
     setImmediate(() => {
       const { socket, websocket, _query } = request;
       const connection = clients[_query?.sid ?? ''] ?? Object.values(clients).find((one) => one.request === request);
-      if (websocket && connection) websocket.on('message', watch(socket, request, connection));
+      if (websocket && connection) websocket.prependListener('message', watch(socket, request, connection));
     });
   });
 }

@@ -1,7 +1,7 @@
 import type { ServerResponse } from 'node:http';
 import type { Socket } from 'socket.io';
 import { WebSocket } from 'ws';
-import { isTooComplex } from './json';
+import { countValues, isTooComplex } from './json';
 
 type Connection = Socket['conn'];
 
@@ -11,7 +11,8 @@ const MAX_PACKET_VALUES = 10_000;
 const MAX_UNSENT = 32 * 1024 * 1024;
 /** Of one answer, beyond what the system has taken already. */
 const MAX_UNREAD_ANSWER = 64 * 1024;
-const MAX_PAUSE_MS = 2000;
+/** Not for so long that a device's answers to pings are missed. */
+export const MAX_PAUSE_MS = 2000;
 /** They announce binary parts, and keep all that has come until the last of them. No event here has any. */
 const BINARY_PACKET = /^[56]/;
 /** Carries the token, and comes once for each connection. */
@@ -21,6 +22,7 @@ const CONNECT_PACKET = /^0/;
  * else runs until all of it is read; the events themselves then wait for their turn.
  */
 const MAX_PACKETS_AT_ONCE = 5000;
+const MAX_VALUES_AT_ONCE = 10 * MAX_PACKETS_AT_ONCE;
 const PACKET_END = '\x1e';
 
 /** Cuts connections that cost more than they may, and no others. For most of it nobody has to sign in. */
@@ -54,7 +56,10 @@ function refuseManyPackets({ transport }: Connection): void {
   const polling = transport as unknown as { parser: { decodePayload(payload: string): object[] } };
   const { parser } = polling;
   const decodePayload = (payload: string) => {
-    const isTooMuch = payload.split(PACKET_END, MAX_PACKETS_AT_ONCE + 1).length > MAX_PACKETS_AT_ONCE;
+    const packets = payload.split(PACKET_END, MAX_PACKETS_AT_ONCE + 1);
+    let valuesLeft = MAX_VALUES_AT_ONCE;
+    for (const packet of packets) if (valuesLeft >= 0) valuesLeft -= countValues(packet, valuesLeft);
+    const isTooMuch = packets.length > MAX_PACKETS_AT_ONCE || valuesLeft < 0;
     return isTooMuch ? [{ type: 'error' }] : parser.decodePayload(payload);
   };
   polling.parser = { ...parser, decodePayload };
@@ -95,7 +100,7 @@ function dropUnreadAnswers(connection: Connection): void {
   connection.on('close', drop);
 }
 
-/** What comes meanwhile stays with the sender. Not for so long that its answers to pings are missed. */
+/** What comes meanwhile stays with the sender. */
 export function stopReading(connection: Connection, ms: number): void {
   const socket = socketOf(connection);
   if (ms <= 0 || !socket) return;

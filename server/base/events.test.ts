@@ -176,6 +176,45 @@ it.each(['websocket', 'polling'])('lets others have their turn in a flood of eve
   expect(answered.length).toBeLessThan(100);
 });
 
+it('keeps no mountain of long events for polling devices whose person has to wait', async () => {
+  const server = await startTestServer();
+  const anna = await register(server, 'anna');
+  onTestFinished(async () => {
+    anna.leave();
+    await server.close();
+  });
+  const roomId = await makeGroup(anna);
+  const numbers = 'WITH RECURSIVE numbers(n) AS (VALUES(1) UNION ALL SELECT n + 1 FROM numbers WHERE n < 3000000)';
+  const slowly = `UPDATE rooms SET name = (${numbers} SELECT count(*) FROM numbers)`;
+  server.rows(`CREATE TRIGGER slow AFTER INSERT ON messages BEGIN ${slowly}; END`);
+  for (let count = 0; count < 2; count += 1)
+    await anna.emit('message:send', { roomId, type: 'text', text: `${count}` });
+
+  const devices = await Promise.all(Array.from({ length: 12 }, () => openPolling(server)));
+  for (const { post, read } of devices) {
+    await post(`40${JSON.stringify({ token: anna.token })}`);
+    await read();
+  }
+  const long = `420["message:send",{"roomId":"${roomId}","type":"text","text":"${'x'.repeat(1_000_000)}"}]`;
+  for (const { post } of devices) void post(long, '42["voice:leave",{}]').catch(() => {});
+  expect(await Promise.race(devices.map(({ read }) => read()))).toContain('Слишком много действий сразу');
+});
+
+it('ends a polling connection whose packets, each of them small, take long together', async () => {
+  const server = await startTestServer();
+  const anna = await register(server, 'anna');
+  onTestFinished(async () => {
+    anna.leave();
+    await server.close();
+  });
+  const polling = await openPolling(server);
+  await polling.post(`40${JSON.stringify({ token: anna.token })}`);
+  const costly = `42["unknown",[${Array(4000).fill('[]')}]]`;
+  expect(await polling.post(...Array.from({ length: 10 }, () => costly))).toBe(200);
+  await polling.post(...Array.from({ length: 20 }, () => costly));
+  expect(await polling.post('3')).toBe(400);
+});
+
 it('takes all signals at once that a polling device has for a large call, and lets others have their turn', async () => {
   const server = await startTestServer();
   const [anna, boris] = [await register(server, 'anna'), await register(server, 'boris')];

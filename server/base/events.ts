@@ -25,6 +25,9 @@ const EVENT_SIZE = 1024;
 /** What only devices read, such as the hundreds of signals at the start of a large call. */
 const UNSEEN: (keyof EventsToClient)[] = ['voice:signal'];
 
+/** Silence ends it earlier. */
+const LONGEST_REQUEST_MS = 60 * 60_000;
+
 /** Of one person. Each may leave much unread. */
 const MAX_CONNECTIONS = 32;
 /** From one address. A device signs in at once: whoever has waited longest gives way. */
@@ -61,8 +64,6 @@ export class Events {
   readonly #database: Database;
   readonly #sentBytes: SentBytes;
   readonly #turns = new Turns(ALLOWANCE_MS, MAX_WAITING_SIZE);
-  /** The one that is being handled. Since its beginning all time has gone into it. */
-  #packet = { begunAt: 0, size: 0 };
   readonly #notSignedIn = new OpenCounts();
   /** Who sits at the connections that have signed in. */
   readonly #people = new WeakMap<ClientSocket['conn'], string>();
@@ -81,12 +82,11 @@ export class Events {
       pingInterval: 5000,
       pingTimeout: 8000,
       wsEngine: PatientWebSocketServer,
+      // What a polling device has saved up may take minutes on a slow line, and would be sent again and again.
+      httpRequestBodyTimeout: LONGEST_REQUEST_MS,
     });
-    limitArrivingPackets(http, this.#sockets, (connection) => this.#people.get(connection));
+    limitArrivingPackets(http, this.#sockets, this.#turns, (connection) => this.#people.get(connection));
     this.#sockets.engine.on('connection', (connection: ClientSocket['conn']) => {
-      connection.on('packet', ({ data }: { data?: unknown }) => {
-        this.#packet = { begunAt: performance.now(), size: typeof data === 'string' ? data.length : 0 };
-      });
       limitConnection(connection, maxUnsent);
       const address = addressOf(connection.request);
       if (this.#notSignedIn.of(address) >= MAX_NOT_SIGNED_IN) {
@@ -227,7 +227,7 @@ export class Events {
           this.#sentBytes.requireRest(caller.id);
           return this.#sentBytes.actAs(caller.id, () => handler(caller, new Fields(received[0]), socket));
         };
-        const isTaken = this.#takeTurn(caller.id, () => {
+        const isTaken = this.#takeTurn(caller.id, received, () => {
           if (socket.connected && !socket.data.ended) answerWith(act);
         });
         if (!isTaken) answerWith(refuseFlood);
@@ -238,17 +238,14 @@ export class Events {
   }
 
   /** Now, or later if this person has just had a turn, or taken much time already. False if too much waits for that. */
-  #takeTurn(userId: string, work: () => void): boolean {
-    const charge = () => {
-      this.#turns.charge(userId, this.#packet.begunAt);
-      this.#packet.begunAt = performance.now();
-    };
-    charge();
-    if (!this.#turns.isFree(userId)) return this.#turns.enqueue(userId, work, this.#packet.size + EVENT_SIZE);
-    work();
-    charge();
-    this.#turns.pause(userId);
-    return true;
+  #takeTurn(userId: string, received: unknown[], work: () => void): boolean {
+    const begunAt = performance.now();
+    const isFree = this.#turns.isFree(userId);
+    const isTaken = isFree || this.#turns.enqueue(userId, work, JSON.stringify(received).length + EVENT_SIZE);
+    if (isFree) work();
+    this.#turns.charge(userId, begunAt);
+    if (isFree) this.#turns.pause(userId);
+    return isTaken;
   }
 
   /**

@@ -18,17 +18,23 @@ const MAX_PARSED_DEPTH = 2000;
 
 /** Before parsing: what is small as text may take long, and nothing else runs meanwhile. */
 export function isTooComplex(json: string, maxValues = MAX_VALUES): boolean {
+  return countValues(json, maxValues) > maxValues;
+}
+
+/** Goes no further than needed to say that there are more. What is too deep has more than any limit. */
+export function countValues(json: string, maxValues = MAX_VALUES): number {
   let [values, depth] = [0, 0];
-  for (let index = 0; index < json.length && values <= maxValues && depth <= MAX_PARSED_DEPTH; index += 1) {
+  for (let index = 0; index < json.length && values <= maxValues; index += 1) {
     const sign = json[index];
     if (sign === '"') index = endOfText(json, index);
     else if (sign === ',') values += 1;
     else if (sign === '[' || sign === '{') {
       values += 1;
       depth += 1;
+      if (depth > MAX_PARSED_DEPTH) return Number.POSITIVE_INFINITY;
     } else if (sign === ']' || sign === '}') depth -= 1;
   }
-  return values > maxValues || depth > MAX_PARSED_DEPTH;
+  return values;
 }
 
 /** The place of the closing quote: one with an even number of backslashes before it. */

@@ -6,7 +6,7 @@ import { performance } from 'node:perf_hooks';
 import { expect, it, onTestFinished, vi } from 'vitest';
 import { uploadFolder } from '../files/files';
 import { fileForm } from '../testing/stickerFiles';
-import { makeGroup, register } from '../testing/testPerson';
+import { makeGroup, register, signIn } from '../testing/testPerson';
 import { startTestServer, type TestServerOptions } from '../testing/testServer';
 
 /** Anna's group, in which each new name takes the server some time. */
@@ -37,6 +37,18 @@ it('lets others have their turn in a flood of requests', async () => {
   await expect.poll(done).toBeGreaterThanOrEqual(0);
   await boris.rooms();
   expect(done()).toBeLessThan(14);
+});
+
+it("lets others have their turn between the requests of a person's many devices", async () => {
+  const { server, boris, path } = await startSlowServer();
+  const devices = await Promise.all(Array.from({ length: 12 }, () => signIn(server, 'anna')));
+  let answered = 0;
+  const renames = devices.map((device) => device.post(path, { name: 'x' }).then(() => (answered += 1)));
+  await Promise.race(renames);
+  await boris.rooms();
+  expect(answered).toBeLessThan(6);
+  await Promise.all(renames);
+  for (const device of devices) device.leave();
 });
 
 it('begins no request before the one ahead of it on the same connection is answered', async () => {

@@ -6,7 +6,7 @@ import { OpenCounts } from './openCounts';
 import { originOf } from './plainHttp';
 import { Refusal } from './refusal';
 import type { SentBytes } from './sentBytes';
-import { addressOf, networkOf, shareOf } from './shares';
+import { addressOf, networkOf } from './shares';
 import { Turns } from './turns';
 
 /** Enough to open hundreds of sticker packs in many windows, again and again. Others have their turn in between. */
@@ -17,7 +17,7 @@ const MAX_CONNECTIONS = 2000;
 const MAX_UNANSWERED_PER_CONNECTION = 16;
 /** Far more than a device sends at once. */
 const MAX_WAITING = 200;
-/** In bytes: several lists of the largest kind. */
+/** In bytes, of one device: several lists of the largest kind. All of a person's together may leave twice as much. */
 const MAX_UNREAD = 64 * 1024 * 1024;
 /** Of files that are being sent. Only a crowd, or somebody who reads none of them, has as many. */
 const MANY_FILES = 100;
@@ -66,10 +66,9 @@ export function limitRequests(http: FastifyInstance, sentBytes: SentBytes, maxUn
   http.addHook('preHandler', (request, _reply, done) => {
     const { caller, method, routeOptions } = request;
     if (!caller) return done();
-    const share = shareOf(request);
     const onlyReads = method === 'GET' || method === 'HEAD';
     const begin = () => {
-      if (unread.of(share) > maxUnread) return done(tooManyRequests());
+      if (unread.of(caller.session) > maxUnread || unread.of(caller.id) > 2 * maxUnread) return done(tooManyRequests());
       try {
         if (!onlyReads && !routeOptions.config.evenInFlood) sentBytes.requireRest(caller.id);
       } catch (error) {
@@ -77,7 +76,7 @@ export function limitRequests(http: FastifyInstance, sentBytes: SentBytes, maxUn
       }
       sentBytes.actAs(caller.id, done);
     };
-    if (!turns.enqueue(share, begin)) done(tooManyRequests());
+    if (!turns.enqueue(caller.id, begin, 1, caller.session)) done(tooManyRequests());
   });
 
   http.addHook('onSend', (request, reply, payload, done) => {
@@ -86,8 +85,10 @@ export function limitRequests(http: FastifyInstance, sentBytes: SentBytes, maxUn
     // For a connection that is closed already nothing is kept.
     if (reply.raw.closed) return done(null, answer);
     if (payload instanceof Readable) watchFile(reply.raw);
-    else if (request.caller && answer instanceof Uint8Array)
-      reply.raw.once('close', unread.open(shareOf(request), answer.length));
+    else if (request.caller && answer instanceof Uint8Array) {
+      const { id, session } = request.caller;
+      for (const key of [id, session]) reply.raw.once('close', unread.open(key, answer.length));
+    }
     done(null, answer);
   });
 }

@@ -1,6 +1,16 @@
 import { expect, it, onTestFinished, vi } from 'vitest';
 import { Turns } from './turns';
 
+it("lets a person's devices take turns, so that a stolen one keeps no other from its own", async () => {
+  const turns = new Turns(500, 10);
+  const done: string[] = [];
+  const enqueue = (device: string) => turns.enqueue('anna', () => done.push(device), 1, device);
+  expect(Array.from({ length: 12 }, () => enqueue('stolen')).filter(Boolean)).toHaveLength(10);
+  for (let count = 0; count < 2; count += 1) expect(enqueue('own')).toBe(true);
+  await expect.poll(() => done).toHaveLength(12);
+  expect(done.slice(0, 5)).toEqual(['stolen', 'own', 'stolen', 'own', 'stolen']);
+});
+
 it('lets whoever takes long wait, in order, and nobody else', () => {
   let time = 0;
   vi.useFakeTimers({ toFake: ['setTimeout', 'setImmediate'] });

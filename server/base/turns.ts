@@ -1,11 +1,16 @@
 import { UsedTime } from './usedTime';
 
+interface Queue {
+  works: { work: () => void; size: number }[];
+  size: number;
+}
+
 interface Turn {
   time: UsedTime;
   /** Has just worked, and lets the others go first. */
   isPausing: boolean;
-  waiting: { work: () => void; size: number }[];
-  waitingSize: number;
+  /** By device, the next one first. */
+  waiting: Map<string, Queue>;
 }
 
 /** One thread answers everybody: whoever's work takes long waits between it, so that the others get their turn. */
@@ -23,7 +28,7 @@ export class Turns {
   /** Nothing of this person waits, and nothing has to. */
   isFree(userId: string): boolean {
     const turn = this.#people.get(userId);
-    return !turn?.isPausing && !turn?.waiting.length && this.restOf(userId) === 0;
+    return !turn?.isPausing && !turn?.waiting.size && this.restOf(userId) === 0;
   }
 
   /** How long this person should send nothing. */
@@ -45,20 +50,26 @@ export class Turns {
     });
   }
 
-  /** The work begins in its turn, one after the other for each person. False if too much waits already. */
-  enqueue(userId: string, work: () => void, size = 1): boolean {
+  /**
+   * The work begins in its turn, one after the other for each person, whose devices take turns too: one of them may be
+   * stolen. False if too much waits already.
+   */
+  enqueue(userId: string, work: () => void, size = 1, device = ''): boolean {
     const turn = this.#turnOf(userId);
-    if (turn.waitingSize + size > this.#maxWaitingSize) return false;
-    turn.waiting.push({ work, size });
-    turn.waitingSize += size;
-    if (turn.waiting.length === 1) beginNext(turn, 0);
+    const queue = turn.waiting.get(device) ?? { works: [], size: 0 };
+    if (queue.size + size > this.#maxWaitingSize) return false;
+    const isFirst = turn.waiting.size === 0;
+    queue.works.push({ work, size });
+    queue.size += size;
+    turn.waiting.set(device, queue);
+    if (isFirst) beginNext(turn, 0);
     return true;
   }
 
   #turnOf(userId: string): Turn {
     const known = this.#people.get(userId);
     if (known) return known;
-    const turn = { time: new UsedTime(this.#allowanceMs), isPausing: false, waiting: [], waitingSize: 0 };
+    const turn = { time: new UsedTime(this.#allowanceMs), isPausing: false, waiting: new Map() };
     this.#people.set(userId, turn);
     return turn;
   }
@@ -72,15 +83,20 @@ function beginNext(turn: Turn, pauseMs: number): void {
     setTimeout(beginNext, restMs, turn, 0).unref();
     return;
   }
+  const [next] = waiting;
+  if (!next) return;
+  const [device, queue] = next;
   let begunAt = 0;
   setImmediate(() => {
     begunAt = performance.now();
-    waiting[0]?.work();
+    queue.works[0]?.work();
   });
   // Between the two only the promises of the work run, and in them its answer is made.
   setImmediate(() => {
     time.add(begunAt);
-    turn.waitingSize -= waiting.shift()?.size ?? 0;
-    if (waiting.length > 0) beginNext(turn, performance.now() - begunAt);
+    queue.size -= queue.works.shift()?.size ?? 0;
+    waiting.delete(device);
+    if (queue.works.length > 0) waiting.set(device, queue);
+    if (waiting.size > 0) beginNext(turn, performance.now() - begunAt);
   });
 }

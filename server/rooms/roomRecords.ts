@@ -104,8 +104,7 @@ function peerFields(server: Server, row: ListedRow): Partial<WireRoom> {
 }
 
 function secretFields(server: Server, row: ListedRow): Partial<WireRoom> {
-  const { keyEpoch, encryptedCode, invitedEncryptedCode, inviterPublicKeyJwk, encryptedKeyHistory } = row;
-  const { secretFrom, secretAt } = row;
+  const { keyEpoch, encryptedCode, invitedEncryptedCode, inviterPublicKeyJwk, encryptedKeyHistory, secretFrom } = row;
   const earlierCodes = server.database
     .all<Required<EarlierCode>>(
       `SELECT keyEpoch, encryptedCode, invitedEncryptedCode, inviterPublicKeyJwk FROM earlierCodes
@@ -122,7 +121,6 @@ function secretFields(server: Server, row: ListedRow): Partial<WireRoom> {
     invitedEncryptedCode,
     inviterPublicKeyJwk,
     secretFrom,
-    secretAt,
     encryptedKeyHistory,
     earlierCodes,
     neededEpochs: findNeededEpochs(server, row),

@@ -171,6 +171,25 @@ it('takes a wrap back that its member refuses, and gets the next one from somebo
   gleb.leave();
 });
 
+it('proves a secret by the oldest text of each author, however much one of them writes', async () => {
+  const gleb = await register(server, `gleb${roomId.slice(0, 8)}`);
+  const proofs = async () =>
+    (await gleb.get(`/api/rooms/${roomId}/key-proofs`)).proofs.map(({ text }: { text: string }) => text);
+  const sealed = (text: string) => `e2ee:v1:${text}`;
+  await boris.send(roomId, sealed('earlier epoch'));
+  await anna.post(`/api/rooms/${roomId}/rotate-key`, rotation(2, boris, vera));
+  await anna.send(roomId, sealed('anna'));
+  await boris.send(roomId, 'never sealed');
+  await boris.send(roomId, sealed('x'.repeat(2000)));
+  await boris.send(roomId, 'photo', { fileName: sealed('boris') });
+  server.copyMessage((await vera.send(roomId, sealed('vera'))).id, 1000);
+  await anna.post(`/api/rooms/${roomId}/invite`, { targetUserId: gleb.id, encryptedCodeForTarget: 'wrap' });
+  // Perhaps with the very secret that is in question.
+  await gleb.send(roomId, sealed('gleb'));
+  expect((await proofs()).sort()).toEqual(['anna', 'boris', 'vera'].map(sealed));
+  gleb.leave();
+});
+
 it('asks nobody for the secret of a member whose public key is none', async () => {
   const gleb = await register(server, `gleb${roomId.slice(0, 8)}`);
   await anna.post(`/api/rooms/${roomId}/kick`, { targetUserId: vera.id });

@@ -1,5 +1,6 @@
 import { isUsablePublicKey } from '../../protocol/crypto/keyPair';
-import { MAX_KEY_REQUESTS } from '../../protocol/limits';
+import { SEALED_PREFIX } from '../../protocol/crypto/texts';
+import { MAX_KEY_PROOF, MAX_KEY_REQUESTS } from '../../protocol/limits';
 import type { KeyRequest } from '../../protocol/records';
 import { Allowance } from '../base/allowance';
 import type { Caller, Server } from '../base/context';
@@ -42,6 +43,10 @@ const ROTATIONS_IN_A_ROW = 200;
 
 /** Of one member, until the secret changes. Each asks all others for another wrap. */
 const MAX_REFUSED_GIVERS = 10;
+
+/** So far back, however many messages one member writes. */
+const MESSAGES_WITH_PROOF = 5000;
+const MAX_PROOFS = 100;
 
 type RoomRoute = { Params: { id: string } };
 
@@ -134,6 +139,33 @@ export function secrets(server: Server): void {
       server.sentBytes.uncounted(() => sendRoomTo(server, room.id, targetId));
     });
     return {};
+  });
+
+  // The oldest short text of each author, by which a member can tell whether a secret is the right one. What somebody has
+  // written since that secret came proves nothing to them.
+  http.get<RoomRoute>('/api/rooms/:id/key-proofs', async ({ caller, params }) => {
+    const room = requireMember(server, params.id, caller);
+    const proofs = database.all<{ authorId: string; text: string }>(
+      `SELECT authorId, text FROM (
+         SELECT senderId AS authorId, iif(fileName <> '', fileName, text) AS text, min(createdAt) FROM messages
+           WHERE rowid IN (SELECT rowid FROM messages WHERE roomId = ?1 ORDER BY createdAt DESC LIMIT ?2)
+             -- First: behind a long text, the other columns take long to reach.
+             AND octet_length(text) <= ?6 AND octet_length(fileName) <= ?6
+             AND coalesce(keyEpoch, 1) = ?3 AND NOT (senderId = ?4 AND createdAt >= ?5)
+             AND iif(fileName <> '', fileName, text) LIKE ?7
+           GROUP BY senderId
+       ) ORDER BY authorId = ?9 DESC LIMIT ?8`,
+      room.id,
+      MESSAGES_WITH_PROOF,
+      room.keyEpoch,
+      caller.id,
+      room.secretAt,
+      MAX_KEY_PROOF,
+      `${SEALED_PREFIX}%`,
+      MAX_PROOFS,
+      room.createdBy,
+    );
+    return { proofs };
   });
 
   http.post<RoomRoute>('/api/rooms/:id/refuse-key', async ({ caller, params, body }) => {

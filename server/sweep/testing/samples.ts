@@ -90,6 +90,7 @@ export function samplesFor(scene: SweepScene): Sample[] {
     room('member', 'DELETE /api/rooms/:id/pin'),
     room('member', 'POST /api/rooms/:id/rekey', wrap),
     room('member', 'POST /api/rooms/:id/invite', wrap),
+    room('member', 'GET /api/rooms/:id/key-proofs'),
     room('member', 'POST /api/rooms/:id/refuse-key', { invitedEncryptedCode: 'wrap' }, { refusal: 409 }),
     room('member', 'POST /api/rooms/:id/save-encrypted-code', { encryptedCode: 'copy' }),
 

@@ -1,8 +1,10 @@
 import { deriveGroupRoomKey } from '../../../../protocol/crypto/derive';
 import { deriveDmSharedKey, inviteContext, openPublicKey } from '../../../../protocol/crypto/keyPair';
 import { computeSafetyNumber } from '../../../../protocol/crypto/safetyNumber';
-import { isUnreadable } from '../../../../protocol/crypto/texts';
+import { isSealed, isUnreadable } from '../../../../protocol/crypto/texts';
+import { MAX_KEY_PROOF } from '../../../../protocol/limits';
 import type { Message, OwnUser, PollData, WireMessage, WireRoom } from '../../../../protocol/records';
+import { readText } from '../../../../protocol/untrusted';
 import { decryptMessageRecord, decryptPollData, isMessageUnreadable } from '../../crypto/records';
 import { Failure } from '../../failure';
 import type { Environment } from '../environment';
@@ -86,7 +88,7 @@ export function createKeyring({ server, storage, vault }: Environment, events: K
   const known = createKnownSecrets(vault, masterKey);
   const ownCopies = createOwnCopies(server, masterKey, getUser);
   const kinds = createLastingKinds(storage);
-  const trials = createSecretTrials(server, () => user?.id);
+  const trials = createSecretTrials(server);
   const imports = createRecordImports({ masterKey, known, kinds, ownCopies, trials, getUser, ...events });
   const derivations = createDerivations();
 
@@ -158,12 +160,13 @@ export function createKeyring({ server, storage, vault }: Environment, events: K
     epoch: number | undefined,
     open: (key: CryptoKey | null) => Promise<Content>,
     isLocked: (content: Content) => boolean,
+    authorId?: string,
   ): Promise<{ content: Content; keyEpoch?: number }> {
     if (!room || room.type === 'dm') {
       return { content: await open(room && !kinds.isDisguised(room) ? await directKey(room) : null) };
     }
 
-    await imports.importRecord(room);
+    await imports.importRecord(room, { authorId });
     // Whoever chose the key of a room in disguise could also write in it, in anybody's name.
     if (kinds.isDisguised(room)) return { content: await open(null) };
     let locked: { content: Content } | null = null;
@@ -174,13 +177,13 @@ export function createKeyring({ server, storage, vault }: Environment, events: K
       if (!isLocked(content)) return { content, keyEpoch };
       locked ??= { content };
     }
-    void imports.importRecord(room, { hasLocked: true });
     return locked ?? { content: await open(null) };
   }
 
   async function decryptMessage(message: WireMessage, room: KeyedRoom | undefined): Promise<Message> {
     const open = (key: CryptoKey | null) => decryptMessageRecord(key, message);
-    const { content, keyEpoch } = await openWithRoomKeys(room, message.keyEpoch, open, isMessageUnreadable);
+    const authorId = provesKey(message) ? message.senderId : '';
+    const { content, keyEpoch } = await openWithRoomKeys(room, message.keyEpoch, open, isMessageUnreadable, authorId);
     return keyEpoch ? { ...content, keyEpoch } : content;
   }
 
@@ -228,6 +231,13 @@ export function createKeyring({ server, storage, vault }: Environment, events: K
     forgetRoomKeys,
     reset,
   };
+}
+
+/** Whether the server may give it out for a trial of the group's secret. */
+function provesKey(message: WireMessage): boolean {
+  // Not every server sends both.
+  const [text, fileName] = [readText(message.text), readText(message.fileName)];
+  return isSealed(fileName || text) && Math.max(text.length, fileName.length) <= MAX_KEY_PROOF;
 }
 
 /** A message without a label was sealed by an older client: most likely with the newest key or the first one. */

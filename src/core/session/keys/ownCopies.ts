@@ -58,15 +58,19 @@ export function createOwnCopies(server: ServerAccess, masterKey: MasterKey, getU
     });
   }
 
-  /** Asks for the secret from somebody else than who made this wrap. False while there is nobody, or no answer. */
-  function refuseWrap({ id, invitedEncryptedCode }: KeyedRoom): Promise<boolean> {
-    return inOrder(() =>
-      masterKey.use(async (key) => {
-        if (!(await isKeyOfAccount(key, getUser()?.id))) return false;
-        await server.apiFetch(`/api/rooms/${encodeURIComponent(id)}/refuse-key`, { invitedEncryptedCode });
-        return true;
-      }),
-    ).catch(() => false);
+  /** Asks for the secret from somebody else than who made this wrap. Never fails. "kept" while there is nobody else. */
+  function refuseWrap({ id, invitedEncryptedCode }: KeyedRoom): Promise<'refused' | 'kept' | 'failed'> {
+    return inOrder(async () => {
+      try {
+        return await masterKey.use(async (key) => {
+          if (!(await isKeyOfAccount(key, getUser()?.id))) return 'failed';
+          await server.apiFetch(`/api/rooms/${encodeURIComponent(id)}/refuse-key`, { invitedEncryptedCode });
+          return 'refused';
+        });
+      } catch (error) {
+        return error instanceof ServerRefusal && error.status === 409 ? 'kept' : 'failed';
+      }
+    });
   }
 
   return { save, refuseWrap };

@@ -24,12 +24,12 @@ interface RecordImport {
   /** With other keys it is tried again: more may open, and own copies may have to be stored anew. */
   keys: WrapOwner;
   done: Promise<void>;
-  /** The own copy isn't stored yet: tried again with the next record that comes from the server. */
+  /** The own copy could not be stored: tried again with the next record that comes from the server. */
   isCopyMissing?: boolean;
   /** Too little has been written to prove the secret, or to speak against it. */
   isOnTrial?: boolean;
-  /** Somebody has written what doesn't open. */
-  hasLocked?: boolean;
+  /** Whose messages this device has seen that can prove a secret. A trial can end differently only once somebody else has written. */
+  authors: Set<string>;
 }
 
 /** Of one room, as it has changed lately. */
@@ -44,7 +44,7 @@ export function createRecordImports(parts: RecordImportParts) {
   const plainCodes = new Map<string, { keyEpoch: number; secret: string }>();
 
   /** Once for each record, whoever asks: importing an invitation also stores the own copy. */
-  async function importRecord(room: KeyedRoom, { isFromServer = false, hasLocked = false } = {}): Promise<void> {
+  async function importRecord(room: KeyedRoom, { isFromServer = false, authorId = '' } = {}): Promise<void> {
     const ofRoom = imports.get(room.id) ?? new BoundedCache<string, RecordImport>({ maxEntries: MAX_RECORDS });
     imports.set(room.id, ofRoom);
     const key = await masterKey.get();
@@ -54,11 +54,13 @@ export function createRecordImports(parts: RecordImportParts) {
     const keys = { masterKey: key, encryptedPrivateKey: user.encryptedPrivateKey };
     const texts = textsOf(room);
     const earlier = ofRoom.get(texts);
-    if (earlier && hasLocked) earlier.hasLocked = true;
-    const isRetried = (isFromServer && earlier?.isCopyMissing) || (hasLocked && earlier?.isOnTrial);
+    const authors = earlier?.authors ?? new Set();
+    const isNewAuthor = authorId !== '' && !authors.has(authorId);
+    if (isNewAuthor) authors.add(authorId);
+    const isRetried = (isFromServer && earlier?.isCopyMissing) || (isNewAuthor && earlier?.isOnTrial);
     if (earlier && hasSameKeys(earlier.keys, keys) && !isRetried) return earlier.done;
 
-    const current: RecordImport = { keys, done: Promise.resolve() };
+    const current: RecordImport = { keys, done: Promise.resolve(), authors };
     ofRoom.set(texts, current);
     // Signed out, or the room is gone: what is found concerns nobody any more.
     const isCancelled = () => imports.get(room.id) !== ofRoom;
@@ -92,25 +94,27 @@ export function createRecordImports(parts: RecordImportParts) {
     const lacksHistory = Boolean(room.earlierCodes) && [...earlier.keys()].some((epoch) => !found.inHistory.has(epoch));
     if (found.hasOwnCopy && found.current === secret && !lacksHistory) return;
     const copy = { roomId: room.id, keyEpoch, secret, earlier, replacesUnreadable: found.hasUnreadable };
+    const authorsBefore = current.authors.size;
     const keeping = found.hasOwnCopy || !needsProof(room) ? ownCopies.save(copy) : keepIfRight(room, found, copy);
     void keeping.then((outcome) => {
       current.isOnTrial = outcome === 'on trial';
-      current.isCopyMissing = outcome === 'failed' || current.isOnTrial;
+      // Somebody else has written, too late for this trial.
+      const isOutdated = current.isOnTrial && current.authors.size > authorsBefore;
+      current.isCopyMissing = outcome === 'failed' || isOutdated;
+      if (isOutdated) void importRecord(room, { isFromServer: true });
       if (outcome === 'outdated') parts.onRoomsOutdated();
-      // It came too late for this trial.
-      if (current.isOnTrial && current.hasLocked) void importRecord(room, { hasLocked: true });
     });
   }
 
   /** Once there is an own copy, only the owner can replace it. */
   async function keepIfRight(room: KeyedRoom, found: RecordSecrets, copy: OwnCopy) {
-    const verdict = await trials.judge(room, copy.secret).catch(() => 'open');
+    const verdict = await trials.judge(room, copy.secret).catch(() => 'failed');
     if (verdict === 'right' || (verdict === 'open' && !room.secretFrom)) return ownCopies.save(copy);
-    if (verdict === 'open') return 'on trial';
-    const isRefused = room.invitedEncryptedCode && (await ownCopies.refuseWrap(room));
+    if (verdict !== 'wrong') return verdict === 'open' ? 'on trial' : 'failed';
+    const outcome = room.invitedEncryptedCode ? await ownCopies.refuseWrap(room) : 'kept';
     // Nobody could read what is written with it.
-    if (isRefused && found.current === copy.secret) known.withdraw(room.id, copy.keyEpoch, copy.secret);
-    return 'failed';
+    if (outcome === 'refused' && found.current === copy.secret) known.withdraw(room.id, copy.keyEpoch, copy.secret);
+    return outcome === 'failed' ? 'failed' : 'on trial';
   }
 
   /** Only the owner's word counts without one. Servers that don't name the giver take no refusal either. */

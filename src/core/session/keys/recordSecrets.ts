@@ -16,7 +16,6 @@ export type KeyedRoom = Pick<
   | 'invitedEncryptedCode'
   | 'inviterPublicKeyJwk'
   | 'secretFrom'
-  | 'secretAt'
   | 'encryptedKeyHistory'
   | 'earlierCodes'
   | 'neededEpochs'
