@@ -41,6 +41,7 @@ export async function own(serverUrl: string, token: string, userId: string, chun
       userId,
       isDev: false,
       onReconnect: () => () => {},
+      isConnected: () => true,
     };
     url = (await transfer.uploadEncryptedFile(request)).fileUrl;
   });

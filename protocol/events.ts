@@ -96,6 +96,8 @@ export interface EventsToClient extends CallEventsToClient, PartyEventsToClient,
   }) => void;
   'room:key-rotated': (payload: { roomId?: string }) => void;
   'room:key-request': () => void;
+  /** Right after a connect, while a file of this device still arrives by another connection. */
+  'upload:arriving': () => void;
   'user:presence': (payload: { userId: string; online: boolean; lastSeen?: number }) => void;
   'user:updated': (user: Partial<User>) => void;
   /** After every change of a call, to everybody in its room. */

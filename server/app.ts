@@ -18,6 +18,7 @@ import { limitConnections } from './base/requestLimits';
 import { SentBytes } from './base/sentBytes';
 import { serviceSettings } from './base/serviceSettings';
 import { sessions } from './base/sessions';
+import { hearRequests } from './base/signsOfLife';
 import { Vault } from './base/vault';
 import { bots } from './bots/bots';
 import { calls } from './calls/calls';
@@ -110,6 +111,7 @@ async function serve(settings: ServerSettings): Promise<RunningServer> {
   if (settings.tls) redirectPlainHttp(http);
   const events = new Events(http.server, database, sentBytes, settings.maxUnsentBytes);
   limitConnections(http);
+  hearRequests(http, events);
   const server: Server = {
     settings,
     database,

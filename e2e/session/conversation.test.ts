@@ -78,7 +78,7 @@ test('a text that found no connection goes once there is one', async () => {
   await boris.until('the text', () => boris.texts().includes('Слышно?'));
 });
 
-test('a file is saved as it was, and its message is forwarded', async () => {
+test('a file that was sent from here is saved as it was without a download, and its message is forwarded', async () => {
   const { conversation, saved, notices } = await openChat();
   const notebook = await anna.session.openSavedMessages();
   const file = conversation.list.store.getState().messages.find(({ fileName }) => fileName === 'лес.txt');
@@ -87,8 +87,8 @@ test('a file is saved as it was, and its message is forwarded', async () => {
   expect(saved).toEqual(['лес.txt: лес']);
 
   await conversation.forward(file, [notebook]);
-  expect(notices).toEqual(['Скачивание файла...', 'Загрузка начата', `Переслано в «${notebook.displayName}»`]);
-  expect(conversation.uploads.store.getState()).toEqual([]);
+  expect(notices).toEqual(['Загрузка начата', `Переслано в «${notebook.displayName}»`]);
+  expect(anna.session.uploads.getState()).toEqual([]);
   const { messages } = await anna.session.loadMessages(notebook.id);
   expect(messages.map(({ fileName, forwardedFrom }) => [fileName, forwardedFrom])).toEqual([['лес.txt', 'anna']]);
 });

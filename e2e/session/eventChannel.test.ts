@@ -2,8 +2,10 @@ import { io } from 'socket.io-client';
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { type Device, register } from '../../server/testing/testPerson';
 import { startTestServer, type TestServer } from '../../server/testing/testServer';
+import type { ServerAccess } from '../../src/core/server/serverAccess';
 import { createChannel } from '../../src/core/session/channel';
 import { openEventChannel } from '../../src/core/session/eventChannel';
+import { createListeners } from '../../src/core/tools/listeners';
 import { type Line, openLine } from '../testing/line/line';
 import { createDevice } from '../testing/session/device';
 
@@ -22,12 +24,14 @@ afterAll(async () => {
 async function openChannel(webSockets: Line['webSockets']) {
   const line = await openLine(server, { webSockets });
   // A person waits longer until an attempt counts as failed.
-  const channel = openEventChannel(io, line.url, () => anna.token, { timeout: 1000 });
+  const signsOfLife: ServerAccess['signsOfLife'] = createListeners();
+  const access = { getAuthToken: () => anna.token, signsOfLife };
+  const channel = openEventChannel(io, line.url, access, { timeout: 1000 });
   onTestFinished(() => {
     channel.disconnect();
     line.close();
   });
-  return { line, channel };
+  return { line, channel, signsOfLife };
 }
 
 test.each(['refused', 'unanswered'] as const)('where WebSockets are %s, events go without', async (webSockets) => {
@@ -43,6 +47,25 @@ test('a refusal that was a moment’s trouble leaves nobody without a WebSocket'
   expect(engine.transport.name).toBe('polling');
   line.webSockets = 'pass';
   await expect.poll(() => engine.transport.name).toBe('websocket');
+});
+
+test('pings that wait behind a large download don’t cost the connection, and silence does as before', async () => {
+  const [receiving, silent] = [await openChannel('pass'), await openChannel('pass')];
+  for (const { channel } of [receiving, silent]) {
+    await expect.poll(() => channel.connected).toBe(true);
+    // Nothing more comes over it, as behind a long queue.
+    (channel.io.engine.transport as unknown as { ws: { pause(): void } }).ws.pause();
+  }
+  const download = setInterval(() => receiving.signsOfLife.emit('answer'), 100);
+  onTestFinished(() => clearInterval(download));
+  const pausedAt = Date.now();
+  const onDisconnect = vi.fn();
+  receiving.channel.on('disconnect', onDisconnect);
+  await new Promise((resolve) => silent.channel.once('disconnect', resolve));
+  expect(Date.now() - pausedAt).toBeLessThan(15_000);
+  // By now the server would have cut a device that says nothing.
+  await new Promise((resolve) => setTimeout(resolve, 5000));
+  expect(onDisconnect).not.toHaveBeenCalled();
 });
 
 test('asking for the connection while it opens doesn’t cost it', async () => {

@@ -123,7 +123,8 @@ test('behind a login page, whatever its status, every operation fails as unreach
       deleteMessage: () => session.deleteMessage(message.id, room.id),
       votePoll: () => session.votePoll('poll', 'option', place),
       closePoll: () => session.closePoll('poll', place),
-      openFile: () => session.openFile(message),
+      // What she has sent is here already.
+      openFile: () => session.openFile({ ...message, fileUrl: '/uploads/other' }),
       openDM: () => session.openDM(boris.id),
       createRoom: () => session.createRoom('Пикник', 'text', []),
       openSavedMessages: () => session.openSavedMessages(),

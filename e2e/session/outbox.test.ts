@@ -86,7 +86,6 @@ test('a direct chat that has new keys since gets it with these', async () => {
   void boris.session.sendText(chatId, 'Ау');
   await list.given;
   void boris.session.sendMedia(chatId, { file: new Blob(['звук']), fileName: 'запись.ogg', type: 'voice' });
-  await expect.poll(() => server.uploads()).toHaveLength(1);
   list.release();
   await phone.opens(chatId);
   await phone.sees('Ты где?', 'Ау', '');

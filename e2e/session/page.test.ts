@@ -128,9 +128,11 @@ test('a cancelled upload leaves no message, and nothing unfinished on the server
   const outcome = await anna.evaluate(async (room) => {
     const cancelling = new AbortController();
     const file = (window as unknown as PageTools).makeFile(40 * 1024 * 1024);
-    const onProgress = ({ phase }: { phase: string }) => phase === 'uploading' && cancelling.abort();
-    const request = { file, fileName: 'Ошибка.zip', type: 'file' as const, signal: cancelling.signal, onProgress };
-    return session.sendMedia(room, request).catch((error: Error) => error.message);
+    const stop = session.uploads.subscribe(([upload]) => upload?.progress.phase === 'uploading' && cancelling.abort());
+    return session
+      .sendMedia(room, { file, fileName: 'Ошибка.zip', type: 'file' }, { signal: cancelling.signal })
+      .catch((error: Error) => error.message)
+      .finally(stop);
   }, roomId);
   expect(outcome).toBe('Загрузка отменена');
   await expect.poll(() => town.server.rows('SELECT * FROM uploads WHERE NOT isComplete')).toEqual([]);
@@ -186,8 +188,8 @@ test('a server that is killed in the middle of an upload and a conversation lose
   const uploading = vera.evaluate(
     ({ room, size }) => {
       const { makeFile, report } = window as unknown as PageTools & { report(phase: string): void };
-      const onProgress = ({ phase }: { phase: string }) => report(phase);
-      return session.sendMedia(room, { file: makeFile(size), fileName: 'Фильм.mkv', type: 'file', onProgress });
+      session.uploads.subscribe(([upload]) => upload && report(upload.progress.phase));
+      return session.sendMedia(room, { file: makeFile(size), fileName: 'Фильм.mkv', type: 'file' });
     },
     { room, size },
   );

@@ -12,8 +12,8 @@ vi.mock('../../protocol/crypto/derive', async (load) =>
 
 const PATIENCE = { timeout: 20_000 };
 const MIB = 1024 * 1024;
-/** Pauses take a twentieth of their time, so a second without a network is as long as twenty. */
-const hasty: Clock = { ...systemClock, after: (ms, run) => systemClock.after(ms / 20, run) };
+/** The pauses between two tries take a twentieth of their time, so a second without a network is as long as twenty. */
+const hasty: Clock = { ...systemClock, after: (ms, run) => systemClock.after(ms > 5000 ? ms : ms / 20, run) };
 
 let server: TestServer;
 let anna: Person;

@@ -31,7 +31,9 @@ export function citizenOf(town: Town, name: Name): Citizen {
 export function atPage(deed: (scene: Scene, seat: Seat) => ReturnType<Deed>): Deed {
   return (scene) => {
     const seat = findSeat(scene.town, scene.step);
-    return seat?.isOpen && seat.session.store.getState().user ? deed(scene, seat) : null;
+    const act = seat?.isOpen && seat.session.store.getState().user ? deed(scene, seat) : null;
+    // Something else may close the page in the same moment.
+    return act && (() => (seat?.isOpen ? act() : undefined));
   };
 }
 

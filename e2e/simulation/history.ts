@@ -6,7 +6,8 @@ export type Name = (typeof NAMES)[number];
 /** How often each thing happens. Most people write most of the time. */
 const DEEDS = {
   write: 24,
-  sendFile: 6,
+  sendFile: 8,
+  forward: 4,
   edit: 5,
   erase: 4,
   askPoll: 3,

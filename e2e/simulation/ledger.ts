@@ -1,3 +1,4 @@
+import type { Message } from '../../protocol/records';
 import type { SealedMessage } from './entitlement';
 import type { Seat } from './town';
 
@@ -13,6 +14,8 @@ export interface Written {
   /** What it may say: several texts while nobody knows which of two changes came last. */
   texts: string[];
   file?: { name: string; bytes: Uint8Array };
+  /** Of a forwarded message: the number that it still says. */
+  copyOf?: number;
   /** The message in which it was first read. It may never show in another one. */
   messageId?: string;
   sealed?: SealedMessage;
@@ -24,8 +27,22 @@ export interface Written {
 /** What people have written, by number. */
 export type Ledger = Map<number, Written>;
 
-export function numberIn(text: string): number {
-  return Number(text.match(new RegExp(`${SECRET_WORD} (\\d+)`))?.[1] ?? Number.NaN);
+/** Notes and stickers have no text, so that their file names say it. */
+export function numberOf({ text, fileName }: Pick<Message, 'text' | 'fileName'>): number {
+  return Number((text || fileName).match(new RegExp(`${SECRET_WORD} (\\d+)`))?.[1] ?? Number.NaN);
+}
+
+export function findWritten(ledger: Ledger, message: Message): Written | undefined {
+  const number = numberOf(message);
+  if (!message.forwardedFrom) return ledger.get(number);
+  const { roomId, senderId } = message;
+  const copies = [...ledger.values()].filter(
+    (written) => written.copyOf && written.roomId === roomId && written.authorId === senderId,
+  );
+  return (
+    copies.find(({ messageId }) => messageId === message.id) ??
+    copies.find(({ messageId, copyOf }) => !messageId && copyOf === number)
+  );
 }
 
 /** A message that this person could change. */

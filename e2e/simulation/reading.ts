@@ -1,7 +1,7 @@
 import type { Message, Room, WireRoom } from '../../protocol/records';
 import { isMessageUnreadable } from '../../src/core/crypto/records';
-import { hasBeenThere, isEntitled, type SealedMessage } from './entitlement';
-import { type Ledger, numberIn, SECRET_WORD, type Written } from './ledger';
+import { hasBeenThere, isEntitled, isOfPresentStay, type SealedMessage } from './entitlement';
+import { findWritten, type Ledger, SECRET_WORD, type Written } from './ledger';
 import { Problem } from './problem';
 import { requireSoundSecrets } from './secrets';
 import { isMember, type Seat, type Town } from './town';
@@ -22,8 +22,9 @@ const LISTED_FIELDS = [
 
 /** Throws when this page shows anything else than what its owner is entitled to. */
 export async function lookAround(town: Town, ledger: Ledger, seat: Seat): Promise<void> {
-  const { connected, roomsPhase, friendsPhase, rooms } = seat.session.store.getState();
+  const { connected, roomsPhase, friendsPhase, rooms, unsentCount } = seat.session.store.getState();
   if (!connected || roomsPhase !== 'ready' || friendsPhase !== 'ready') throw new Problem('is not connected');
+  if (unsentCount + seat.session.uploads.getState().length > 0) throw new Problem('still sends something');
 
   const answer = await seat.device.environment.server.apiFetch<{ rooms: WireRoom[] }>('/api/rooms');
   const strays = rooms.filter(({ id }) => answer.rooms.every((room) => room.id !== id));
@@ -85,13 +86,14 @@ async function readRoom(town: Town, ledger: Ledger, seat: Seat, room: Room): Pro
   requireSame('the open room', seen(open.messages), seen(loaded), room);
 }
 
-/** Lists need neither quotes, reactions nor the answers of a poll. */
+/** Lists need neither quotes, origins, reactions nor the answers of a poll. */
 function asListed(message: Message | null | undefined): Message | undefined {
   if (!message) return undefined;
   const { pollData } = message;
   return {
     ...message,
     replyTo: null,
+    forwardedFrom: null,
     reactions: [],
     pollData: pollData && { ...pollData, options: [] },
     lacksText: false,
@@ -144,13 +146,15 @@ async function readMessage(
   const userId = town.citizens.get(seat.name)?.id ?? '';
   const where = `${room.displayName} of epoch ${keyEpoch}`;
   if (isMessageUnreadable(message)) {
-    if (isEntitled(town, userId, sealed)) throw new Problem(`cannot read a message in ${where}`);
+    // A file keeps the key with which it left its page, though others may have joined since.
+    const mayLackKey = message.fileUrl && keyEpoch && !isOfPresentStay(town, room.id, userId, keyEpoch);
+    if (isEntitled(town, userId, sealed) && !mayLackKey) throw new Problem(`cannot read a message in ${where}`);
     return;
   }
   if (keyEpoch !== null && !hasBeenThere(town, room.id, userId, keyEpoch)) {
     throw new Problem(`reads "${message.text}" in ${where}, when its owner was not there`);
   }
-  const written = ledger.get(numberIn(message.text));
+  const written = findWritten(ledger, message);
   if (!written || written.roomId !== room.id || written.authorId !== message.senderId) {
     throw new Problem(`reads "${message.text}" in ${where}, which nobody wrote there`);
   }
@@ -173,7 +177,7 @@ async function openFile(seat: Seat, message: Message, file: NonNullable<Written[
   seat.openedFiles.add(message.id);
 }
 
-/** What was sent stands in its room, once; what could not be sent has returned to the draft. */
+/** What was sent stands in its room, once; what could not be sent has returned to its writer. */
 function requireKept(written: Written, seat: Seat, messages: Message[], { displayName }: Room): void {
   const { fate, messageId, number } = written;
   const isThere = messages.some(({ id }) => id === messageId);
@@ -182,16 +186,20 @@ function requireKept(written: Written, seat: Seat, messages: Message[], { displa
   if (messageId) throw new Problem(`misses #${number} in ${displayName}`);
   if (written.seat !== seat) return;
   const draft = seat.session.drafts.store.getState()[written.roomId]?.text ?? '';
-  const isBack = draft.includes(`${SECRET_WORD} ${number}`);
+  // Only a typed text can return to its draft. Of all else a notice tells.
+  const isTyped = !written.file && !written.copyOf;
+  const isBack = isTyped
+    ? draft.includes(`${SECRET_WORD} ${number}`)
+    : seat.notices.some((notice) => notice.startsWith('Не отправлено'));
   if (written.isSure || !isBack) throw new Problem(`lost #${number} in ${displayName}`);
 }
 
 /** Texts from one device arrive as they were written. */
 function requireOrder(ledger: Ledger, messages: Message[], { displayName }: Room): void {
   const last = new Map<Seat, number>();
-  for (const { text, type } of messages) {
-    const written = ledger.get(numberIn(text));
-    if (!written || type !== 'text') continue;
+  for (const message of messages) {
+    const written = findWritten(ledger, message);
+    if (!written || message.type !== 'text') continue;
     const { seat, number } = written;
     const before = last.get(seat) ?? 0;
     if (before > number) throw new Problem(`reads #${number} after #${before} in ${displayName}`);

@@ -144,7 +144,7 @@ export function returnOnline(seat: Seat): void {
   seat.isOffline = false;
   // Also where the connection only seems to live.
   line.cut();
-  line.delayMs = 0;
+  Object.assign(line, { delayMs: 0, bandwidth: Number.POSITIVE_INFINITY });
   line.mend();
 }
 

@@ -28,12 +28,13 @@ export const trouble = {
     };
   }),
 
-  /** What is sent arrives late or never, and for a while nobody is told. */
+  /** What is sent arrives slowly, late or never, and for a while nobody is told. */
   loseTouch: atPage(({ step }, seat) => {
     if (seat.isOffline) return null;
     return () => {
       seat.isOffline = true;
-      seat.device.line.delayMs = 100 * (1 + (step.number % 30));
+      if (step.number % 2) seat.device.line.bandwidth = 0.1 * (1 + (step.number % 9));
+      else seat.device.line.delayMs = 100 * (1 + (step.number % 30));
     };
   }),
 

@@ -1,9 +1,20 @@
 import type { PollData } from '../../protocol/records';
+import { forwardToRooms } from '../../src/chat/actions/forwardToRooms';
+import { compactChat } from '../../src/chat/chatPolicy';
+import { createSendBatch } from '../../src/chat/writing/batches';
 import { isMessageUnreadable } from '../../src/core/crypto/records';
+import { Failure } from '../../src/core/failure';
 import { citizenOf, type Deeds, inRoom, type Scene } from './deed';
 import { isEntitled } from './entitlement';
-import { findOwn, SECRET_WORD, type Written } from './ledger';
+import { findOwn, findWritten, numberOf, SECRET_WORD, type Written } from './ledger';
 import type { RoomTruth, Seat } from './town';
+
+/** A photo, a voice note and a sticker. */
+const FILES = [
+  { prefix: '', extension: 'jpg', type: 'file' },
+  { prefix: '', extension: 'ogg', type: 'voice' },
+  { prefix: 'qel_sticker_', extension: 'webp', type: 'file' },
+] as const;
 
 /** What people write, and what becomes of it. */
 export const writing = {
@@ -25,14 +36,29 @@ export const writing = {
     const size = number % 8 === 0 ? 2 * 1024 * 1024 + number : 50 * number;
     const bytes = new Uint8Array(size).fill(number);
     bytes.set(new TextEncoder().encode(SECRET_WORD));
-    const file = { name: `${SECRET_WORD} ${number}.txt`, bytes };
-    const caption = `${SECRET_WORD} ${number}`;
+    const { prefix, extension, type } = FILES[number % FILES.length] ?? FILES[0];
+    const file = { name: `${prefix}${SECRET_WORD} ${number}.${extension}`, bytes };
+    const caption = extension === 'jpg' ? `${SECRET_WORD} ${number}` : '';
     const written = takeDown(scene, seat, room, { texts: [caption], file });
-    const request = { file: new Blob([bytes]), fileName: file.name, type: 'file' as const, caption };
-    const sent = sending(written, seat.session.sendMedia(room.id, request));
-    // Without a network it waits for one, and life goes on.
-    if (isQuiet) await sent;
-    else sent.catch(() => undefined);
+    const request = { file: new Blob([bytes]), fileName: file.name, type, caption };
+    await unlessOffline(isQuiet, sending(written, seat.session.sendMedia(room.id, request)));
+  }),
+
+  forward: inRoom((scene, seat, room) => {
+    const source = lastOpen(seat);
+    const original = source && findWritten(scene.ledger, source);
+    if (!original || source.pollData || isMessageUnreadable(source)) return null;
+    return async () => {
+      const { file } = original;
+      const written = takeDown(scene, seat, room, { texts: [source.text], file, copyOf: numberOf(source) });
+      const context = { session: seat.session, getPolicy: () => compactChat };
+      const target = seat.session.store.getState().rooms.filter(({ id }) => id === room.id);
+      const copying = forwardToRooms(context, source, target, createSendBatch(seat.session, source.roomId));
+      const sent = copying.then(({ reached, failure }) => {
+        if (reached === 0) throw new Failure(failure);
+      });
+      await unlessOffline(scene.isQuiet, sending(written, sent));
+    };
   }),
 
   askPoll: inRoom((scene, seat, room) => {
@@ -61,7 +87,7 @@ export const writing = {
   }),
 
   edit: inRoom(({ town, ledger, step, isQuiet }, seat, room) => {
-    const isText = ({ texts }: Written) => !texts[0]?.startsWith('📊');
+    const isText = ({ texts: [text] }: Written) => Boolean(text && !text.startsWith('📊'));
     const { id } = citizenOf(town, step.who);
     const written = findOwn(ledger, room.id, id, isText);
     // From an earlier stay: not readable any more.
@@ -96,7 +122,7 @@ function takeDown(
   { town, ledger, step, isQuiet }: Scene,
   seat: Seat,
   room: RoomTruth,
-  content: Pick<Written, 'texts' | 'file'>,
+  content: Pick<Written, 'texts' | 'file' | 'copyOf'>,
 ): Written {
   const authorId = citizenOf(town, step.who).id;
   const { number } = step;
@@ -113,12 +139,19 @@ function takeDown(
   return written;
 }
 
+/** Without a network a file waits for one, and life goes on. */
+async function unlessOffline(isQuiet: boolean, sent: Promise<void>): Promise<void> {
+  if (isQuiet) await sent;
+  else sent.catch(() => undefined);
+}
+
 async function sending(written: Written, sent: Promise<void>): Promise<void> {
   try {
     await sent;
     written.fate = 'sent';
   } catch (error) {
-    written.fate = 'refused';
+    // What a page had handed over when it closed goes out from the next one.
+    written.fate = written.seat.isOpen ? 'refused' : 'unsure';
     throw error;
   }
 }

@@ -110,6 +110,24 @@ export function stopReading(connection: Connection, ms: number): void {
 
 /** Whatever arrives counts as that answer. */
 export function answerPing(connection: Connection): void {
+  heardAt.set(connection, Date.now());
+  keepAlive(connection);
+}
+
+/**
+ * Something came from a device, but not over these connections of its event channel, the newest last. One that has said
+ * nothing since the newest was opened may have been replaced by it, and must answer by itself.
+ */
+export function keepOthers(sockets: Pick<Socket, 'conn' | 'handshake'>[]): void {
+  const newest = sockets.at(-1);
+  for (const { conn } of sockets) {
+    if (conn === newest?.conn || Number(heardAt.get(conn)) > Number(newest?.handshake.issued)) keepAlive(conn);
+  }
+}
+
+const heardAt = new WeakMap<Connection, number>();
+
+function keepAlive(connection: Connection): void {
   const heartbeat = connection as unknown as { pingTimeoutTimer: unknown; onPacket(packet: { type: 'pong' }): void };
   if (heartbeat.pingTimeoutTimer) heartbeat.onPacket({ type: 'pong' });
 }

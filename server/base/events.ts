@@ -4,7 +4,7 @@ import { type ServerOptions, WebSocketServer } from 'ws';
 import type { EventsFromClient, EventsToClient } from '../../protocol/events';
 import { MAX_MESSAGE_TEXT } from '../../protocol/limits';
 import { limitArrivingPackets } from './arrivingPackets';
-import { limitConnection, stopReading } from './connectionLimits';
+import { keepOthers, limitConnection, stopReading } from './connectionLimits';
 import type { Caller } from './context';
 import type { Database } from './database';
 import { Fields } from './fields';
@@ -198,6 +198,13 @@ export class Events {
 
   #connectionsOf(userId: string): number {
     return this.#sockets.of('/').adapter.rooms.get(personRoom(userId))?.size ?? 0;
+  }
+
+  /** Something came from this device by another connection: its line is alive. */
+  hear(session: string): void {
+    const { adapter, sockets } = this.#sockets.of('/');
+    const ids = [...(adapter.rooms.get(sessionRoom(session)) ?? [])];
+    keepOthers(ids.flatMap((id) => sockets.get(id) ?? []));
   }
 
   onConnection(listener: (socket: ClientSocket, caller: Caller) => void): void {

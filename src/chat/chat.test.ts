@@ -1,5 +1,4 @@
 import { expect, it } from 'vitest';
-import { createAbortError } from '../core/failure';
 import { wide } from '../core/session/layoutPolicy';
 import { wideChat } from './chatPolicy';
 import { openConversation, write } from './testing/testConversation';
@@ -10,25 +9,21 @@ it('follows the wide rules also under a changed copy of the wide policy', () => 
 });
 
 it('lists the uploads of all rooms, and cancels only the chosen one', async () => {
-  const { chat, settle } = openConversation(
-    {
-      sendMedia: (_, { signal }) =>
-        new Promise((_, reject) => signal?.addEventListener('abort', () => reject(createAbortError()))),
-    },
+  const { chat, settle, listUploads } = openConversation(
+    { uploadFile: () => new Promise(() => undefined) },
     { policy: wide },
   );
-  const list = () => chat.uploads.store.getState();
   for (const roomId of ['room', 'other']) {
     const { transfers } = chat.conversation(roomId);
     transfers.stageAttachments([new File(['x'], `${roomId}.txt`)]);
     transfers.sendStagedAttachments();
   }
   await settle();
-  expect(list().map(({ label }) => label)).toEqual(['room.txt', 'other.txt']);
+  expect(listUploads().map(({ label }) => label)).toEqual(['room.txt', 'other.txt']);
 
-  chat.uploads.cancel(list()[0]?.id ?? '');
+  listUploads()[0]?.cancel();
   await settle();
-  expect(list().map(({ label }) => label)).toEqual(['other.txt']);
+  expect(listUploads().map(({ label }) => label)).toEqual(['other.txt']);
 });
 
 it('an edit and a dialog are work only once something was done in them', () => {

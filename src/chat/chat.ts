@@ -13,21 +13,18 @@ import { type Conversation, createConversation, type OwnedConversation } from '.
 import { createLoadQueue } from './files/loadQueue';
 import { createPictureSizes } from './files/pictureSizes';
 import { unfinishedDialogs } from './writing/dialogs';
-import { combineUploads, type Uploads } from './writing/transferQueue';
 
 const POLICIES = { compact: compactChat, wide: wideChat };
 
 /** All conversations of a session. */
 export interface Chat {
-  /** The uploads of all rooms. */
-  readonly uploads: Uploads;
   /** The policy of the layout that the session currently serves. */
   getPolicy(): ChatPolicy;
   /** The same object as long as the room exists. */
   conversation(roomId: string): Conversation;
   /** Opens the room for a screen. The screen calls the returned function when it closes. */
   enter(roomId: string): () => void;
-  /** Some room has an upload, staged files, an unsent note, or an edit or a dialog that nobody has finished. */
+  /** A file is on its way, or some room has staged files, an unsent note, or an unfinished edit or dialog. */
   hasUnsentWork(kind?: 'files' | 'text'): boolean;
 }
 
@@ -37,7 +34,6 @@ export function createChat(session: Session, device: DeviceActions): Chat {
     loadQueue: createLoadQueue(),
     pictureSizes: createPictureSizes({ ...session.environment, measurePicture }),
   };
-  const uploads = combineUploads();
   const getPolicy = () => POLICIES[session.getPolicy().layout];
   /** Counts the screens of each room: during a change of layout there may be two. */
   const screens = new Map<string, number>();
@@ -48,7 +44,6 @@ export function createChat(session: Session, device: DeviceActions): Chat {
     if (known) return known;
     const created = createConversation(context, roomId, files);
     conversations.set(roomId, created);
-    uploads.include(created.uploads);
     return created;
   };
   const forget = (roomId: string) => {
@@ -69,21 +64,19 @@ export function createChat(session: Session, device: DeviceActions): Chat {
   session.registerAbility({
     onRoomGone: forget,
     onEnd: () => {
-      for (const { id } of uploads.store.getState()) uploads.cancel(id);
       for (const roomId of [...conversations.keys()]) forget(roomId);
       files.pictureSizes.forget();
       clearAnimationJsonCache();
     },
   });
 
+  const rooms = () => [...conversations.values()];
+  const hasFiles = () => session.uploads.getState().length > 0 || rooms().some(holdsFiles);
+
   return {
-    uploads,
     getPolicy,
     conversation,
-    hasUnsentWork: (kind) =>
-      [...conversations.values()].some(
-        (room) => (kind !== 'text' && holdsFiles(room)) || (kind !== 'files' && holdsText(room)),
-      ),
+    hasUnsentWork: (kind) => (kind !== 'text' && hasFiles()) || (kind !== 'files' && rooms().some(holdsText)),
     enter: (roomId) => {
       screens.set(roomId, (screens.get(roomId) ?? 0) + 1);
       session.setOpenRoom(roomId);
@@ -100,11 +93,10 @@ export function createChat(session: Session, device: DeviceActions): Chat {
   };
 }
 
-function holdsFiles({ uploads, transfers, dialogs }: Conversation): boolean {
+function holdsFiles({ transfers, dialogs }: Conversation): boolean {
   const { staged, unsentNotes } = transfers.store.getState();
   const { recorder, photo } = unfinishedDialogs(dialogs.store.getState());
-  const hasFiles = [uploads.store.getState(), staged, unsentNotes].some(({ length }) => length > 0);
-  return hasFiles || recorder !== null || photo !== null;
+  return staged.length + unsentNotes.length > 0 || recorder !== null || photo !== null;
 }
 
 /** Drafts are stored, and don't count. */

@@ -1,15 +1,14 @@
-import type { MessageType } from '../../protocol/records';
 import type { FailureTexts } from '../core/failure';
+import type { Batch } from '../core/session/messages/upload';
 import type { UploadProgress } from '../core/transfer/transfer';
 import type { AttachmentKind } from './attachmentKind';
 import { compactMessages, type MessagePolicy, wideMessages } from './messagePolicy';
 
 /** What is being uploaded: "[2/3] озеро.jpg". */
 export interface TransferSubject {
-  kind: Exclude<MessageType, 'text' | 'poll' | 'system'> | 'sticker' | 'forward';
+  kind: Batch['kind'];
   fileName: string;
-  fileSize: number;
-  /** Counted from 1; 0 while a forwarded file is still being fetched. */
+  /** Counted from 1. */
   place: number;
   count: number;
 }
@@ -212,8 +211,9 @@ export const wideChat: ChatPolicy = {
     },
     emptyFile: (name) => `Файл «${name}» пустой (0 байт).`,
     largeFile: (name) => `Файл «${name}» превышает максимальный размер 5 ГБ.`,
-    upload: ({ kind, fileName, place, count }, _, isDev) => {
-      if (place === 0) return fileName || (isDev ? 'Пересылка медиа (E2EE)...' : 'Подготовка медиа...');
+    upload: ({ kind, fileName, place, count }, phase, isDev) => {
+      const isFetching = kind === 'forward' && place === 1 && phase === 'preparing';
+      if (isFetching) return fileName || (isDev ? 'Пересылка медиа (E2EE)...' : 'Подготовка медиа...');
       return UPLOAD_NAMES[kind] || `${count > 1 ? `[${place}/${count}] ` : ''}${fileName || 'медиа'}`;
     },
     filesNotSent: 'Не удалось отправить файл',

@@ -18,7 +18,6 @@ import { createSearch, type Search } from './list/search';
 import { type Composer, createComposer } from './writing/composer';
 import { createDialogs, type Dialogs } from './writing/dialogs';
 import { draftOf } from './writing/roomDraft';
-import { createTransferQueue, type Uploads } from './writing/transferQueue';
 import { createTransfers, type Transfers } from './writing/transfers';
 
 /** The state and operations of one room. Created when it is first opened, kept until logout or the room's removal. */
@@ -30,7 +29,6 @@ export interface Conversation {
   readonly composer: Composer;
   readonly transfers: Transfers;
   readonly dialogs: Dialogs;
-  readonly uploads: Uploads;
   readonly forward: Forward;
   readonly attachments: Attachments;
   readonly notes: NoteChain;
@@ -66,10 +64,9 @@ export function createConversation(
   const draft = draftOf(context.session.drafts, roomId);
   const list = createMessageList(context);
   const marks = createMarks();
-  const uploads = createTransferQueue(context, roomId);
-  const follow = createFollow(context, list, marks, uploads);
+  const follow = createFollow(context, list, marks, roomId);
   const isEditing = (): boolean => composer.store.getState().edited !== null;
-  const transfers = createTransfers(context, roomId, draft, uploads, pictureSizes, isEditing);
+  const transfers = createTransfers(context, roomId, draft, pictureSizes, isEditing);
   const dialogs = createDialogs();
   const composer = createComposer(context, roomId, draft, transfers);
   const search = createSearch(list, marks, follow.reveal);
@@ -87,8 +84,7 @@ export function createConversation(
     composer,
     transfers,
     dialogs,
-    uploads,
-    forward: createForward(context, uploads),
+    forward: createForward(context, roomId),
     attachments,
     notes,
     photos,

@@ -46,11 +46,33 @@ export function isDefiniteRefusal(error: unknown): boolean {
   return error instanceof WebPageInstead || (error instanceof ServerRefusal && error.status < 500);
 }
 
-/** Whether the same request may succeed a little later. */
-export function mayPass(error: unknown): boolean {
-  // Another server than ours may have such a page for every path that it doesn't know.
-  if (error instanceof WebPageInstead) return error.pageStatus !== 404;
-  return !isDefiniteRefusal(error) || (error instanceof ServerRefusal && [408, 429].includes(error.status));
+/**
+ * What a failure means for whoever may try again. `away`: no answer came from the server itself, or it asks for patience.
+ * That passes, however long it takes. `busy`: the server is in trouble, and a few tries tell whether that lasts.
+ * `refused`: the same request would fail again.
+ */
+export type Judgement = 'refused' | 'busy' | 'away';
+
+const AWAY_STATUSES = [408, 429, 502, 503, 504];
+/** From here on, only something on the way answers: a Wi-Fi that wants a login, or a proxy that finds no server. */
+const FIRST_PROXY_STATUS = 511;
+
+/** `isConnected`: whether the event channel stands, for those who can tell. */
+export function judge(error: unknown, isConnected?: boolean): Judgement {
+  if (error instanceof WebPageInstead) return judgePage(error.pageStatus, isConnected);
+  if (error instanceof Unreachable) return 'away';
+  if (!(error instanceof ServerRefusal)) return 'refused';
+  const { status, hasReason } = error;
+  if (status === 500 || (status === 503 && hasReason)) return 'busy';
+  return AWAY_STATUSES.includes(status) || status >= FIRST_PROXY_STATUS ? 'away' : 'refused';
+}
+
+function judgePage(status: number, isConnected?: boolean): Judgement {
+  if (status < 400 || isConnected === false) return 'away';
+  // A proxy refuses what is too large for it, and another server than ours has such a page for unknown paths.
+  if (status === 404 || status === 413) return 'refused';
+  // Either this very request is refused, or a Wi-Fi login does it, and the event channel takes a while to notice.
+  return 'busy';
 }
 
 /** A refusal without a reason says what was refused, and the status. */
@@ -71,6 +93,11 @@ export function createAbortError(message = 'Операция отменена'):
   const error = new Failure(message);
   error.name = 'AbortError';
   return error;
+}
+
+/** The same for a transfer. */
+export function createCancelError(): Error {
+  return createAbortError('Загрузка отменена');
 }
 
 export function isAbortError(error: unknown): boolean {

@@ -1,5 +1,5 @@
 import type { Room } from '../../protocol/records';
-import { type FailureTexts, mayPass } from '../core/failure';
+import { type FailureTexts, judge } from '../core/failure';
 import type { Session } from '../core/session/session';
 import { findRoom } from '../core/session/sessionState';
 import { excerpt } from '../core/tools/excerpt';
@@ -43,7 +43,7 @@ export const ROOM_GONE = 'Этот чат больше недоступен';
 
 export function createRoomOpener(session: Session, options: RoomOpenerOptions): RoomOpener {
   const { store, environment } = session;
-  const lists = createRepeater(environment.clock, mayPass);
+  const lists = createRepeater(environment.clock, (error) => judge(error) !== 'refused');
   let awaited: AwaitedRoom | null = null;
 
   const stopWaiting = () => {

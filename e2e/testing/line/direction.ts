@@ -22,7 +22,8 @@ export function createDirection(line: LineSettings): () => Transform {
   /** How long it takes until this many bytes have left. */
   function occupy(bytes: number): number {
     const now = Date.now();
-    busyUntil = Math.max(busyUntil, now) + bytes / (line.bandwidth * 125);
+    // What stood in line while it was narrow holds up nothing afterwards.
+    busyUntil = Number.isFinite(line.bandwidth) ? Math.max(busyUntil, now) + bytes / (line.bandwidth * 125) : now;
     return busyUntil - now;
   }
 

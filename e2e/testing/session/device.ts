@@ -61,7 +61,7 @@ export async function createDevice(server: { url: string }, options: DeviceOptio
       server: access,
       transfer: createFileTransfer({ server: access, clock, send: sendFetchOnce }),
       connect: (url) =>
-        openEventChannel(io, url, access.getAuthToken, {
+        openEventChannel(io, url, access, {
           reconnectionDelay: 10,
           reconnectionDelayMax: 50,
           // The line's rules for single events know nothing else, and so soon after a break it might begin with polling.

@@ -1,8 +1,8 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import { type MessagePlace, mayFollow } from '../../core/session/messages/messageOrder';
+import type { Upload } from '../../core/session/messages/upload';
 import { isStickerMessage } from '../../core/session/stickerMessage';
 import type { ChatContext } from '../chatContext';
-import type { Uploads } from '../writing/transferQueue';
 import { layOutEndFirst } from './endFirst';
 import type { Marks } from './marks';
 import type { MessageList } from './messageList';
@@ -60,10 +60,11 @@ export function createFollow(
   context: ChatContext,
   list: MessageList,
   marks: StoreApi<Marks>,
-  uploads: Uploads,
+  roomId: string,
 ): OwnedFollow {
   const { session, getPolicy } = context;
   const store = createStore<FollowState>(() => AT_END);
+  const countUploads = (all: readonly Upload[]) => all.filter(({ batch }) => batch?.roomId === roomId).length;
   const nearness = createNearness();
   let scroller: HTMLElement | null = null;
   let scrollTop = 0;
@@ -118,7 +119,7 @@ export function createFollow(
   const setAtEnd = (next: boolean) => {
     if (next === !store.getState().isAway) return;
     lastSeen = next ? null : (list.store.getState().messages.at(-1) ?? null);
-    hasLeftUpload = !next && uploads.store.getState().length > 0;
+    hasLeftUpload = !next && countUploads(session.uploads.getState()) > 0;
     store.setState(next ? AT_END : { isAway: true, unseen: 0 });
   };
 
@@ -209,8 +210,8 @@ export function createFollow(
     // The new row is rendered by the next frame.
     requestAnimationFrame(scrollToBottom);
   });
-  uploads.store.subscribe((now, before) => {
-    if (now.length > before.length) hasLeftUpload = false;
+  session.uploads.subscribe((now, before) => {
+    if (countUploads(now) > countUploads(before)) hasLeftUpload = false;
   });
 
   const tryReveal = (messageId: string) => {

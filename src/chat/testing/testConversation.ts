@@ -1,13 +1,21 @@
 import { createStore } from 'zustand/vanilla';
 import { normalizeMessage } from '../../../protocol/message';
 import type { Message, OwnUser, Room } from '../../../protocol/records';
-import { createMemoryStorage } from '../../core/native/testing/memoryStorage';
+import { createMemoryPages, createMemoryStorage } from '../../core/native/testing/memoryStorage';
 import { createDraftStore } from '../../core/session/drafts';
+import type { Environment } from '../../core/session/environment';
 import { compact } from '../../core/session/layoutPolicy';
+import { createOutbox } from '../../core/session/messages/outbox';
+import { createFileSending } from '../../core/session/messages/sendingFiles';
+import type { UploadFile } from '../../core/session/messages/uploadFile';
+import { createRetries } from '../../core/session/retries';
 import type { Session } from '../../core/session/session';
+import type { SessionCore } from '../../core/session/sessionContext';
 import { type OpenRoom, type SessionState, signedOut } from '../../core/session/sessionState';
 import { createManualClock } from '../../core/session/testing/manualClock';
+import { createKeyedMutex } from '../../core/tools/mutex';
 import { createChat } from '../chat';
+import { uploadLines } from '../writing/uploadLines';
 
 export const me = { id: 'me', username: 'me', isDev: false } as OwnUser;
 const room = {
@@ -22,11 +30,16 @@ const room = {
 export const write = (id: string, fields: Partial<Message> = {}) =>
   normalizeMessage({ id, roomId: room.id, senderId: 'anna', createdAt: 1000, text: id, ...fields });
 
-/** An open conversation whose session does only what the test says. */
-export function openConversation(operations: Partial<Session> = {}, { policy = compact, user = me } = {}) {
+export type Operations = Partial<Session> & {
+  /** A file that was sent, at its turn. Its message arrives once this settles. */
+  uploadFile?(...request: Parameters<UploadFile>): Promise<unknown>;
+};
+
+/** An open conversation whose session does only what the test says. The files that it sends take their real road. */
+export function openConversation({ uploadFile, ...operations }: Operations = {}, { policy = compact, user = me } = {}) {
   const clock = createManualClock();
   const store = createStore<SessionState>(() => ({ ...signedOut, user, connected: true, rooms: [room] }));
-  const storage = createMemoryStorage();
+  const { storage, pages } = createMemoryPages(createMemoryStorage())();
   const drafts = createDraftStore({
     storage,
     draftKeepsReply: () => policy.draftKeepsReply,
@@ -37,16 +50,36 @@ export function openConversation(operations: Partial<Session> = {}, { policy = c
   let endSession = () => {};
   let loseRoom = () => {};
 
+  const environment = {
+    clock,
+    storage,
+    pages,
+    visibility: { isForeground: () => true },
+    server: { resolveUrl: (path: string) => path },
+    showError: (text: string) => void lateFailures.push(text),
+  } as unknown as Environment;
+  const core = {
+    environment,
+    store,
+    channel: { connected: () => ({ emitWithAck: async () => ({ ok: true }) }) },
+    getPolicy: () => policy,
+    inRoomOrder: createKeyedMutex(),
+    retries: createRetries(clock),
+  } as unknown as SessionCore;
+  const outbox = createOutbox(core, drafts);
+  outbox.settle();
+  const { sendMedia, stopUploads } = createFileSending(core, outbox, async (roomId, ...request) => {
+    await uploadFile?.(roomId, ...request);
+    return { roomId, senderId: user.id, type: 'file', text: '' };
+  });
+
   const session = {
     store,
     drafts,
-    environment: {
-      clock,
-      storage,
-      server: { resolveUrl: (path) => path },
-      showError: (text) => void lateFailures.push(text),
-    },
+    environment,
     getPolicy: () => policy,
+    sendMedia,
+    uploads: outbox.uploads,
     onMessageChange: () => () => undefined,
     registerAbility: ({ onEnd, onRoomGone }) => {
       endSession = () => onEnd?.();
@@ -54,7 +87,6 @@ export function openConversation(operations: Partial<Session> = {}, { policy = c
       return () => undefined;
     },
     setOpenRoom: (roomId) => store.setState({ open: roomId ? { ...EMPTY_ROOM, roomId } : null }),
-    expectFile: () => ({ writtenAt: 0, noteProgress: () => undefined, end: () => undefined }),
     startTyping: () => undefined,
     stopTyping: () => undefined,
     ...operations,
@@ -80,8 +112,14 @@ export function openConversation(operations: Partial<Session> = {}, { policy = c
     notices,
     lateFailures,
     savedFiles,
+    /** What the upload bar shows. */
+    listUploads: () =>
+      uploadLines(outbox.uploads.getState(), { isDev: user.isDev, describe: chat.getPolicy().texts.upload }),
     leave,
-    endSession: () => endSession(),
+    endSession: () => {
+      endSession();
+      stopUploads();
+    },
     loseRoom: () => loseRoom(),
     show: (messages: Message[]) => store.setState({ open: { ...EMPTY_ROOM, messages } }),
     settle: () => new Promise((resolve) => setTimeout(resolve, 0)),

@@ -2,9 +2,8 @@ import type { CSSProperties } from 'react';
 import { expect, test, vi } from 'vitest';
 import { render } from 'vitest-browser-react';
 import type { Message } from '../../../protocol/records';
-import type { Session } from '../../core/session/session';
 import { rowElementId } from '../list/rowsInView';
-import { openConversation, write } from '../testing/testConversation';
+import { type Operations, openConversation, write } from '../testing/testConversation';
 import { MessageRows, type RowProps } from './MessageRows';
 
 const drawn = vi.fn<(messageId: string) => void>();
@@ -24,7 +23,7 @@ function Row({ row: { message, day } }: RowProps) {
 const history = (from: number, to: number) =>
   Array.from({ length: to - from }, (_, index) => write(`${from + index}`, { createdAt: 1000 + from + index }));
 
-async function openList(messages: Message[], operations: Partial<Session> = {}, style: CSSProperties = {}) {
+async function openList(messages: Message[], operations: Operations = {}, style: CSSProperties = {}) {
   const opened = openConversation(operations);
   const { conversation, show } = opened;
   show(messages);
@@ -98,8 +97,8 @@ test('who reads further up is left alone until a message of their own', async ()
 });
 
 test('who goes up while his photo is on its way stays there when it arrives', async () => {
-  const sendMedia = () => new Promise<void>(() => undefined);
-  const { list, show, conversation, topOf, fromEnd } = await openList(history(0, 60), { sendMedia });
+  const uploadFile = () => new Promise<void>(() => undefined);
+  const { list, show, conversation, topOf, fromEnd } = await openList(history(0, 60), { uploadFile });
   const photo = write('photo', { createdAt: 5000, senderId: 'me', type: 'file', fileUrl: '/1', fileName: 'озеро.jpg' });
   conversation.transfers.stageAttachments([new File(['озеро'], 'озеро.jpg')]);
   conversation.transfers.sendStagedAttachments();

@@ -1,7 +1,7 @@
 import { describe, expect, test, vi } from 'vitest';
 import { Failure, Unreachable } from '../../core/failure';
 import { compact, wide } from '../../core/session/layoutPolicy';
-import type { MessageChange, Session } from '../../core/session/session';
+import type { MessageChange, SendMediaRequest, Session } from '../../core/session/session';
 import { openConversation, write } from '../testing/testConversation';
 
 const file = new File(['x'], 'план.pdf');
@@ -230,8 +230,8 @@ describe('an edit', () => {
   });
 
   test('keeps the draft and its reply from files that are sent meanwhile', async () => {
-    const sendMedia = vi.fn<Session['sendMedia']>(async () => undefined);
-    const { conversation, settle } = openConversation({ sendMedia }, { policy: wide });
+    const uploadFile = vi.fn(async (_: string, request: SendMediaRequest) => request);
+    const { conversation, settle } = openConversation({ uploadFile }, { policy: wide });
     const { composer, transfers } = conversation;
     composer.setText('черновик');
     composer.setReply(write('вопрос'));
@@ -239,7 +239,7 @@ describe('an edit', () => {
     transfers.stageAttachments([file]);
     transfers.sendStagedAttachments();
     await settle();
-    expect(sendMedia.mock.calls[0]?.[1]).toMatchObject({ caption: '', replyTo: undefined });
+    expect(uploadFile.mock.calls[0]?.[1]).toMatchObject({ caption: '', replyTo: undefined });
     composer.cancelEdit();
     expect(composer.store.getState()).toMatchObject({ text: 'черновик', replyTo: { id: 'вопрос' } });
   });
@@ -259,15 +259,15 @@ test.each([
   ['compact', undefined],
   ['wide', wide],
 ])('what is written beside staged files is the caption of the first in the %s layout', async (_, policy) => {
-  const sendMedia = vi.fn<Session['sendMedia']>(async () => undefined);
-  const { conversation, settle } = openConversation({ sendMedia }, { policy });
+  const uploadFile = vi.fn(async (_: string, request: SendMediaRequest) => request);
+  const { conversation, settle } = openConversation({ uploadFile }, { policy });
   const { composer, transfers } = conversation;
   composer.setText('Смотри');
   transfers.stageAttachments([file, file]);
   expect(composer.store.getState()).toMatchObject({ text: 'Смотри', filesToSend: 2 });
   composer.submitComposer();
   await settle();
-  expect(sendMedia.mock.calls.map(([, { caption }]) => caption)).toEqual(['Смотри', undefined]);
+  expect(uploadFile.mock.calls.map(([, { caption }]) => caption)).toEqual(['Смотри', undefined]);
   expect(composer.store.getState()).toMatchObject({ text: '', filesToSend: 0, canSubmit: false });
 });
 

@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import { createAbortError, Failure, Unreachable } from '../../core/failure';
 import { compact, wide } from '../../core/session/layoutPolicy';
+import type { UploadFile } from '../../core/session/messages/uploadFile';
 import type { SendMediaRequest } from '../../core/session/session';
 import { openConversation, write } from '../testing/testConversation';
 
@@ -11,14 +12,14 @@ const note = new Blob(['звук'], { type: 'audio/ogg;codecs=opus' });
 function startUploads(policy?: typeof wide) {
   const asked: SendMediaRequest[] = [];
   const ends: { resolve: () => void; reject: (error: Error) => void }[] = [];
-  const sendMedia = (_: string, request: SendMediaRequest) => {
+  const uploadFile: UploadFile = (_, request, { signal }) => {
     asked.push(request);
-    return new Promise<void>((resolve, reject) => {
-      ends.push({ resolve, reject });
-      request.signal?.addEventListener('abort', () => reject(createAbortError()));
+    return new Promise((resolve, reject) => {
+      ends.push({ resolve: resolve as () => void, reject });
+      signal.addEventListener('abort', () => reject(createAbortError()));
     });
   };
-  const opened = openConversation({ sendMedia }, { policy });
+  const opened = openConversation({ uploadFile }, { policy });
   const end = async (error?: Error) => {
     const next = ends.shift();
     if (error) next?.reject(error);
@@ -32,12 +33,12 @@ describe('a sticker', () => {
   const prepare = async (): Promise<SendMediaRequest> => ({ type: 'file', file: note, fileName: 'qel_sticker_1.png' });
 
   test('answers the quoted message in the wide layout, and gives the reply back when it fails', async () => {
-    const { conversation, asked, end, notices, settle } = startUploads(wide);
-    const { composer, transfers, uploads } = conversation;
+    const { conversation, listUploads, asked, end, notices, settle } = startUploads(wide);
+    const { composer, transfers } = conversation;
     composer.setReply(write('Привет'));
     transfers.sendSticker(prepare);
     await settle();
-    expect(uploads.store.getState()).toMatchObject([{ label: 'Стикер' }]);
+    expect(listUploads()).toMatchObject([{ label: 'Стикер' }]);
     expect(asked[0]?.replyTo).toMatchObject({ text: 'Привет' });
     expect(composer.store.getState().replyTo).toBeNull();
     await end(new TypeError('raw'));
@@ -46,14 +47,14 @@ describe('a sticker', () => {
   });
 
   test('is not sent when it was cancelled while its file was fetched', async () => {
-    const { conversation, asked, notices, settle } = startUploads(wide);
-    const { transfers, uploads } = conversation;
+    const { conversation, listUploads, asked, notices, settle } = startUploads(wide);
+    const { transfers } = conversation;
     transfers.sendSticker(() => {
-      uploads.cancel(uploads.store.getState()[0]?.id ?? '');
+      listUploads()[0]?.cancel();
       return prepare();
     });
     await settle();
-    expect([asked, notices, uploads.store.getState()]).toEqual([[], [], []]);
+    expect([asked, notices, listUploads()]).toEqual([[], [], []]);
   });
 
   test.each([compact, wide])('waits for the network to fetch its file: $layout', async (policy) => {
@@ -73,13 +74,13 @@ describe('a sticker', () => {
   });
 
   test('goes without the bar and the reply in the compact layout', async () => {
-    const { conversation, asked, end, notices, settle } = startUploads();
+    const { conversation, listUploads, asked, end, notices, settle } = startUploads();
     conversation.composer.setReply(write('Привет'));
     conversation.transfers.sendSticker(prepare);
     await settle();
     expect(asked).toEqual([expect.objectContaining(await prepare())]);
     expect(asked[0]?.replyTo).toBeUndefined();
-    expect(conversation.uploads.store.getState()).toEqual([]);
+    expect(listUploads()).toEqual([]);
     await end(new TypeError('raw'));
     expect(notices).toEqual(['Ошибка отправки стикера']);
   });
@@ -87,8 +88,8 @@ describe('a sticker', () => {
 
 describe('staged files', () => {
   test('go one after the other, also when the chat was left and more were sent', async () => {
-    const { conversation, leave, end, names, notices, settle } = startUploads();
-    const { composer, transfers, uploads } = conversation;
+    const { conversation, listUploads, leave, end, names, notices, settle } = startUploads();
+    const { composer, transfers } = conversation;
     transfers.stageAttachments([photo('1.jpg'), photo('2.jpg')]);
     composer.setText('Озеро');
     transfers.sendStagedAttachments();
@@ -97,10 +98,10 @@ describe('staged files', () => {
     leave();
     await settle();
     expect(names()).toEqual(['1.jpg']);
-    expect(uploads.store.getState()).toHaveLength(2);
+    expect(listUploads()).toHaveLength(2);
     for (let count = 0; count < 3; count += 1) await end();
     expect(names()).toEqual(['1.jpg', '2.jpg', '3.jpg']);
-    expect(uploads.store.getState()).toEqual([]);
+    expect(listUploads()).toEqual([]);
     expect(notices).toEqual(['Отправлено файлов: 2', 'Файл отправлен']);
   });
 
@@ -141,18 +142,18 @@ describe('staged files', () => {
   });
 
   test('are dropped when their upload is cancelled, even before its turn', async () => {
-    const { conversation, notices, names, settle, end } = startUploads();
-    const { transfers, uploads } = conversation;
+    const { conversation, listUploads, notices, names, settle, end } = startUploads();
+    const { transfers } = conversation;
     for (const name of ['1.jpg', '2.jpg', '3.jpg']) {
       transfers.stageAttachments([photo(name)]);
       transfers.sendStagedAttachments();
     }
     await settle();
-    const [first, second] = uploads.store.getState();
-    uploads.cancel(second?.id ?? '');
+    const [first, second] = listUploads();
+    second?.cancel();
     await settle();
-    expect(uploads.store.getState()).toHaveLength(2);
-    uploads.cancel(first?.id ?? '');
+    expect(listUploads()).toHaveLength(2);
+    first?.cancel();
     await settle();
     await end();
     await end();
@@ -162,15 +163,15 @@ describe('staged files', () => {
   });
 
   test('that are cancelled leave what was written in the field', async () => {
-    const { conversation, settle } = startUploads();
-    const { transfers, composer, uploads } = conversation;
+    const { conversation, listUploads, settle } = startUploads();
+    const { transfers, composer } = conversation;
     composer.setReply(write('вопрос'));
     transfers.stageAttachments([photo('1.jpg')]);
     composer.setText('Озеро');
     transfers.sendStagedAttachments();
     await settle();
     composer.setText('ещё');
-    uploads.cancel(uploads.store.getState()[0]?.id ?? '');
+    listUploads()[0]?.cancel();
     await settle();
     expect(composer.store.getState()).toMatchObject({ text: 'Озеро\nещё', replyTo: { id: 'вопрос' } });
     expect(transfers.store.getState().staged).toEqual([]);

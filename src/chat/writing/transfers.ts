@@ -2,18 +2,15 @@ import { createStore, type StoreApi } from 'zustand/vanilla';
 import { MAX_NON_DEV_FILE_BYTES } from '../../../protocol/limits';
 import { isAbortError } from '../../core/failure';
 import type { DraftReply } from '../../core/session/drafts';
-import { holdUnsent } from '../../core/session/holdUnsent';
-import type { SendMediaRequest } from '../../core/session/session';
-import { whenReachable } from '../../core/session/whenReachable';
-import type { RetryStep } from '../../core/transfer/watchedConnection';
+import type { Batch } from '../../core/session/messages/upload';
+import type { AwaitedMedia, SendMediaRequest } from '../../core/session/session';
 import type { NoteMode } from '../../widgets/messages/recorder/recordedNote';
 import type { ChatContext } from '../chatContext';
-import type { TransferSubject } from '../chatPolicy';
 import type { PictureSizes } from '../files/pictureSizes';
 import { buildReplyRef } from '../quote';
+import { createSendBatch } from './batches';
 import type { RoomDraft } from './roomDraft';
 import { isPicture, makeId, nameFile, type StagedAttachment } from './staging';
-import { initialProgress, type TransferQueue } from './transferQueue';
 
 /** A recording that was not sent: it waits above the composer with "Повторить". */
 export interface UnsentNote {
@@ -64,7 +61,6 @@ export function createTransfers(
   context: ChatContext,
   roomId: string,
   draft: RoomDraft,
-  queue: TransferQueue,
   sizes: PictureSizes,
   isEditing: () => boolean,
 ): OwnedTransfers {
@@ -74,6 +70,7 @@ export function createTransfers(
   const returnedFiles = new Set<string>();
   const ending = new AbortController();
   const hasEnded = () => ending.signal.aborted;
+  const sendBatch = createSendBatch(session, roomId);
 
   const isDev = () => session.store.getState().user?.isDev ?? false;
   /** During an edit the draft is hidden: neither its text nor its reply goes with a file. */
@@ -112,63 +109,37 @@ export function createTransfers(
     store.setState({ staged: [] });
     if (!isEditing()) draft.set({ text: '', replyTo: null });
 
-    const { name: fileName = '', size: fileSize = 0 } = staged[0]?.file ?? {};
-    const subject = { kind: 'file', fileName, fileSize, place: 1, count: staged.length } as const;
-    // From now on, though others may have to go first.
-    const expected = staged.map(({ file }) => session.expectFile(roomId, file.size));
-    let sent = 0;
-    try {
-      await queue.add('own', subject, async (signal, report) => {
-        for (const { file, isImage } of staged) {
-          if (isImage) void sizes.expect(file);
-          report({ fileName: file.name, place: sent + 1, progress: initialProgress(file.size) });
-          await session.sendMedia(roomId, {
-            file,
-            fileName: file.name,
-            type: 'file',
-            signal,
-            onProgress: (progress) => report({ progress }),
-            expected: expected[sent],
-            ...(sent === 0 && { caption, replyTo: quote(replyTo) }),
-          });
-          sent += 1;
-        }
-      });
-      context.showSent(getPolicy().texts.filesSent?.(staged.length, isDev()));
-    } catch (error) {
-      const unsent = staged.slice(sent);
-      if (!hasEnded() && !isAbortError(error)) stageAgain(unsent);
-      if (sent === 0 && !hasEnded()) draft.giveBack(caption, replyTo, writtenAt);
-      reportFailure(error, getPolicy().texts.filesNotSent);
-    } finally {
-      for (const file of expected) file.end();
+    const files = staged.map(({ file, isImage }, index) => ({
+      fileName: file.name,
+      size: file.size,
+      load: async (): Promise<SendMediaRequest> => {
+        if (isImage) void sizes.expect(file);
+        const request = { file, fileName: file.name, type: 'file' } as const;
+        return index === 0 ? { ...request, caption, replyTo: quote(replyTo) } : request;
+      },
+    }));
+    const outcomes = await send('file', files);
+    const failure = outcomes.find((outcome) => outcome.status === 'rejected');
+    if (!failure) return context.showSent(getPolicy().texts.filesSent?.(staged.length, isDev()));
+    if (!hasEnded() && !isAbortError(failure.reason)) {
+      stageAgain(staged.filter((_, index) => outcomes[index]?.status === 'rejected'));
     }
+    if (!hasEnded() && outcomes[0] === failure) draft.giveBack(caption, replyTo, writtenAt);
+    reportFailure(failure.reason, getPolicy().texts.filesNotSent);
   };
 
   const quote = (replyTo: DraftReply | null) => (replyTo ? buildReplyRef(replyTo, getPolicy().quotes) : undefined);
 
-  /** Its place among the messages is taken now, though others may have to go first. */
-  const uploadAlone = async (
-    kind: TransferSubject['kind'],
-    fileSize: number,
-    prepare: () => Promise<SendMediaRequest>,
-  ) => {
-    const expected = session.expectFile(roomId, fileSize);
-    try {
-      await queue.add('own', { kind, fileName: '', fileSize, place: 1, count: 1 }, async (signal, report) => {
-        const onRetry = (step: RetryStep) => {
-          expected.noteProgress(step.phase);
-          report({ progress: { ...initialProgress(fileSize), ...step } });
-        };
-        const request = await whenReachable(session, prepare, { signal, onRetry });
-        signal.throwIfAborted();
-        report({ progress: initialProgress(request.file.size) });
-        const onProgress: SendMediaRequest['onProgress'] = (progress) => report({ progress });
-        await session.sendMedia(roomId, { ...request, signal, onProgress, expected });
-      });
-    } finally {
-      expected.end();
-    }
+  const send = (kind: Batch['kind'], files: AwaitedMedia[]) =>
+    sendBatch(
+      kind,
+      files.map((media) => ({ roomId, media })),
+      ending.signal,
+    );
+
+  const sendAlone = async (kind: Batch['kind'], media: AwaitedMedia) => {
+    const [outcome] = await send(kind, [media]);
+    if (outcome?.status === 'rejected') throw outcome.reason;
   };
 
   const sendNote = async (note: UnsentNote) => {
@@ -176,41 +147,22 @@ export function createTransfers(
     const fileName = nameNote(mode, recording.type);
     const request = { file: recording, fileName, type: mode, duration, replyTo: quote(replyTo) };
     try {
-      await uploadAlone(mode, recording.size, async () => request);
+      await sendAlone(mode, { fileName, size: recording.size, load: async () => request });
     } catch (error) {
       if (!hasEnded()) store.setState(({ unsentNotes }) => ({ unsentNotes: [...unsentNotes, note] }));
       reportFailure(error, getPolicy().texts.noteNotSent);
     }
   };
 
-  const uploadSticker = async (prepare: () => Promise<SendMediaRequest>) => {
-    const { replyTo } = readDraft();
+  const sendSticker = async (prepare: () => Promise<SendMediaRequest>) => {
+    const isUpload = getPolicy().stickerSending === 'as upload';
+    const replyTo = isUpload ? readDraft().replyTo : null;
     if (replyTo) draft.set({ replyTo: null });
+    const media = { fileName: '', size: 0, load: async () => ({ ...(await prepare()), replyTo: quote(replyTo) }) };
     try {
-      await uploadAlone('sticker', 0, async () => ({ ...(await prepare()), replyTo: quote(replyTo) }));
+      await (isUpload ? sendAlone('sticker', media) : session.sendMedia(roomId, media, { signal: ending.signal }));
     } catch (error) {
       if (!hasEnded() && replyTo) draft.giveBack('', replyTo);
-      throw error;
-    }
-  };
-
-  const sendStickerAtOnce = async (prepare: () => Promise<SendMediaRequest>) => {
-    const expected = session.expectFile(roomId, 0);
-    const { signal } = ending;
-    try {
-      const onRetry = ({ phase }: RetryStep) => expected.noteProgress(phase);
-      const request = await whenReachable(session, prepare, { signal, onRetry });
-      await session.sendMedia(roomId, { ...request, signal, expected });
-    } finally {
-      expected.end();
-    }
-  };
-
-  const sendSticker = async (prepare: () => Promise<SendMediaRequest>) => {
-    try {
-      if (getPolicy().stickerSending === 'as upload') await uploadSticker(prepare);
-      else await holdUnsent(session, sendStickerAtOnce(prepare));
-    } catch (error) {
       reportFailure(error, getPolicy().texts.stickerNotSent);
     }
   };
@@ -257,7 +209,6 @@ export function createTransfers(
 
     end: () => {
       ending.abort();
-      queue.end();
       store.setState(EMPTY);
     },
   };

@@ -1,6 +1,6 @@
 import { systemClock } from '../native/clock';
 import type { Clock } from '../platform';
-import { sleepAbortable } from '../transfer/watchedConnection';
+import { sleepAbortable } from '../tools/sleepAbortable';
 
 /** Together far longer than any crowd keeps a server busy. */
 const WAITS_MS = [1000, 2000, 4000, 8000];

@@ -1,7 +1,14 @@
 import { createAbortError, Failure, Unreachable } from '../failure';
 import type { TextStorage } from '../platform';
+import { createListeners, type Listeners } from '../tools/listeners';
 import { plainText, storedValue } from '../tools/storedValue';
 import { fetchAnswer, isWebPage, requireOk } from './fetchAnswer';
+
+/**
+ * `answer`: something came from the server, so the line is alive. `upload`: what this device was sending when the event
+ * channel broke still reaches the server.
+ */
+export type SignOfLife = 'answer' | 'upload';
 
 /** The one server of a session: its address, the token, and requests that carry both. */
 export interface ServerAccess {
@@ -18,6 +25,7 @@ export interface ServerAccess {
   normalizeUrlInput(target: unknown): { path: string; isRelativeApi: boolean };
   /** Sends "/api/" and "/uploads/" paths to the server, with the token; everything else as it is. */
   fetch: typeof fetch;
+  signsOfLife: Listeners<SignOfLife>;
   /** Whatever comes after the session has ended counts as cancelled: the next person must not see it. */
   withinSession<Result>(request: () => Promise<Result>): Promise<Result>;
   /** A JSON request `withinSession`: throws a `ServerRefusal` with the server's own text, or `Unreachable`. */
@@ -54,6 +62,8 @@ export function createServerAccess(options: ServerAccessOptions): ServerAccess {
 
   const storedToken = storedValue({ storage, key: AUTH_TOKEN_KEY, form: plainText, otherwise: '' });
   const storedAddress = storedValue({ storage, key: SERVER_URL_KEY, form: plainText, otherwise: '' });
+
+  const signsOfLife = createListeners<SignOfLife>();
 
   const getAuthToken = () => storedToken.load().trim();
 
@@ -114,6 +124,7 @@ export function createServerAccess(options: ServerAccessOptions): ServerAccess {
     if (!bringsOwnToken) headers.set('Authorization', `Bearer ${token}`);
 
     const response = await platformFetch(address, { ...init, headers });
+    signsOfLife.emit('answer');
     if (response.status === 401 && !bringsOwnToken && !isWebPage(await response.clone().text())) {
       reportUnauthorized(token);
     }
@@ -158,6 +169,7 @@ export function createServerAccess(options: ServerAccessOptions): ServerAccess {
     setAuthToken,
     normalizeUrlInput,
     fetch: authorisingFetch,
+    signsOfLife,
     withinSession,
     apiFetch: <Reply>(path: string, body?: object, method?: string, signal?: AbortSignal) =>
       withinSession(async () => {

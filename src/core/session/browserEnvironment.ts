@@ -94,7 +94,7 @@ export function createBrowserEnvironment(): Environment {
       uploadEncryptedFile: (request) => transfer.uploadEncryptedFile(request),
       downloadAndDecryptFile: (request) => transfer.downloadAndDecryptFile(request),
     },
-    connect: (url) => openEventChannel(io, url, browserServer.getAuthToken),
+    connect: (url) => openEventChannel(io, url, browserServer),
     clock: systemClock,
     visibility,
     notify: (request) => void showPushNotification(request),

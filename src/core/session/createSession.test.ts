@@ -352,10 +352,11 @@ it('an upload ends with the session', async () => {
     if (signal) uploads.push(signal);
     return new Promise(() => undefined);
   };
-  void session.sendMedia('films', { file: new Blob(['film']), fileName: 'film.mp4', type: 'file' });
+  const sending = session.sendMedia('films', { file: new Blob(['film']), fileName: 'film.mp4', type: 'file' });
   await expect.poll(() => uploads).toHaveLength(1);
   session.logout();
   expect(uploads[0]?.aborted).toBe(true);
+  await expect(sending).rejects.toThrow('Загрузка отменена');
 });
 
 it('what is still on its way at logout reaches nobody', async () => {

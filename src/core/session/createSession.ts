@@ -28,6 +28,7 @@ import { createOutbox } from './messages/outbox';
 import { createReactionActions } from './messages/reactions';
 import { createSendText } from './messages/sending';
 import { createFileSending } from './messages/sendingFiles';
+import { createUploadFile } from './messages/uploadFile';
 import { answerOtherPages } from './otherPages';
 import { createFriendActions } from './people/friends';
 import { createRetries } from './retries';
@@ -107,7 +108,7 @@ export function createSession(platform: Environment, firstPolicy: LayoutPolicy):
   const messageOperations = createMessageOperations(core, openRoom.fetchSingleMessage);
   const previews = createPreviews(core, openRoom.fetchSingleMessage);
   const outbox = createOutbox(core, drafts);
-  const fileSending = createFileSending(core, outbox);
+  const fileSending = createFileSending(core, outbox, createUploadFile(core, outbox, files));
   const reactions = createReactionActions(core);
   const reader = createEventReader(core, { rooms, outbox, reactions });
   const connection = createConnectionLife(core, { friends, openRoom, outbox, rotation });
@@ -237,8 +238,8 @@ export function createSession(platform: Environment, firstPolicy: LayoutPolicy):
     markAsRead: openRoom.markAsRead,
 
     sendText: createSendText(outbox),
-    expectFile: outbox.expectFile,
     sendMedia: fileSending.sendMedia,
+    uploads: outbox.uploads,
     editMessage: messageOperations.editMessage,
     deleteMessage: messageOperations.deleteMessage,
     toggleReaction: reactions.toggleReaction,

@@ -3,8 +3,9 @@ import { createSvgAddress, UNKNOWN_TYPE } from '../crypto/fileTypes';
 import { releaseDecryptedFile } from '../crypto/openedFile';
 import { createAbortError } from '../failure';
 import { BoundedCache } from '../tools/boundedCache';
-import { inferMediaMime } from '../transfer/mediaTypes';
+import { inferMediaMime, shouldAutoDecryptAttachment } from '../transfer/mediaTypes';
 import { missingKeyFailure } from './messages/sealing';
+import type { SendMediaRequest } from './session';
 import type { SessionContext } from './sessionContext';
 import { findRoom } from './sessionState';
 
@@ -28,6 +29,8 @@ export interface FileStore {
   /** Callers who want the same file share one download. Their `onProgress` must not throw. */
   openFile(message: Message, options?: OpenFileOptions): Promise<FileLease>;
   openCachedFile(message: Message): FileLease | null;
+  /** Whoever sends a file sees it in its message without a download. What wouldn't load by itself isn't kept. */
+  keepSentFile(path: string, sent: SendMediaRequest): Promise<void>;
   /** At logout: ends downloads and revokes every address. */
   reset(): void;
 }
@@ -100,13 +103,32 @@ export function createFileStore(context: SessionContext): FileStore {
       },
       getMaxBytes: () => Math.max(...callers.map(({ maxBytes = Number.POSITIVE_INFINITY }) => maxBytes)),
     });
+    // The callers take their leases at once.
+    await open(blob, mimeType, signal, (file) => leased.set(message.fileUrl, file));
+  }
+
+  /** Gives it an address, unless the session has ended meanwhile. */
+  async function open(blob: Blob, mimeType: string, signal: AbortSignal, keep: (file: OpenedFile) => void) {
     const svgAddress = await createSvgAddress(blob, mimeType);
     if (signal.aborted) {
       releaseDecryptedFile(blob);
       throw createAbortError();
     }
-    // The callers take their leases at once.
-    leased.set(message.fileUrl, { url: svgAddress ?? objectUrls.create(blob), blob, leases: 0 });
+    keep({ url: svgAddress ?? objectUrls.create(blob), blob, leases: 0 });
+  }
+
+  async function keepSentFile(path: string, { file, type, fileName, fileMime = '' }: SendMediaRequest) {
+    const message = { type, fileName, fileMime, fileSize: file.size };
+    if (!shouldAutoDecryptAttachment(message)) return;
+    const { signal } = session;
+    const mimeType = mediaTypeOf(message);
+    try {
+      // A copy: somebody may change or delete the chosen file, and its message would show nothing.
+      const copy = new Blob([await file.arrayBuffer()], { type: mimeType });
+      await open(copy, mimeType, signal, (opened) => free.set(path, opened));
+    } catch {
+      // It is downloaded like any other.
+    }
   }
 
   function startDownload(message: Message): Download {
@@ -153,11 +175,11 @@ export function createFileStore(context: SessionContext): FileStore {
     free.clear();
   }
 
-  return { openFile, openCachedFile, reset };
+  return { openFile, openCachedFile, keepSentFile, reset };
 }
 
 /** The type that players and pictures need. Names and types come from the sender and may be missing. */
-function mediaTypeOf({ type, fileName, fileMime }: Message): string {
+function mediaTypeOf({ type, fileName, fileMime }: Pick<Message, 'type' | 'fileName' | 'fileMime'>): string {
   const known = inferMediaMime(type === 'file' ? fileName : '', fileMime);
   if (known !== UNKNOWN_TYPE) return known;
   if (type === 'voice') return 'audio/webm';

@@ -1,4 +1,4 @@
-import { mayPass, ServerRefusal } from '../failure';
+import { isDefiniteRefusal, judge, ServerRefusal } from '../failure';
 import type { Clock } from '../platform';
 import { createRepeater, type Repeater } from '../tools/repeat';
 
@@ -37,15 +37,24 @@ export function createRetries(clock: Clock): Retries {
   };
 }
 
+/**
+ * Lists and keys have to come right in the end. So they are repeated for more reasons than an upload: a new key after a
+ * removal may fail on this device, or with a status that doesn't tell what was done, and is needed all the same. Only a
+ * clear refusal by the server ends it.
+ */
+export function mayStillSucceed(error: unknown): boolean {
+  return !isDefiniteRefusal(error) || judge(error) !== 'refused';
+}
+
 /** These requests are well formed: one that is called bad was spoilt on its way. */
 function isWorthRepeating(error: unknown): boolean {
-  return mayPass(error) || (error instanceof ServerRefusal && error.status === 400);
+  return mayStillSucceed(error) || (error instanceof ServerRefusal && error.status === 400);
 }
 
 /** Goes through all items, one after the other, and throws at the end if some of them may still succeed. */
 export async function tryEach<Item>(items: Iterable<Item>, task: (item: Item) => Promise<void>): Promise<void> {
   const failures: unknown[] = [];
   for (const item of items) await task(item).catch((error) => failures.push(error));
-  const passing = failures.find(mayPass);
+  const passing = failures.find(mayStillSucceed);
   if (passing) throw passing;
 }

@@ -9,13 +9,12 @@ import type {
   RoomMember,
   User,
 } from '../../../protocol/records';
-import type { UploadProgress } from '../transfer/transfer';
 import type { DraftStore } from './drafts';
 import type { Environment, EventChannel } from './environment';
 import type { EventOf } from './events/sessionEvent';
 import type { FileLease, OpenFileOptions } from './files';
 import type { LayoutPolicy } from './layoutPolicy';
-import type { ExpectedFile } from './messages/pendingUploads';
+import type { Batch, Upload } from './messages/upload';
 import type { SessionState } from './sessionState';
 
 export interface AuthRequest {
@@ -47,10 +46,22 @@ export interface SendMediaRequest {
   caption?: string;
   replyTo?: ReplyRef;
   forwardedFrom?: string;
+}
+
+/** A file that is fetched at its turn. */
+export interface AwaitedMedia {
+  fileName: string;
+  size: number;
+  /** Called again while the server is away. */
+  load(): Promise<SendMediaRequest>;
+}
+
+export interface SendMediaOptions {
   signal?: AbortSignal;
-  onProgress?: (progress: UploadProgress) => void;
-  /** Its place, where it was taken before: `sendMedia` ends it. */
-  expected?: ExpectedFile;
+  /** The file keeps its place among the messages, but is uploaded only once this settles, and fails with it. */
+  after?: Promise<unknown>;
+  /** Shows it in an upload bar. */
+  batch?: Batch;
 }
 
 /** What the server says to a change of the own record. The keys in it change with the password only. */
@@ -143,12 +154,9 @@ export interface Session {
   isMessageDeleted(roomId: string, messageId: string): Promise<boolean>;
 
   sendText(roomId: string, text: string, options?: SendTextOptions): Promise<void>;
-  /**
-   * For a file whose turn to be sent comes later: from now on it has its place among the messages of the room, and counts as
-   * unsent. Whoever takes a place ends it, in any case.
-   */
-  expectFile(roomId: string, size: number): ExpectedFile;
-  sendMedia(roomId: string, request: SendMediaRequest): Promise<void>;
+  sendMedia(roomId: string, media: SendMediaRequest | AwaitedMedia, options?: SendMediaOptions): Promise<void>;
+  /** Files on their way to the server, in the order in which they were sent. They end with the page. */
+  readonly uploads: StoreApi<readonly Upload[]>;
   editMessage(roomId: string, messageId: string, text: string, allowEmpty?: boolean): Promise<Message | null>;
   deleteMessage(messageId: string, roomId: string): Promise<void>;
   /** Optimistic: shows at once, and is rolled back on failure. */

@@ -4,13 +4,15 @@ import { Failure, ServerRefusal } from '../failure';
 import type { Clock } from '../platform';
 import { type Answer, readAnswer } from '../server/fetchAnswer';
 import type { ServerAccess } from '../server/serverAccess';
+import { sleepAbortable } from '../tools/sleepAbortable';
 import type { SendOnce, UploadBody } from './send';
+import type { OnReconnect } from './watchedConnection';
 
 /** The body of a good answer. Any other is a failure. */
 export function requireSuccess({ ok, status, record, reason }: Answer, failureText: string): UntrustedRecord {
   if (ok) return record ?? {};
   if (status === 401) throw new Failure(reason || 'Требуется авторизация');
-  throw new ServerRefusal(reason || `${failureText} (${status})`, status);
+  throw new ServerRefusal(reason || `${failureText} (${status})`, status, Boolean(reason));
 }
 
 /** A message can only carry a file that the server has named. */
@@ -37,9 +39,35 @@ export function withToken(server: ServerAccess, send: SendOnce): SendUpload {
   return async (request, clock) => {
     const token = server.getAuthToken();
     const headers = token ? { ...request.headers, Authorization: `Bearer ${token}` } : request.headers;
-    const { status, responseText } = await send({ ...request, url: server.resolveUrl(request.url), headers }, clock);
+    const url = server.resolveUrl(request.url);
+    const onReconnect = request.onReconnect && unlessArriving(server, clock, request.onReconnect);
+    const { status, responseText } = await send({ ...request, url, headers, onReconnect }, clock);
     const answer = readAnswer(status, responseText);
     if (status === 401 && token) server.reportUnauthorized(token);
     return answer;
+  };
+}
+
+/** The server says so right after a connect. Another one than ours never does. */
+const WORD_MS = 1000;
+
+/**
+ * On a slow line the event channel may break because its pings wait behind the file. Then the file goes on, and only what
+ * doesn't reach the server any more has to begin anew.
+ */
+function unlessArriving({ signsOfLife }: ServerAccess, clock: Clock, onReconnect: OnReconnect): OnReconnect {
+  return (run) => {
+    const isOver = new AbortController();
+    const stopListening = onReconnect(() => {
+      const onArriving = (goOn: () => void) => signsOfLife.add((sign) => sign === 'upload' && goOn());
+      sleepAbortable(clock, WORD_MS, isOver.signal, onArriving).then(
+        (arrives) => arrives || run(),
+        () => undefined,
+      );
+    });
+    return () => {
+      isOver.abort();
+      stopListening();
+    };
   };
 }

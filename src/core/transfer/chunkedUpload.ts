@@ -2,13 +2,13 @@ import { encodeQel2Header, encryptQel2Chunk } from '../../../protocol/crypto/con
 import { QEL2_CHUNK_OVERHEAD, QEL2_CHUNK_PLAIN_SIZE, QEL2_HEADER_BYTES } from '../../../protocol/limits';
 import type { UploadResult } from '../../../protocol/records';
 import { readCount } from '../../../protocol/untrusted';
-import { Failure, ServerRefusal } from '../failure';
+import { createCancelError, Failure, ServerRefusal } from '../failure';
 import type { Answer } from '../server/fetchAnswer';
 import { requireSuccess } from './answers';
 import { readFilePart } from './filePart';
 import type { TransferParts, UploadRequest } from './transfer';
 import { cleanupChunkSessionBestEffort, completeChunkedUpload, initChunkedUpload } from './uploadSession';
-import { createCancelError, type RetryStep, UPLOAD_WAITS_MS, withRetries } from './watchedConnection';
+import { type RetryStep, UPLOAD_WAITS_MS, withRetries } from './watchedConnection';
 
 /** How often the server may name another chunk than the next one. */
 const MAX_JUMPS = 5;
@@ -26,7 +26,7 @@ export async function uploadLargeChunkedFile(
   request: UploadRequest,
   newStarts = 0,
 ): Promise<UploadResult> {
-  const { file, fileName, signal, onProgress, onReconnect } = request;
+  const { file, fileName, signal, onProgress, onReconnect, isConnected } = request;
   const totalBytes = file.size;
   const totalChunks = Math.ceil(totalBytes / QEL2_CHUNK_PLAIN_SIZE);
   const encryptedSize = totalBytes + QEL2_HEADER_BYTES + totalChunks * QEL2_CHUNK_OVERHEAD;
@@ -36,7 +36,7 @@ export async function uploadLargeChunkedFile(
   onProgress?.({ ...start, phase: 'preparing' });
   const onRetry = (step: RetryStep) => onProgress?.({ ...start, ...step });
   const plan = { fileName, fileSize: totalBytes, encryptedSize, totalChunks };
-  const uploadId = await initChunkedUpload(parts, plan, { signal, onReconnect, onRetry });
+  const uploadId = await initChunkedUpload(parts, plan, { signal, onReconnect, isConnected, onRetry });
 
   try {
     let jumps = 0;
@@ -59,6 +59,7 @@ export async function uploadLargeChunkedFile(
     const result = await completeChunkedUpload(parts, uploadId, {
       signal,
       onReconnect,
+      isConnected,
       onRetry: (step) => onProgress?.({ ...end, percent: 99, ...step }),
     });
     onProgress?.({ ...end, percent: 100 });
@@ -88,7 +89,7 @@ function sealChunk({ file, roomKey }: UploadRequest, index: number): SealedChunk
 /** Gives the server's answer when it took the chunk, or when it expects another one. */
 async function sendChunk(
   { clock, send }: TransferParts,
-  { file, signal, onProgress, onReconnect }: UploadRequest,
+  { file, signal, onProgress, onReconnect, isConnected }: UploadRequest,
   uploadId: string,
   index: number,
   body: Blob,
@@ -106,7 +107,8 @@ async function sendChunk(
   };
   const onRetry = (step: RetryStep) => onProgress?.({ percent, loadedBytes: start, totalBytes, ...step });
 
-  return withRetries({ clock, waits: UPLOAD_WAITS_MS, signal, onReconnect, onRetry }, async () => {
+  const plan = { clock, waits: UPLOAD_WAITS_MS, signal, onReconnect, isConnected, onRetry };
+  return withRetries(plan, async () => {
     const url = `/api/upload/chunk/${encodeURIComponent(uploadId)}/${index}`;
     const headers = { 'Content-Type': 'application/octet-stream' };
     const answer = await send({ method: 'PUT', url, headers, body, signal, onUploadProgress, onReconnect }, clock);

@@ -1,12 +1,13 @@
 import { QEL2_CHUNK_OVERHEAD, QEL2_CHUNK_PLAIN_SIZE, QEL2_HEADER_BYTES } from '../../../protocol/limits';
 import { readRecord } from '../../../protocol/untrusted';
 import { decryptFileResponse } from '../crypto/arrivingFile';
-import { createAbortError, Failure, readReason } from '../failure';
+import { createAbortError, Failure, readReason, ServerRefusal } from '../failure';
 import { fetchWhenFree } from '../server/fetchWhenFree';
+import { sleepAbortable } from '../tools/sleepAbortable';
 import { refuseWebPage } from './fetchFile';
 import { readWithinLimit } from './readWithinLimit';
 import type { DownloadRequest, TransferParts } from './transfer';
-import { RetryableTransferError, sleepAbortable, watchConnection, withRetries } from './watchedConnection';
+import { watchConnection, withRetries } from './watchedConnection';
 
 const DOWNLOAD_RETRY_BACKOFFS_MS = [800, 1600, 3200];
 /** A message can arrive before its file can be seen. */
@@ -21,7 +22,11 @@ export class FileTooLarge extends Failure {
 }
 
 /** A server that keeps its files elsewhere can't reach them. The message is its own explanation. */
-export class FileUnavailable extends RetryableTransferError {}
+export class FileUnavailable extends ServerRefusal {
+  constructor(reason: string) {
+    super(reason, 503);
+  }
+}
 
 export async function downloadAndDecryptFile(
   { server, clock }: TransferParts,
@@ -36,16 +41,18 @@ export async function downloadAndDecryptFile(
     const connection = watchConnection(clock, signal);
     const onBytes = (knownSize: number) => {
       connection.touch();
+      server.signsOfLife.emit('answer');
       if (getMaxBytes && knownSize > containerSize(getMaxBytes())) throw new FileTooLarge(knownSize);
     };
     try {
       const patience = { clock, onWait: () => connection.touch() };
       const response = await fetchWhenFree(server.fetch, url, { signal: connection.signal }, patience);
-      await refuseWebPage(response);
+      const isMissing = response.status === 404 && mayAppear;
+      if (!isMissing) await refuseWebPage(response);
       if (response.status === 503) throw await unavailable(response);
       if (!response.ok) {
         response.body?.cancel().catch(() => {});
-        if (response.status === 404 && mayAppear) return null;
+        if (isMissing) return null;
         throw refusal(response.status);
       }
       return await decryptFileResponse(roomKey, response, mimeType, { onProgress, onBytes });
@@ -81,6 +88,6 @@ function refusal(status: number): Failure {
   if (status === 401) return new Failure('Требуется авторизация');
   if (status === 403) return new Failure('Нет доступа к файлу');
   if (status === 404) return new Failure('Файл не найден на сервере');
-  if (status >= 500) return new RetryableTransferError(`Ошибка сервера (${status})`);
+  if (status >= 500) return new ServerRefusal(`Ошибка сервера (${status})`, status, false);
   return new Failure(`Не удалось загрузить файл (${status})`);
 }

@@ -45,8 +45,11 @@ export function inferMediaMime(fileName: string, declaredType: string): string {
   return EXT_TO_MIME.get(extension.toLowerCase()) ?? UNKNOWN_TYPE;
 }
 
+/** What a message says of its file. */
+type FileClaims = Pick<Message, 'type' | 'fileName' | 'fileMime' | 'fileSize'>;
+
 /** How many bytes of an attachment may be loaded without a tap. */
-export function autoDecryptLimit({ type, fileName, fileMime }: Message): number {
+export function autoDecryptLimit({ type, fileName, fileMime }: Omit<FileClaims, 'fileSize'>): number {
   if (/^qel_sticker_/i.test(fileName)) return DEFAULT_STICKER_LIMITS.maxStickerBytes;
   if (type === 'voice' || type === 'video_note') return AUTO_DECRYPT_NOTE_MAX_BYTES;
   const isMedia =
@@ -55,6 +58,6 @@ export function autoDecryptLimit({ type, fileName, fileMime }: Message): number 
 }
 
 /** Whether loading starts without a tap. The size is the sender's claim: the download needs `autoDecryptLimit` too. */
-export function shouldAutoDecryptAttachment(message: Message): boolean {
+export function shouldAutoDecryptAttachment(message: FileClaims): boolean {
   return message.fileSize <= autoDecryptLimit(message);
 }

@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { Unreachable } from '../failure';
+import type { Clock } from '../platform';
 import { type SendOnce, sendFetchOnce, sendXhrOnce, type UploadBody } from './send';
 import { CANCELLED, createTestClock } from './testing/testServer';
 
@@ -66,13 +67,18 @@ describe.each<[string, SendOnce]>([
   });
 });
 
-it('what has left the page gets the time that a slow line needs for it', async () => {
-  const { clock } = startClock();
-  const patience: number[] = [];
-  const after: typeof clock.after = (ms, run) => {
-    patience.push(ms);
-    return clock.after(ms, run);
+it('on a slow line, what has left the page may need minutes until it is answered', async () => {
+  const timers = new Map<() => void, number>();
+  const clock: Clock = {
+    now: () => 0,
+    after: (ms, run) => {
+      timers.set(run, ms);
+      return () => timers.delete(run);
+    },
   };
-  await sendXhrOnce(request, { ...clock, after });
-  expect(Math.max(...patience)).toBeGreaterThan(8 * 60_000);
+  const fiveMinutesPass = () => {
+    for (const [run, ms] of [...timers]) if (ms <= 5 * 60_000) run();
+  };
+  const onUploadProgress = (share: number) => share === 1 && fiveMinutesPass();
+  expect((await sendXhrOnce({ ...request, onUploadProgress }, clock)).status).toBe(404);
 });

@@ -1,6 +1,7 @@
+import { createCancelError } from '../failure';
 import type { Clock } from '../platform';
 import { SLOWEST_BYTES_PER_SECOND } from '../server/fetchAnswer';
-import { createCancelError, type OnReconnect, watchConnection } from './watchedConnection';
+import { type OnReconnect, watchConnection } from './watchedConnection';
 
 export interface UploadBody {
   method: 'POST' | 'PUT';

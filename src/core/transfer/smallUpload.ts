@@ -1,14 +1,15 @@
 import { encryptFileBlob } from '../../../protocol/crypto/containers';
 import type { UploadResult } from '../../../protocol/records';
+import { createCancelError } from '../failure';
 import { readUploadResult, requireSuccess } from './answers';
 import { readFilePart } from './filePart';
 import type { TransferParts, UploadRequest } from './transfer';
-import { createCancelError, type RetryStep, UPLOAD_WAITS_MS, withRetries } from './watchedConnection';
+import { type RetryStep, UPLOAD_WAITS_MS, withRetries } from './watchedConnection';
 
 /** One request with the whole file: sealed in memory, which the limit for small files keeps cheap. */
 export async function uploadSmallEncryptedFile(
   { clock, send }: TransferParts,
-  { file, fileName, roomKey, userId, signal, onProgress, onReconnect }: UploadRequest,
+  { file, fileName, roomKey, userId, signal, onProgress, onReconnect, isConnected }: UploadRequest,
 ): Promise<UploadResult> {
   const totalBytes = file.size;
   const report = onProgress ?? (() => {});
@@ -27,7 +28,8 @@ export async function uploadSmallEncryptedFile(
     report({ percent, loadedBytes, totalBytes, ...step });
   };
 
-  const answer = await withRetries({ clock, waits: UPLOAD_WAITS_MS, signal, onReconnect, onRetry }, async () => {
+  const plan = { clock, waits: UPLOAD_WAITS_MS, signal, onReconnect, isConnected, onRetry };
+  const answer = await withRetries(plan, async () => {
     const body = new FormData();
     body.append('file', container, fileName);
     const url = `/api/upload?userId=${encodeURIComponent(userId)}`;

@@ -2,9 +2,10 @@ import { randomBytes } from 'node:crypto';
 import { beforeEach, describe, expect, it } from 'vitest';
 import { QEL2_CHUNK_PLAIN_SIZE } from '../../../protocol/limits';
 import { Unreachable, WebPageInstead } from '../failure';
-import type { SendOnce } from './send';
+import type { Reply, SendOnce } from './send';
 import { type Answer, CANCELLED, createTestClock, createTestServer } from './testing/testServer';
 import { createFileTransfer, type DownloadRequest, type UploadProgress, type UploadRequest } from './transfer';
+import { withRetries } from './watchedConnection';
 
 const MIB = 1024 * 1024;
 const LOGIN_PAGE: Answer = [200, '\n<!doctype html><title>Wi-Fi</title>'];
@@ -34,6 +35,7 @@ function upload(file: Blob, more: Partial<UploadRequest> = {}, send?: SendOnce) 
     isDev: false,
     onProgress,
     onReconnect,
+    isConnected: () => true,
     ...more,
   };
   return makeTransfer(send).uploadEncryptedFile(request);
@@ -43,6 +45,8 @@ const download = (url: string, more: Partial<DownloadRequest> = {}) =>
   makeTransfer().downloadAndDecryptFile({ url, roomKey, mimeType: 'video/mp4', ...more });
 
 const fileOf = (size: number) => new File([randomBytes(size)], 'отпуск.mp4', { type: 'video/mp4' });
+/** In seconds. */
+const waited = () => time.waits.reduce((sum, ms) => sum + ms, 0) / 1000;
 const retries = () => progress.filter(({ phase }) => phase === 'retrying').map(({ retryAttempt }) => retryAttempt);
 
 describe('files there and back', () => {
@@ -113,19 +117,19 @@ describe('an upload in trouble', () => {
     ['a chunk', large, chunk(1)],
     ['the end', large, 'POST /api/upload/complete'],
   ] as const;
-  const waits = [1000, 2000, 3000, 4000, 5000];
 
-  it.each(steps)('tries again while the server has trouble: %s', async (_, file, start) => {
-    server.prepare(start, ...waits.map(() => broken));
+  it.each(steps)('outlives short trouble of the server, and soon tells of a longer one: %s', async (_, file, start) => {
+    server.prepare(start, broken, [503, { error: 'Обслуживание' }], broken);
     await upload(file);
-    expect(time.waits).toEqual(waits);
-    expect(retries()).toEqual([1, 2, 3, 4, 5]);
+    expect(retries()).toEqual([1, 2, 3]);
     expect(server.isDropped).toBe(false);
 
+    time = createTestClock();
     server = createTestServer();
-    server.prepare(start, ...waits.map(() => broken), broken);
+    server.prepare(start, ...Array<Answer>(99).fill(broken));
     await expect(upload(file)).rejects.toThrow('Ошибка сервера');
-    expect(server.log.filter((request) => request.startsWith(start))).toHaveLength(6);
+    expect(waited()).toBeGreaterThan(10);
+    expect(waited()).toBeLessThan(30);
     expect(server.isDropped).toBe(file === large && !start.endsWith('init'));
   });
 
@@ -133,12 +137,17 @@ describe('an upload in trouble', () => {
     'without a network, or a server, what was sent waits as long as it takes: %s',
     async (_, file, start) => {
       const outage: Answer[] = [new Unreachable(), [503], [502], [429], [408], LOGIN_PAGE];
-      server.prepare(start, ...outage, ...outage, ...outage, broken);
+      server.prepare(start, ...outage, broken);
       await upload(file);
-      // What is sent in vain costs less and less.
-      const later = [10_000, 20_000, 40_000, 80_000, 160_000, ...Array(8).fill(300_000)];
-      expect(time.waits).toEqual([...waits, ...later, 1000]);
-      expect(progress.filter(({ phase }) => phase === 'waiting')).toHaveLength(18);
+      expect(waited()).toBeLessThan(30);
+      expect(progress.filter(({ phase }) => phase === 'waiting')).toHaveLength(outage.length);
+
+      // Each try may send megabytes in vain, yet nobody waits long once the server is back.
+      server = createTestServer();
+      server.prepare(start, ...Array<Answer>(20).fill(new Unreachable()));
+      await upload(file);
+      expect(waited()).toBeGreaterThan(45 * 60);
+      expect(Math.max(...time.waits)).toBeLessThanOrEqual(5 * 60_000);
       expect(server.isDropped).toBe(false);
     },
   );
@@ -159,6 +168,34 @@ describe('an upload in trouble', () => {
     await uploading;
   });
 
+  it('begins anew after a reconnect only if the server does not see it arrive any more', async () => {
+    let reconnect = () => {};
+    const onReconnect = (run: () => void) => {
+      reconnect = run;
+      return () => undefined;
+    };
+    let isDead = false;
+    let answer: ((reply: Reply) => void) | undefined;
+    const waiting: SendOnce = (request) => {
+      request.onReconnect?.(() => {
+        isDead = true;
+      });
+      return new Promise((resolve) => {
+        answer = resolve;
+      });
+    };
+    const uploading = upload(fileOf(5), { onReconnect }, waiting);
+    await expect.poll(() => answer).toBeDefined();
+    reconnect();
+    server.server.signsOfLife.emit('upload');
+    await new Promise((resolve) => setTimeout(resolve));
+    expect(isDead).toBe(false);
+    reconnect();
+    await expect.poll(() => isDead).toBe(true);
+    answer?.({ status: 200, responseText: '{"fileUrl":"/uploads/a"}' });
+    await uploading;
+  });
+
   it.each([chunk(1), 'POST /api/upload/complete'])(
     'begins anew when the server has forgotten it: %s',
     async (start) => {
@@ -173,20 +210,41 @@ describe('an upload in trouble', () => {
   );
 
   it.each([
-    ['POST /api/upload?', fileOf(5), 'Ошибка загрузки файла (413)'],
-    ['POST /api/upload/init', large, 'Ошибка инициализации загрузки (413)'],
-    ['PUT /api/upload/chunk', large, 'Ошибка загрузки фрагмента (413)'],
-    ['POST /api/upload/complete', large, 'Ошибка завершения загрузки (413)'],
+    ['POST /api/upload?', fileOf(5), 'Ошибка загрузки файла (400)'],
+    ['POST /api/upload/init', large, 'Ошибка инициализации загрузки (400)'],
+    ['PUT /api/upload/chunk', large, 'Ошибка загрузки фрагмента (400)'],
+    ['POST /api/upload/complete', large, 'Ошибка завершения загрузки (400)'],
   ])('gives up when the server refuses: %s', async (start, file, text) => {
-    server.prepare(start, [413]);
+    server.prepare(start, [400]);
     await expect(upload(file)).rejects.toThrow(text);
     expect(time.waits).toEqual([]);
   });
 
-  it.each(steps)('a web page that refuses may mean this file: %s', async (_, file, start) => {
-    server.prepare(start, ...Array<Answer>(6).fill([413, '<title>Request Entity Too Large</title>']));
-    await expect(upload(file)).rejects.toThrow(new WebPageInstead(413));
-    expect(time.waits).toEqual(waits);
+  const tooLargeForTheWay = /Прокси .* не пропускает этот файл/;
+
+  it.each<[string, Answer]>([
+    ['its page', [413, '<title>Request Entity Too Large</title>']],
+    ['no words', [413, '']],
+    ['the page of an unknown path', [404, '<title>404</title>']],
+  ])('says at once that a proxy refuses the file, with %s', async (_, refusal) => {
+    server.prepare('POST /api/upload?', refusal);
+    await expect(upload(fileOf(5))).rejects.toThrow(tooLargeForTheWay);
+    expect(time.waits).toEqual([]);
+
+    server.prepare('POST /api/upload?', [413, { error: 'Файл больше 5 ГБ' }]);
+    await expect(upload(fileOf(5))).rejects.toThrow('Файл больше 5 ГБ');
+  });
+
+  it.each(steps)('a login page may refuse too, and shows before the connection is lost: %s', async (_, file, start) => {
+    const refusal: Answer = [403, '<title>Wi-Fi</title>'];
+    // The server closes a silent event channel after 13 s.
+    const isConnected = () => waited() < 13;
+    server.prepare(start, ...Array<Answer>(20).fill(refusal));
+    await upload(file, { isConnected });
+
+    server = createTestServer();
+    server.prepare(start, ...Array<Answer>(20).fill(refusal));
+    await expect(upload(file)).rejects.toThrow(tooLargeForTheWay);
   });
 
   it('goes on where the server says', async () => {
@@ -262,6 +320,18 @@ describe('a download in trouble', () => {
     server.prepare('GET', [500], [503], [502], [404, {}]);
     expect((await download(url)).size).toBe(100_000);
     expect(time.waits).toEqual([800, 1600, 3200, 600]);
+  });
+
+  it('is not tried again by those who only wait for a network around it', async () => {
+    const plan = { clock: time.clock, waits: [], onReconnect: () => () => undefined };
+    const asked = server.log.length;
+    server.prepare('GET', ...Array<Answer>(24).fill([503, { error: 'Хранилище не отвечает' }]));
+    await expect(withRetries(plan, () => download(url))).rejects.toThrow('Хранилище не отвечает');
+    expect(server.log.length - asked).toBe(4);
+
+    server = createTestServer();
+    server.prepare('GET', ...Array<Answer>(24).fill(new Unreachable()), [200, 'Привет']);
+    expect((await withRetries(plan, () => download(url))).size).toBeGreaterThan(0);
   });
 
   it('comes again when too many have asked at once', async () => {

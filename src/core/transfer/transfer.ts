@@ -1,6 +1,6 @@
 import { CHUNKED_UPLOAD_THRESHOLD, MAX_NON_DEV_FILE_BYTES } from '../../../protocol/limits';
 import type { UploadResult } from '../../../protocol/records';
-import { Failure } from '../failure';
+import { createCancelError, Failure, ServerRefusal, WebPageInstead } from '../failure';
 import type { Clock } from '../platform';
 import type { ServerAccess } from '../server/serverAccess';
 import { type SendUpload, withToken } from './answers';
@@ -8,7 +8,7 @@ import { uploadLargeChunkedFile } from './chunkedUpload';
 import { downloadAndDecryptFile } from './download';
 import { type SendOnce, sendXhrOnce } from './send';
 import { uploadSmallEncryptedFile } from './smallUpload';
-import { createCancelError, type OnReconnect } from './watchedConnection';
+import type { OnReconnect } from './watchedConnection';
 
 export interface UploadProgress {
   percent: number;
@@ -31,6 +31,8 @@ export interface UploadRequest {
   onProgress?: (progress: UploadProgress) => void;
   /** Without a network an upload waits. It goes on at once when this calls back, and else a few seconds later. */
   onReconnect: OnReconnect;
+  /** Whether the event channel stands: then a web page that refuses means this file, and isn't a Wi-Fi login. */
+  isConnected: () => boolean;
 }
 
 export interface DownloadRequest {
@@ -60,6 +62,8 @@ interface TransferEnvironment extends Omit<TransferParts, 'send'> {
   send?: SendOnce;
 }
 
+const STOPPED_ON_ITS_WAY = 'Прокси на пути к серверу не пропускает этот файл: похоже, он слишком большой.';
+
 export function createFileTransfer({ server, clock, send = sendXhrOnce }: TransferEnvironment): FileTransfer {
   const parts: TransferParts = { server, clock, send: withToken(server, send) };
   return {
@@ -75,10 +79,18 @@ export function createFileTransfer({ server, clock, send = sendXhrOnce }: Transf
       try {
         return await upload(parts, { ...request, fileName: request.fileName.trim() || 'file' });
       } catch (error) {
+        if (isStoppedOnItsWay(error)) throw new Failure(STOPPED_ON_ITS_WAY);
         if (error instanceof Failure) throw error;
         throw new Failure(isSmall ? 'Ошибка загрузки файла' : 'Ошибка передачи фрагмента файла', { cause: error });
       }
     },
     downloadAndDecryptFile: (request) => downloadAndDecryptFile(parts, request),
   };
+}
+
+/** Our server says itself what it refuses, so this came from a proxy. Texts are small enough for it. */
+function isStoppedOnItsWay(error: unknown): boolean {
+  return (
+    error instanceof WebPageInstead || (error instanceof ServerRefusal && error.status === 413 && !error.hasReason)
+  );
 }

@@ -14,7 +14,7 @@ export interface UploadPlan {
   totalChunks: number;
 }
 
-type Retry = Pick<RetryPlan, 'signal' | 'onReconnect' | 'onRetry'>;
+type Retry = Pick<RetryPlan, 'signal' | 'onReconnect' | 'isConnected' | 'onRetry'>;
 
 /** Opens an upload on the server and gives its id. */
 export async function initChunkedUpload(parts: TransferParts, plan: UploadPlan, retry: Retry): Promise<string> {

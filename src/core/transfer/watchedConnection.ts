@@ -1,5 +1,6 @@
-import { createAbortError, Failure, ServerRefusal, Unreachable, WebPageInstead } from '../failure';
+import { createCancelError, judge, Unreachable } from '../failure';
 import type { Clock } from '../platform';
+import { sleepAbortable } from '../tools/sleepAbortable';
 import { type SilenceWatch, watchSilence } from '../tools/watchSilence';
 
 /** How long the transfer of a file may stand still. */
@@ -10,15 +11,6 @@ const DEAD_AFTER_MS = 5000;
 export const UPLOAD_WAITS_MS = [1000, 2000, 3000, 4000, 5000];
 /** In a long outage each try may send megabytes in vain. */
 export const LONGEST_WAIT_MS = 5 * 60_000;
-
-/** A transient failure of another kind than an `Unreachable`. A retry may help. */
-export class RetryableTransferError extends Failure {
-  override name = 'RetryableTransferError';
-}
-
-export function createCancelError(): Error {
-  return createAbortError('Загрузка отменена');
-}
 
 /** Calls back when the connection returns. Gives the unsubscribe. */
 export type OnReconnect = (run: () => void) => () => void;
@@ -52,74 +44,44 @@ export function watchConnection(clock: Clock, signal?: AbortSignal, onReconnect?
   };
 }
 
-/** The wait ends early when the connection returns. Gives whether it did. */
-export function sleepAbortable(clock: Clock, ms: number, signal?: AbortSignal, onReconnect?: OnReconnect) {
-  return new Promise<boolean>((resolve, reject) => {
-    if (signal?.aborted) return reject(createCancelError());
-    const end = (settle: () => void) => () => {
-      stopTimer();
-      stopListening?.();
-      signal?.removeEventListener('abort', cancel);
-      settle();
-    };
-    const cancel = end(() => reject(createCancelError()));
-    const stopTimer = clock.after(
-      ms,
-      end(() => resolve(false)),
-    );
-    const stopListening = onReconnect?.(end(() => resolve(true)));
-    signal?.addEventListener('abort', cancel, { once: true });
-  });
-}
-
 /** What a transfer does between two tries. */
 export type RetryStep = { phase: 'waiting' } | { phase: 'retrying'; retryAttempt: number };
 
 export interface RetryPlan {
   clock: Clock;
-  /** The waits between the tries: one try more than there are waits. */
+  /** The waits between the tries while the server is busy: one try more than there are waits. */
   waits: readonly number[];
   signal?: AbortSignal;
-  /** For what somebody has sent: while nobody answers, it waits as long as it takes. Only a server can refuse it. */
+  /** For what somebody has sent: while the server is away, it waits as long as it takes. Else that counts as busy. */
   onReconnect?: OnReconnect;
+  /** Whether the event channel stands: see `judge`. */
+  isConnected?: () => boolean;
   /** A try failed, and another follows after a wait. */
   onRetry?: (step: RetryStep) => void;
 }
 
+/** The one place where a request of a transfer is repeated. Whoever calls it around others gives no `waits`. */
 export async function withRetries<Result>(plan: RetryPlan, attempt: () => Promise<Result>): Promise<Result> {
-  const { clock, waits, signal, onReconnect, onRetry } = plan;
+  const { clock, waits, signal, onReconnect, isConnected, onRetry } = plan;
   let outages = 0;
-  let refusals = 0;
+  let failures = 0;
   for (;;) {
     try {
       return await attempt();
     } catch (error) {
-      const isOutage = onReconnect !== undefined && isServerAway(error);
+      const judgement = judge(error, isConnected?.());
+      const isOutage = judgement === 'away' && onReconnect !== undefined;
       if (isOutage) outages += 1;
-      else refusals += 1;
-      const wait = isOutage ? outageWait(waits, outages) : waits[refusals - 1];
-      if (!mayPass(error) || wait === undefined) throw error;
-      onRetry?.(isOutage ? { phase: 'waiting' } : { phase: 'retrying', retryAttempt: refusals });
+      else failures += 1;
+      const wait = isOutage ? outageWait(outages) : waits[failures - 1];
+      if (judgement === 'refused' || wait === undefined) throw error;
+      onRetry?.(isOutage ? { phase: 'waiting' } : { phase: 'retrying', retryAttempt: failures });
       if (await sleepAbortable(clock, wait, signal, onReconnect)) outages = 0;
     }
   }
 }
 
-function outageWait(waits: readonly number[], outages: number): number {
-  const beyond = outages - waits.length;
-  return waits[outages - 1] ?? Math.min(LONGEST_WAIT_MS, (waits.at(-1) ?? 0) * 2 ** beyond);
-}
-
-function mayPass(error: unknown): boolean {
-  const isFault = error instanceof ServerRefusal && error.status === 500;
-  return isFault || error instanceof RetryableTransferError || error instanceof Unreachable || isServerAway(error);
-}
-
-/** From 511 on, only something on the way answers so: a Wi-Fi that wants a login, or a proxy that finds no server. */
-const AWAY_STATUSES = [408, 429, 502, 503, 504, 511, 521, 522, 523, 524, 530];
-
-function isServerAway(error: unknown): boolean {
-  // A page that refuses may mean this very request.
-  if (error instanceof WebPageInstead) return error.pageStatus < 400;
-  return error instanceof Unreachable || (error instanceof ServerRefusal && AWAY_STATUSES.includes(error.status));
+function outageWait(outages: number): number {
+  const beyond = outages - UPLOAD_WAITS_MS.length;
+  return UPLOAD_WAITS_MS[outages - 1] ?? Math.min(LONGEST_WAIT_MS, 5000 * 2 ** beyond);
 }

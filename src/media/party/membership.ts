@@ -1,7 +1,7 @@
 import { normalizePartyLobby, normalizePartyState } from '../../../protocol/media/normalizeParty';
 import { type ControlMode, MAX_PARTY_NAME_LENGTH, type WatchPartyState } from '../../../protocol/media/party';
 import { readRecord, readText } from '../../../protocol/untrusted';
-import { describeError, Failure, isAbortError, mayPass } from '../../core/failure';
+import { describeError, Failure, judge } from '../../core/failure';
 import { createIdempotent } from '../../core/tools/idempotent';
 import { createLatest } from '../../core/tools/latest';
 import { createRepeater } from '../../core/tools/repeat';
@@ -116,7 +116,7 @@ export function createMembership({ session, store, channel, now, showError }: Pa
       if (now.userId === userId && now.party?.id !== partyId)
         await server.apiFetch(`${pathOf(partyId)}/leave`, undefined, 'POST');
     };
-    const repeater = createRepeater(clock, (error) => !isAbortError(error) && mayPass(error));
+    const repeater = createRepeater(clock, (error) => judge(error) !== 'refused');
     await repeater.run(leave).catch(() => undefined);
   }
 

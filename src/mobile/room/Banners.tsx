@@ -23,7 +23,7 @@ export function Banners({ conversation }: { conversation: Conversation }) {
     <>
       <ReconnectingBanner />
       {isSearching && <SearchBar search={conversation.search} texts={SEARCH_TEXTS} />}
-      <UploadBar uploads={conversation.uploads} renderProgress={describeProgress} />
+      <UploadBar roomId={conversation.roomId} renderProgress={describeProgress} />
       <div className={css.reminders}>
         <PinnedBanner
           conversation={conversation}

@@ -3,7 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { createStore } from 'zustand/vanilla';
 import type { Message } from '../../../protocol/records';
-import { openConversation, write } from '../../chat/testing/testConversation';
+import { type Operations, openConversation, write } from '../../chat/testing/testConversation';
 import { Failure } from '../../core/failure';
 import type { Session } from '../../core/session/session';
 import { SessionProvider } from '../../widgets/session/SessionProvider';
@@ -18,7 +18,7 @@ const frame = { navigation: createStore(() => atStart) } as Partial<Frame> as Fr
 
 async function showChat(
   messages: Message[],
-  operations: Partial<Session> = {},
+  operations: Operations = {},
   menuFor: string | null = null,
   openMenu: (messageId: string) => void = () => undefined,
 ) {
@@ -74,16 +74,16 @@ test.each(['песня.mp3', 'план.pdf'])('%s tells how far it has loaded', 
 });
 
 test('a recording that could not be sent waits for another try', async () => {
-  const sendMedia = vi.fn<Session['sendMedia']>(async () => {
+  const uploadFile = vi.fn(async (): Promise<void> => {
     throw new Failure('Нет подключения к серверу');
   });
-  const { conversation } = await showChat([], { sendMedia });
+  const { conversation } = await showChat([], { uploadFile });
   conversation.transfers.sendRecordedNote(new Blob(['голос'], { type: 'audio/webm' }), 65, 'voice');
   await expect.element(page.getByText('Не отправлено • 01:05')).toBeVisible();
-  sendMedia.mockResolvedValue();
+  uploadFile.mockImplementation(async () => undefined);
   await page.getByRole('button', { name: 'Повторить' }).click();
   await expect.element(page.getByText('Не отправлено')).not.toBeInTheDocument();
-  expect(sendMedia).toHaveBeenCalledTimes(2);
+  expect(uploadFile).toHaveBeenCalledTimes(2);
 });
 
 test('the menu of a message goes with it', async () => {

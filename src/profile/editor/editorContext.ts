@@ -6,9 +6,7 @@ import {
   type FailureTexts,
   failureText,
   isAbortError,
-  mayPass,
-  ServerRefusal,
-  Unreachable,
+  judge,
 } from '../../core/failure';
 import type { Session } from '../../core/session/session';
 import { createMutex } from '../../core/tools/mutex';
@@ -111,7 +109,7 @@ export function createEditorContext(
     failureCount += 1;
     const { failureTexts, inlineFailures, showsNotices } = context.policy;
     const text = context.describeFailure(error, failureTexts[operation]);
-    const retry = UPLOADS.includes(operation) && isServerFault(error) ? repeat : null;
+    const retry = UPLOADS.includes(operation) && judge(error) !== 'refused' ? repeat : null;
     if (retry || inlineFailures === 'all' || inlineFailures.includes(operation)) {
       failures.set(operation, { error: text, retry });
       showLatestFailure();
@@ -177,11 +175,6 @@ export function createEditorContext(
     },
   };
   return context;
-}
-
-/** The server didn't answer, or not as it should: the same upload may succeed a little later. */
-function isServerFault(error: unknown): boolean {
-  return (error instanceof Unreachable || error instanceof ServerRefusal) && mayPass(error);
 }
 
 function readBusyFlags(running: readonly EditorOperation[]): Record<BusyFlag, boolean> {

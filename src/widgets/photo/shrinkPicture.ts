@@ -2,6 +2,7 @@ import { MAX_PHOTO_PIXELS } from '../../../protocol/limits';
 import { createMutex } from '../../core/tools/mutex';
 import { measurePicture } from './measurePicture';
 import type { ShrinkOrder } from './shrink.worker';
+import ShrinkWorker from './shrink.worker?worker&inline';
 
 /** One at a time: a photo of 12 megapixels takes 48 MB while it is unpacked. */
 const oneByOne = createMutex();
@@ -26,9 +27,12 @@ export function shrinkPicture(file: Blob, side: number, signal: AbortSignal): Pr
   );
 }
 
-/** On the page, the shrinking alone would hold up a phone for a third of a second. */
+/**
+ * On the page, the shrinking alone would hold up a phone for a third of a second. The worker comes with the page: somebody
+ * may choose a photo without a network.
+ */
 async function shrinkInWorker(order: ShrinkOrder): Promise<ImageBitmap | null> {
-  const worker = new Worker(new URL('./shrink.worker.ts', import.meta.url), { type: 'module' });
+  const worker = new ShrinkWorker();
   try {
     return await new Promise((resolve, reject) => {
       worker.onmessage = ({ data }: MessageEvent<ImageBitmap | null>) => resolve(data);

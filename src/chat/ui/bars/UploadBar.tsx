@@ -8,14 +8,17 @@ import { Button } from '../../../widgets/kit/Button';
 import { Icon } from '../../../widgets/kit/Icon';
 import { IconButton } from '../../../widgets/kit/IconButton';
 import { ProgressBar } from '../../../widgets/kit/ProgressBar';
-import type { Uploads } from '../../writing/transferQueue';
+import { useSession, useSessionState } from '../../../widgets/session/SessionProvider';
+import { uploadLines } from '../../writing/uploadLines';
+import { useChat } from '../useChat';
 import banner from './Banner.module.css';
 import css from './UploadBar.module.css';
 
 const CANCEL = 'Отменить загрузку';
 
 interface UploadBarProps {
-  uploads: Uploads;
+  /** Without it, those of all rooms show. */
+  roomId?: string;
   /** Stands before each upload's label. */
   prefix?: string;
   /** The bytes and the percent, as the layout words them. */
@@ -25,18 +28,21 @@ interface UploadBarProps {
 }
 
 /** Running and waiting uploads, each with its progress and a cancel button. */
-export function UploadBar({ uploads, prefix = '', renderProgress, cancelText }: UploadBarProps) {
-  const transfers = useStore(uploads.store);
-  if (transfers.length === 0) return null;
+export function UploadBar({ roomId, prefix = '', renderProgress, cancelText }: UploadBarProps) {
+  const session = useSession();
+  const { getPolicy } = useChat();
+  const isDev = useSessionState(({ user }) => user?.isDev ?? false);
+  const lines = uploadLines(useStore(session.uploads), { roomId, isDev, describe: getPolicy().texts.upload });
+  if (lines.length === 0) return null;
 
-  const cancel = (id: string) => {
+  const cancelLine = (cancel: () => void) => {
     haptic();
-    uploads.cancel(id);
+    cancel();
   };
 
   return (
     <ul className={css.uploads}>
-      {transfers.map(({ id, label, progress }) => (
+      {lines.map(({ id, label, progress, cancel }) => (
         <li key={id} className={banner.banner}>
           <Icon of={Upload} size={20} />
           <div className={css.upload}>
@@ -47,11 +53,11 @@ export function UploadBar({ uploads, prefix = '', renderProgress, cancelText }: 
             <ProgressBar percent={progress.percent} label={label} />
           </div>
           {cancelText ? (
-            <Button look="plain" size="small" icon={X} title={CANCEL} onClick={() => cancel(id)}>
+            <Button look="plain" size="small" icon={X} title={CANCEL} onClick={() => cancelLine(cancel)}>
               {cancelText}
             </Button>
           ) : (
-            <IconButton icon={X} label={CANCEL} onClick={() => cancel(id)} />
+            <IconButton icon={X} label={CANCEL} onClick={() => cancelLine(cancel)} />
           )}
         </li>
       ))}

@@ -2,9 +2,10 @@ import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import type { Room } from '../../../../protocol/records';
-import { createAbortError } from '../../../core/failure';
 import { wide } from '../../../core/session/layoutPolicy';
+import type { UploadFile } from '../../../core/session/messages/uploadFile';
 import type { Session } from '../../../core/session/session';
+import { SessionProvider } from '../../../widgets/session/SessionProvider';
 import { openConversation, write } from '../../testing/testConversation';
 import { SearchBar } from './SearchBar';
 import { UploadBar } from './UploadBar';
@@ -32,19 +33,13 @@ test('a forwarded file shows while it is fetched, then with its chat, and can be
     new Promise((resolve) => {
       finishDownload = () => resolve({ url: 'blob:1', blob, release: () => undefined });
     });
-  const sendMedia: Session['sendMedia'] = (_, { signal, onProgress }) =>
-    new Promise((_, reject) => {
-      onProgress?.({ percent: 40, loadedBytes: 4, totalBytes: 10, phase: 'uploading' });
-      signal?.addEventListener('abort', () => reject(createAbortError()));
-    });
-  const { conversation, notices } = openConversation({ openFile, sendMedia }, { policy: wide });
+  const uploadFile: UploadFile = (_, __, { report }) =>
+    new Promise(() => report({ percent: 40, loadedBytes: 4, totalBytes: 10, phase: 'uploading' }));
+  const { session, conversation, notices } = openConversation({ openFile, uploadFile }, { policy: wide });
   await render(
-    <UploadBar
-      uploads={conversation.uploads}
-      prefix="Загрузка: "
-      renderProgress={({ percent }) => `(${percent}%)`}
-      cancelText="Отмена"
-    />,
+    <SessionProvider session={session}>
+      <UploadBar prefix="Загрузка: " renderProgress={({ percent }) => `(${percent}%)`} cancelText="Отмена" />
+    </SessionProvider>,
   );
   const upload = page.getByRole('listitem');
 

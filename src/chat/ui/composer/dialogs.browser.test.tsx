@@ -2,11 +2,11 @@ import { describe, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { Failure } from '../../../core/failure';
-import type { Session } from '../../../core/session/session';
+import type { SendMediaRequest, Session } from '../../../core/session/session';
 import { formatSize } from '../../../widgets/format/size';
 import { samplePhoto } from '../../../widgets/testing/samplePhoto';
 import type { Conversation } from '../../conversation';
-import { openConversation } from '../../testing/testConversation';
+import { type Operations, openConversation } from '../../testing/testConversation';
 import { PollDialog, RecorderDialog } from './dialogs';
 import { StagedFiles } from './StagedFiles';
 
@@ -29,7 +29,7 @@ const Dialogs = ({ conversation }: { conversation: Conversation }) => (
 );
 
 /** A room whose screen can be left, as after a click on a notification, and opened again. */
-async function openRoom(operations: Partial<Session> = {}) {
+async function openRoom(operations: Operations = {}) {
   const opened = openConversation(operations);
   const { chat, conversation } = opened;
   let screen = await render(<Dialogs conversation={conversation} />);
@@ -89,8 +89,8 @@ describe('whoever is called away finds on return', () => {
 
   test('a recording, ended and with the microphone off', async () => {
     const microphone = vi.spyOn(navigator.mediaDevices, 'getUserMedia');
-    const sendMedia = vi.fn<Session['sendMedia']>(async () => undefined);
-    const { conversation, goAway, comeBack } = await openRoom({ sendMedia });
+    const uploadFile = vi.fn(async (_: string, request: SendMediaRequest) => request);
+    const { conversation, goAway, comeBack } = await openRoom({ uploadFile });
     conversation.dialogs.openRecorder('voice');
     await button('Начать запись').click();
     await expect.element(page.getByText(/0:(?!00)\d\d \/ 1:00/)).toBeVisible();
@@ -101,8 +101,8 @@ describe('whoever is called away finds on return', () => {
     await comeBack();
     await expect.element(page.getByText(/^Длительность: 0:(?!00)\d\d/)).toBeVisible();
     await button('Отправить').click();
-    await expect.poll(() => sendMedia).toHaveBeenCalledOnce();
-    expect(sendMedia.mock.calls[0]?.[1].file.size).toBeGreaterThan(1000);
+    await expect.poll(() => uploadFile).toHaveBeenCalledOnce();
+    expect(uploadFile.mock.calls[0]?.[1].file.size).toBeGreaterThan(1000);
     expect(microphone).toHaveBeenCalledOnce();
     microphone.mockRestore();
   });

@@ -1,8 +1,9 @@
 import type { OwnUser } from '../../../../protocol/records';
 import { normalizeOwnUser } from '../../../../protocol/user';
-import { mayPass, Unreachable } from '../../failure';
+import { Unreachable } from '../../failure';
 import { createLatest } from '../../tools/latest';
 import { createRepeater } from '../../tools/repeat';
+import { mayStillSucceed } from '../retries';
 import type { SessionContext } from '../sessionContext';
 import { canOpenPrivateKey, fetchOwnUser, hasOwnKeys, type OwnRecord } from './ownRecord';
 
@@ -43,7 +44,7 @@ export function createKeyCheck(context: SessionContext, parts: KeyCheckParts): K
   const { keyring, store, environment } = context;
   const { clock, server, vault } = environment;
   const checks = createLatest();
-  const questions = createRepeater(clock, mayPass);
+  const questions = createRepeater(clock, mayStillSucceed);
   let isDisposed = false;
   let stopWaiting: (() => void) | undefined;
   /** For browsers whose vault can't store anything. */

@@ -1,7 +1,8 @@
 import { openSealed } from '../../../../protocol/crypto/texts';
 import type { OwnUser, User } from '../../../../protocol/records';
-import { Failure, mayPass, ServerRefusal } from '../../failure';
+import { Failure, ServerRefusal } from '../../failure';
 import type { ServerAccess } from '../../server/serverAccess';
+import { mayStillSucceed } from '../retries';
 import type { OwnRecordAnswer } from '../session';
 import type { SessionContext } from '../sessionContext';
 
@@ -15,7 +16,7 @@ export async function fetchOwnUser(server: ServerAccess, userId = ''): Promise<O
     if (user?.id === userId) return user;
   } catch (error) {
     const isSignedOut = error instanceof ServerRefusal && error.status === 401;
-    if (mayPass(error) || isSignedOut) throw error;
+    if (mayStillSucceed(error) || isSignedOut) throw error;
   }
   return { id: userId };
 }

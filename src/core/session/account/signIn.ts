@@ -14,9 +14,9 @@ import {
   failureText,
   isAbortError,
   isDefiniteRefusal,
+  judge,
   ServerRefusal,
   Unreachable,
-  WebPageInstead,
 } from '../../failure';
 import { fetchAnswer, requireOk } from '../../server/fetchAnswer';
 import { TIME_LIMITS_MS } from '../../server/requests';
@@ -113,7 +113,7 @@ async function whileServerAnswers<Result>(
       ({ record }) => record?.waiting === true,
       (error) => {
         // Another server than ours may have such a page for what it doesn't know.
-        if (error instanceof WebPageInstead) return false;
+        if (judge(error) === 'refused') return false;
         throw signInFailure(error, policy);
       },
     );

@@ -94,6 +94,10 @@ export function createEventReader(core: SessionCore, { rooms, outbox, reactions 
     'room:key-request': () => ({ kind: 'room:key-request' }),
     'message:listened': (payload) => ({ kind: 'message:listened', ...payload }),
     'messages:read': (payload) => ({ kind: 'messages:read', ...payload }),
+    'upload:arriving': () => {
+      core.environment.server.signsOfLife.emit('upload');
+      return null;
+    },
     'typing:update': ({ roomId, userId, user, isTyping }) => ({
       kind: 'typing:update',
       roomId,

@@ -2,14 +2,14 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { deriveGroupRoomKey } from '../../../../protocol/crypto/derive';
 import { decryptString } from '../../../../protocol/crypto/texts';
 import type { Room } from '../../../../protocol/records';
-import { createAbortError, WebPageInstead } from '../../failure';
+import { createAbortError, Failure } from '../../failure';
 import { type RunningWork, registerRunningWork } from '../../runningWork';
-import type { UploadRequest } from '../../transfer/transfer';
+import { createFileTransfer, type UploadRequest } from '../../transfer/transfer';
 import { createSession } from '../createSession';
 import { compact, wide } from '../layoutPolicy';
 import type { Session } from '../session';
 import { createQuietPlace } from '../testing/quietPlace';
-import { anna, boris, makeRoom } from '../testing/testRecords';
+import { anna, boris, makeMessage, makeRoom } from '../testing/testRecords';
 
 let place: Awaited<ReturnType<typeof createQuietPlace>>;
 let session: Session;
@@ -78,8 +78,20 @@ beforeEach(async () => {
 });
 afterEach(() => session.dispose());
 
-const sendFile = (signal?: AbortSignal) =>
-  session.sendMedia('group', { file: new Blob(['film']), fileName: 'film.mp4', type: 'file', signal });
+function sendFile(signal?: AbortSignal): Promise<void> {
+  const media = { file: new Blob(['film']), fileName: 'film.mp4', type: 'file' } as const;
+  const sending = session.sendMedia('group', media, { signal });
+  // Many tests end before the file is sent.
+  sending.catch(() => undefined);
+  return sending;
+}
+/** A file of this size that never arrives. Gives what ends it. */
+function expectFile(size: number): () => void {
+  const cancelling = new AbortController();
+  const media = { fileName: 'film.mp4', size, load: () => new Promise<never>(() => undefined) };
+  session.sendMedia('group', media, { signal: cancelling.signal }).catch(() => undefined);
+  return () => cancelling.abort();
+}
 
 /** Waits until the message has left, and gives how it ends. */
 async function leave(sending: Promise<void>): Promise<{ outcome: Promise<string> }> {
@@ -331,24 +343,73 @@ it('a note for a direct chat that has other keys since is not sent: nobody could
 });
 
 it('a file waits behind a login page that refuses, and returns only when a connected server does', async () => {
-  const uploads = vi.fn(() => Promise.reject(new WebPageInstead(403)));
-  place.environment.transfer.uploadEncryptedFile = uploads;
-  place.breakConnection();
+  const send = vi.fn(async () => {
+    if (send.mock.calls.length === 1) place.breakConnection();
+    return { status: 413, responseText: '<!doctype html>' };
+  });
+  const { server, clock, transfer } = place.environment;
+  Object.assign(transfer, createFileTransfer({ server, clock, send }));
   const outcome = sendFile().catch((error) => error);
-  await expect.poll(() => uploads).toHaveBeenCalledOnce();
+  await expect.poll(() => session.store.getState().unsentCount).toBe(1);
   await place.settle();
-  expect(session.store.getState().unsentCount).toBe(1);
+  expect(send).toHaveBeenCalledOnce();
   await connect();
-  expect(await outcome).toBeInstanceOf(WebPageInstead);
-  expect(uploads).toHaveBeenCalledTimes(2);
+  expect(await outcome).toBeInstanceOf(Failure);
+  expect(send).toHaveBeenCalledTimes(2);
+});
+
+it.each([
+  ['is shown from here, also when its file has changed', 1, 'film'],
+  ['is downloaded like any other when it is large', 30, undefined],
+])('what somebody has sent %s', async (_, megabytes, shown) => {
+  const file = Object.defineProperty(new Blob(['film']), 'size', { value: megabytes * 1024 ** 2 });
+  void session.sendMedia('group', { file, fileName: 'film.mp4', type: 'file' });
+  await expect.poll(() => sent()).toHaveLength(1);
+  file.arrayBuffer = () => Promise.reject(new DOMException('changed', 'NotReadableError'));
+  const opened = session.openCachedFile(makeMessage('m1', { type: 'file', fileUrl: upload.fileUrl }));
+  expect(await opened?.blob?.text()).toBe(shown);
+});
+
+describe('without a connection, a file', () => {
+  it('waits with its upload for the rooms: whoever joins meanwhile can read it like the text beside it', async () => {
+    const uploads = vi.fn(async (_: UploadRequest) => upload);
+    place.environment.transfer.uploadEncryptedFile = uploads;
+    place.breakConnection();
+    void sendFile();
+    await place.settle();
+    expect([uploads.mock.calls.length, session.store.getState().unsentCount]).toEqual([0, 1]);
+    place.answers.set('/api/rooms', () => ({ rooms: [{ ...group, keyEpoch: 2, code: 'another secret' }] }));
+    await connect();
+    await expect.poll(() => sent().map(({ keyEpoch }) => keyEpoch)).toEqual([2]);
+  });
+
+  it.each([
+    ['a photo goes out again with the new key', 3, [2], 2],
+    ['a film keeps the old one', 30, [1], 1],
+  ])('%s that a group got during its upload', async (_, megabytes, epochs, timesUploaded) => {
+    const uploads = vi.fn(async () => {
+      if (uploads.mock.calls.length > 1) return upload;
+      place.breakConnection();
+      place.answers.set('/api/rooms', () => ({ rooms: [{ ...group, keyEpoch: 2, code: 'another secret' }] }));
+      return upload;
+    });
+    place.environment.transfer.uploadEncryptedFile = uploads;
+    const file = Object.defineProperty(new Blob(['film']), 'size', { value: megabytes * 1024 ** 2 });
+    void session.sendMedia('group', { file, fileName: 'film.mp4', type: 'file' });
+    await expect.poll(() => uploads).toHaveBeenCalledOnce();
+    await connect();
+    await expect.poll(() => sent().map(({ keyEpoch }) => keyEpoch)).toEqual(epochs);
+    expect(uploads).toHaveBeenCalledTimes(timesUploaded);
+  });
 });
 
 describe('when the page closes', () => {
   it('all that was sent goes out from the next one, in its order', async () => {
     session.setPolicy(wide);
     await leave(session.sendText('group', 'Как дела?'));
+    void sendFile();
+    await expect.poll(() => placesOf(upload.fileUrl)).toHaveLength(1);
     place.breakConnection();
-    await sendFile();
     await session.sendText('group', 'Привет');
     await reopenPage();
     // Whatever its fate is, it outlives yet another start.
@@ -458,34 +519,45 @@ describe('a text that was written after a file', () => {
   });
 
   it('waits for all that were sent before it, also those behind others, but not for a film', async () => {
-    const later = [1, 2].map(() => session.expectFile('group', 3 * 1024 * 1024));
-    const film = session.expectFile('group', 3 * 1024 ** 3);
+    const endLater = [1, 2].map(() => expectFile(3 * 1024 * 1024));
+    expectFile(3 * 1024 ** 3);
     void session.sendText('group', 'Смотри');
     await place.settle();
     finishUpload?.(upload);
     await expect.poll(isSent).toEqual(['file']);
     place.clock.pass(2000);
-    later[0]?.end();
+    endLater[0]?.();
     place.clock.pass(2000);
     await place.settle();
     expect(isSent()).toEqual(['file']);
-    later[1]?.end();
+    endLater[1]?.();
     await expect.poll(isSent).toEqual(['file', 'text']);
-    film.end();
   });
 
-  it('waits no longer than ten seconds for what makes progress', async () => {
-    const photo = session.expectFile('group', 1000);
+  it('waits ten seconds while nothing tells of progress, and the next text not at all', async () => {
+    expectFile(1000);
     void session.sendText('group', 'Смотри');
     for (let second = 1; second <= 9; second += 1) {
-      photo.noteProgress('uploading');
       place.clock.pass(1000);
       await place.settle();
     }
     expect(isSent()).toEqual([]);
-    photo.noteProgress('uploading');
     place.clock.pass(1000);
     await expect.poll(isSent).toEqual(['text']);
+    void session.sendText('group', 'Ну как?');
+    await expect.poll(isSent).toEqual(['text', 'text']);
+  });
+
+  it('waits as long again once the connection is back', async () => {
+    place.breakConnection();
+    await session.sendText('group', 'Смотри');
+    place.clock.pass(60_000);
+    await connect();
+    place.clock.pass(9000);
+    await place.settle();
+    expect(isSent()).toEqual([]);
+    finishUpload?.(upload);
+    await expect.poll(isSent).toEqual(['file', 'text']);
   });
 
   it('waits no longer when the clock is set back', async () => {
@@ -496,15 +568,6 @@ describe('a text that was written after a file', () => {
       return isSent();
     };
     await expect.poll(sentSoon).toEqual(['text']);
-  });
-
-  it('waits only a moment for one that takes long, and the next text not at all', async () => {
-    void session.sendText('group', 'Смотри');
-    await place.settle();
-    place.clock.pass(3000);
-    await expect.poll(isSent).toEqual(['text']);
-    void session.sendText('group', 'Ну как?');
-    await expect.poll(isSent).toEqual(['text', 'text']);
   });
 });
 

@@ -1,41 +1,44 @@
-import { LONGEST_ABSENCE_MS } from '../../../../protocol/limits';
-import { normalizeMessage } from '../../../../protocol/message';
-import type { Message, OutgoingMessage, ReplyRef, WireMessage } from '../../../../protocol/records';
-import { createAbortError, Failure, failureText, isAbortError, mayPass, ServerRefusal } from '../../failure';
-import { createListeners } from '../../tools/listeners';
+import { createStore, type StoreApi } from 'zustand/vanilla';
+import type { OutgoingMessage, WireMessage } from '../../../../protocol/records';
+import { createAbortError, Failure, failureText, isAbortError, ServerRefusal } from '../../failure';
 import { createKeyedMutex } from '../../tools/mutex';
 import type { DraftStore } from '../drafts';
 import type { EventChannel } from '../environment';
-import { onReconnect } from '../onReconnect';
+import { mayStillSucceed } from '../retries';
 import type { SessionCore } from '../sessionContext';
 import { findRoom } from '../sessionState';
 import { findArrived, isSame } from './arrivedMessages';
 import { directKeysOf, mayBeRefusedAlone, needsSealing } from './outdatedKeys';
-import { createPendingUploads, type ExpectedFile } from './pendingUploads';
 import { sealText } from './sealing';
 import { createStoredOutbox, type StoredOutbox } from './storedOutbox';
-import { describeUnsent, type UnsentMessage } from './unsentMessages';
+import { describeUnsent, isForgotten, isTyped, quotedMessage, type UnsentMessage } from './unsentMessages';
+import { isFilm, type NewUpload, type ReportProgress, type Upload } from './upload';
 import { createWritingTime } from './writingTime';
 
 const NOT_SENT = 'Не удалось отправить сообщение';
 const KEY_CHANGED = 'Ключ шифрования чата сменился, отправьте ещё раз';
+const ROOM_GONE = 'Вас больше нет в этом чате';
 const TOO_OLD = 'Прошло больше 30 дней. Если нужно, отправьте ещё раз';
 /** Somebody may change the room's key just when a message arrives, but not for ever. */
 const MAX_KEY_REFUSALS = 3;
 
-export type Outgoing = Pick<UnsentMessage, 'roomId' | 'text' | 'options' | 'message'> & {
-  /** Of a file, which was expected. */
-  writtenAt?: number;
-};
+/** Enough for a few photos, and too short for anybody to wonder where a text has gone. */
+const PATIENCE_MS = 10_000;
 
-/** Whatever somebody has sent, until it is certain that the server has it. It lies on the device meanwhile. */
+export interface Outgoing extends Pick<UnsentMessage, 'roomId' | 'text' | 'options'> {
+  /** Of a file. */
+  upload?: NewUpload;
+}
+
+/**
+ * Whatever somebody has sent, from that moment until it is certain that the server has it. Files are uploaded first. All
+ * else lies on the device meanwhile.
+ */
 export interface Outbox extends Pick<StoredOutbox, 'flush' | 'followOtherPages' | 'leaveBehind'> {
-  /** To be called as soon as somebody sends a file: it gets its place among the other messages. */
-  expectFile(roomId: string, size: number): ExpectedFile;
-  /** Whether the other person of a direct chat may have got new keys during an outage. */
-  mayLackKeys(roomId: string): boolean;
-  /** Calls back when none does any more. Gives the unsubscribe. */
-  onRoomsKnown(run: () => void): () => void;
+  /** In the order in which they were sent. What is here ends with the page. */
+  readonly uploads: StoreApi<readonly Upload[]>;
+  /** Once the rooms were loaded since the last connect. Somebody may have got new keys during the outage. */
+  whenRoomsKnown(): Promise<void>;
   /**
    * Settles with the server's answer, or once silence counts as success; without a connection as soon as the message
    * is ready to leave. From then on it goes out by itself, and if it can't, a typed text returns to its draft with a notice.
@@ -54,10 +57,14 @@ export interface Outbox extends Pick<StoredOutbox, 'flush' | 'followOtherPages' 
 interface Entry {
   unsent: UnsentMessage;
   /**
-   * waiting → sent → gone from here, with the server's answer; but back to waiting when only the key was too old.
-   * sent → lost when the connection breaks before the answer, and then gone or waiting, as the room's history tells.
+   * uploading → waiting → sent → gone from here, with the server's answer; but back to waiting when only the key was too
+   * old. sent → lost when the connection breaks before the answer, and then gone or waiting, as the room's history tells.
    */
-  phase: 'waiting' | 'sent' | 'lost';
+  phase: 'uploading' | 'waiting' | 'sent' | 'lost';
+  /** As long as its sender waits for it. */
+  upload?: Upload;
+  /** Set while whatever was written after this file waits for it. */
+  cancelDelay?(): void;
   keyRefusals: number;
   /** Tells the caller how it ended, as long as there is one. */
   settleCaller?(error?: unknown): void;
@@ -71,26 +78,27 @@ export function createOutbox(core: SessionCore, drafts: DraftStore): Outbox {
   const entries = new Set<Entry>();
   /** The rooms were loaded since the last connect. */
   let knowsRooms = false;
-  const roomsKnown = createListeners<void>();
+  const awaitingRooms: (() => void)[] = [];
+  const uploads = createStore<readonly Upload[]>(() => []);
 
-  /** Files that wait, and messages that nobody waits for any more: their senders took them for sent. */
-  const countUnsent = () => {
-    const messages = [...entries].filter(({ settleCaller }) => !settleCaller);
-    const unsentCount = messages.length + uploads.countWaiting(store.getState().connected);
+  /** For the banner: files that get nowhere, and messages that nobody waits for any more. Their senders took them for sent. */
+  const isUnsent = ({ phase, upload, settleCaller }: Entry) => {
+    if (phase !== 'uploading') return !settleCaller;
+    return !store.getState().connected || upload?.progress.phase === 'waiting' || upload?.progress.phase === 'retrying';
+  };
+  const publish = () => {
+    const unsentCount = [...entries].filter(isUnsent).length;
     // Every screen looks at each new state.
     if (unsentCount !== store.getState().unsentCount) store.setState({ unsentCount });
+    const running = [...entries].flatMap(({ upload }) => upload ?? []);
+    if (running.length + uploads.getState().length > 0) uploads.setState(running, true);
   };
 
-  const uploads = createPendingUploads(clock, {
-    onChange: countUnsent,
-    onRelease: (roomId) => deliverWaiting(roomId),
-  });
-  onReconnect(core, uploads.renewPatience);
   const stored = createStoredOutbox(core, {
-    own: () => [...entries].map(({ unsent }) => unsent),
+    own: () => [...entries].flatMap(({ phase, unsent }) => (phase === 'uploading' ? [] : unsent)),
     takeUp: (left) => {
       for (const unsent of left) add(unsent, 'lost');
-      countUnsent();
+      publish();
       if (knowsRooms) deliverAll();
     },
   });
@@ -102,7 +110,7 @@ export function createOutbox(core: SessionCore, drafts: DraftStore): Outbox {
   const drop = (entry: Entry) => {
     if (!entries.delete(entry)) return;
     stored.saveSoon();
-    countUnsent();
+    publish();
     deliverWaiting(entry.unsent.roomId);
   };
   /** In the order in which they were written. */
@@ -136,6 +144,15 @@ export function createOutbox(core: SessionCore, drafts: DraftStore): Outbox {
     };
     // In turn: the room and its draft go when somebody is removed, and an event of that may still be at work.
     void core.inRoomOrder(roomId, giveBack);
+  };
+
+  /** The file is not uploaded: its sender still has it. */
+  const giveUp = (entry: Entry, error: unknown) => {
+    drop(entry);
+    const { roomId, roomName } = entry.unsent;
+    // Whoever is removed from a chat, or has left it, reads what became of the file.
+    const isRoomGone = roomName && !findRoom(store.getState(), roomId);
+    entry.settleCaller?.(isRoomGone ? new Failure(describeUnsent(roomName, ROOM_GONE)) : error);
   };
 
   const seal = async (entry: Entry) => {
@@ -172,7 +189,7 @@ export function createOutbox(core: SessionCore, drafts: DraftStore): Outbox {
     const lost = entriesIn(roomId, 'lost');
     if (lost.length === 0) return;
     const arrived = await findArrived(environment.server, roomId, lost).catch((error) => {
-      if (mayPass(error) || !(error instanceof ServerRefusal)) throw error;
+      if (mayStillSucceed(error) || !(error instanceof ServerRefusal)) throw error;
       // Somebody who was removed can't look any more. The server takes none of them twice, or refuses them.
       return new Set<Entry>();
     });
@@ -182,16 +199,31 @@ export function createOutbox(core: SessionCore, drafts: DraftStore): Outbox {
     }
   };
 
-  /** Until the rooms are known. Groups refuse old keys. */
-  const mayLackKeys = (roomId: string) => {
+  const connectedTo = (roomId: string) => {
     const { type = 'dm' } = findRoom(store.getState(), roomId) ?? {};
-    return !knowsRooms && type === 'dm';
+    // The other person may have new keys. Groups refuse old ones.
+    return knowsRooms || type !== 'dm' ? channel.connected() : null;
   };
-  const connectedTo = (roomId: string) => (mayLackKeys(roomId) ? null : channel.connected());
 
-  const mustWait = ({ roomId, message, writtenAt }: UnsentMessage) =>
-    uploads.holdsBack(roomId, writtenAt) ||
-    entriesIn(roomId, 'sent').some(({ unsent }) => mayBeRefusedAlone(unsent.message, message));
+  /** For a moment, which begins anew with each connection, whatever is written after a file waits for it. */
+  const delayLater = (entry: Entry) => {
+    const { roomId } = entry.unsent;
+    entry.cancelDelay?.();
+    entry.cancelDelay = clock.after(PATIENCE_MS, () => {
+      entry.cancelDelay = undefined;
+      deliverWaiting(roomId);
+    });
+  };
+
+  const mustWait = ({ roomId, message, writtenAt }: UnsentMessage) => {
+    const isLong = ({ upload }: Entry) => isFilm(upload?.progress.totalBytes ?? 0);
+    // Nobody waits for a film, nor for what comes after it.
+    const awaited = entriesIn(roomId, 'uploading').find((entry) => entry.cancelDelay || isLong(entry));
+    return (
+      (awaited && !isLong(awaited) && awaited.unsent.writtenAt < writtenAt) ||
+      entriesIn(roomId, 'sent').some(({ unsent }) => mayBeRefusedAlone(unsent.message, message))
+    );
+  };
 
   const deliver = async (roomId: string) => {
     if (connectedTo(roomId)) await settleLost(roomId);
@@ -222,44 +254,78 @@ export function createOutbox(core: SessionCore, drafts: DraftStore): Outbox {
     for (const roomId of new Set([...entries].map(({ unsent }) => unsent.roomId))) deliverSoon(roomId);
   };
 
-  const send: Outbox['send'] = async (outgoing, { signal } = {}) => {
-    const { acknowledgementTimeoutMs, cancelsSentMessages, texts } = core.getPolicy();
-    if (signal?.aborted) throw createAbortError(texts.cancelled);
-    const { roomId } = outgoing;
-    const room = findRoom(store.getState(), roomId);
-    const after = room?.lastMessage?.createdAt ?? 0;
-    const { writtenAt = writingTime() } = outgoing;
-    const directKeys = directKeysOf(core, roomId);
-    const entry = add({ ...outgoing, writtenAt, roomName: room?.displayName, directKeys, after }, 'waiting');
+  /** Where the room stands when a message gets ready. */
+  const momentIn = (roomId: string) => ({
+    directKeys: directKeysOf(core, roomId),
+    after: findRoom(store.getState(), roomId)?.lastMessage?.createdAt ?? 0,
+  });
+
+  /** From here on it goes out by itself. */
+  const release = (entry: Entry) => {
+    entry.phase = 'waiting';
     stored.saveSoon();
+    clock.after(core.getPolicy().acknowledgementTimeoutMs, () => entry.settleCaller?.());
+    deliverSoon(entry.unsent.roomId);
+  };
+
+  const upload = async (entry: Entry, { run, ...started }: NewUpload) => {
+    const report: ReportProgress = (progress) => {
+      entry.upload = { ...started, progress };
+      publish();
+    };
+    report(started.progress);
+    delayLater(entry);
+    try {
+      const message = await run(report);
+      if (!entries.has(entry)) return;
+      entry.unsent = { ...entry.unsent, ...momentIn(entry.unsent.roomId), message };
+      release(entry);
+    } catch (error) {
+      giveUp(entry, error);
+    }
+  };
+
+  const send: Outbox['send'] = async ({ upload: file, ...written }, { signal } = {}) => {
+    const { cancelsSentMessages, texts } = core.getPolicy();
+    if (signal?.aborted) throw createAbortError(texts.cancelled);
+    const { roomId } = written;
+    const roomName = findRoom(store.getState(), roomId)?.displayName;
+    const unsent = { ...written, ...momentIn(roomId), writtenAt: writingTime(), roomName };
+    const entry = add(unsent, file ? 'uploading' : 'waiting');
     const outcome = new Promise<void>((resolve, reject) => {
       entry.settleCaller = (error) => {
         entry.settleCaller = undefined;
-        cancelTimer();
-        countUnsent();
+        entry.upload = undefined;
+        publish();
         if (error) reject(error);
         else resolve();
       };
-      const cancelTimer = clock.after(acknowledgementTimeoutMs, () => entry.settleCaller?.());
-      const cancel = () => entry.settleCaller && fail(entry, createAbortError(texts.cancelled));
-      if (cancelsSentMessages) signal?.addEventListener('abort', cancel, { once: true });
     });
-    deliverSoon(roomId);
+    const cancel = () => {
+      const error = createAbortError(texts.cancelled);
+      if (entry.phase === 'uploading') giveUp(entry, error);
+      else if (entry.settleCaller && cancelsSentMessages) fail(entry, error);
+    };
+    signal?.addEventListener('abort', cancel, { once: true });
+    if (file) void upload(entry, file);
+    else release(entry);
     return outcome;
   };
 
   return {
+    uploads,
     send,
     settle: () => {
       if (!store.getState().user || !channel.connected()) return;
       knowsRooms = true;
-      roomsKnown.emit();
+      for (const goOn of awaitingRooms.splice(0)) goOn();
+      for (const entry of entries) if (entry.phase === 'uploading') delayLater(entry);
       stored.followOtherPages();
       deliverAll();
     },
-    expectFile: (roomId, size) => uploads.expect({ roomId, size, writtenAt: writingTime() }),
-    mayLackKeys,
-    onRoomsKnown: roomsKnown.add,
+    whenRoomsKnown: async () => {
+      while (!knowsRooms) await new Promise<void>((resolve) => awaitingRooms.push(resolve));
+    },
     noteArrival: (message) => {
       if (message.senderId !== store.getState().user?.id) return;
       for (const entry of entries) if (isSame(entry.unsent, message)) arrive(entry);
@@ -267,7 +333,7 @@ export function createOutbox(core: SessionCore, drafts: DraftStore): Outbox {
     connectionLost: () => {
       knowsRooms = false;
       for (const entry of entries) if (entry.phase === 'sent') entry.phase = 'lost';
-      countUnsent();
+      publish();
     },
     flush: stored.flush,
     load: (userId) => {
@@ -278,20 +344,4 @@ export function createOutbox(core: SessionCore, drafts: DraftStore): Outbox {
     followOtherPages: stored.followOtherPages,
     leaveBehind: stored.leaveBehind,
   };
-}
-
-/** What somebody wrote into the composer: the only thing that a draft can hold. */
-function isTyped({ options = {} }: Pick<UnsentMessage, 'options'>): boolean {
-  return !options.forwardedFrom && !options.pollData && (options.type ?? 'text') === 'text';
-}
-
-/** The server remembers only so long what has arrived, and would take it for new. Earlier versions noted no time. */
-function isForgotten({ writtenAt, after }: UnsentMessage, now: number): boolean {
-  const since = writtenAt || after;
-  return since > 0 && now - since > LONGEST_ABSENCE_MS;
-}
-
-/** As much of it as a draft shows. */
-function quotedMessage(roomId: string, quoted: ReplyRef | undefined): Message | null {
-  return quoted ? normalizeMessage({ ...quoted, roomId, senderDisplayName: quoted.senderName }) : null;
 }

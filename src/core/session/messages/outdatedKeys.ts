@@ -11,13 +11,16 @@ export function directKeysOf({ store }: Pick<SessionContext, 'store'>, roomId: s
   return room?.type === 'dm' ? `${user?.publicKeyJwk} ${room.dmPeer?.publicKeyJwk}` : undefined;
 }
 
-/** The members of a group still have its old keys: a file stays as it was uploaded. */
-export function needsSealing(context: Pick<SessionContext, 'store'>, unsent: UnsentMessage): boolean {
-  const { roomId, text, message, directKeys } = unsent;
+/** The members of a group still have its old keys: a file that has left this page stays as it was uploaded. */
+export function needsSealing(
+  context: Pick<SessionContext, 'store'>,
+  { roomId, text, message, directKeys }: Pick<UnsentMessage, 'roomId' | 'text' | 'message' | 'directKeys'>,
+  mayKeepOldKey = text === undefined,
+): boolean {
   const room = findRoom(context.store.getState(), roomId);
   if (!message || !room) return !message;
   if (room.type === 'dm') return directKeysOf(context, roomId) !== directKeys;
-  return text !== undefined && epochOf(room) !== message.keyEpoch;
+  return !mayKeepOldKey && epochOf(room) !== message.keyEpoch;
 }
 
 /** A text with an old key is refused, and goes out again. Until its answer, only what would be refused with it may follow. */

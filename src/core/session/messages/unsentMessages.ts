@@ -1,4 +1,6 @@
-import type { OutgoingMessage } from '../../../../protocol/records';
+import { LONGEST_ABSENCE_MS } from '../../../../protocol/limits';
+import { normalizeMessage } from '../../../../protocol/message';
+import type { Message, OutgoingMessage, ReplyRef } from '../../../../protocol/records';
 import type { TextStorage } from '../../platform';
 import { excerpt } from '../../tools/excerpt';
 import { listOf, type StoredValue, storedValue } from '../../tools/storedValue';
@@ -47,4 +49,20 @@ function isUnsentMessage(entry: unknown): entry is UnsentMessage {
 /** `roomName` is absent for the room that is open. */
 export function describeUnsent(roomName: string | undefined, reason: string): string {
   return roomName ? `Не отправлено в «${excerpt(roomName, ROOM_NAME_LENGTH)}». ${reason}` : reason;
+}
+
+/** What somebody wrote into the composer: the only thing that a draft can hold. */
+export function isTyped({ options = {} }: Pick<UnsentMessage, 'options'>): boolean {
+  return !options.forwardedFrom && !options.pollData && (options.type ?? 'text') === 'text';
+}
+
+/** The server remembers only so long what has arrived, and would take it for new. Earlier versions noted no time. */
+export function isForgotten({ writtenAt, after }: UnsentMessage, now: number): boolean {
+  const since = writtenAt || after;
+  return since > 0 && now - since > LONGEST_ABSENCE_MS;
+}
+
+/** As much of it as a draft shows. */
+export function quotedMessage(roomId: string, quoted: ReplyRef | undefined): Message | null {
+  return quoted ? normalizeMessage({ ...quoted, roomId, senderDisplayName: quoted.senderName }) : null;
 }

@@ -1,7 +1,8 @@
+import { createCancelError } from '../../failure';
 import type { Clock } from '../../platform';
 import type { ServerAccess } from '../../server/serverAccess';
+import { createListeners } from '../../tools/listeners';
 import type { SendOnce } from '../send';
-import { createCancelError } from '../watchedConnection';
 
 export const CANCELLED = { name: 'AbortError', message: 'Загрузка отменена' };
 
@@ -78,6 +79,7 @@ export function createTestServer() {
 
   const server: Partial<ServerAccess> = {
     getAuthToken: () => 'token',
+    signsOfLife: createListeners(),
     resolveUrl: (path) => `http://server${path}`,
     reportUnauthorized: (token) => refusedTokens.push(token),
     fetch: async (target, init) => {

@@ -1,8 +1,8 @@
 import { useStore } from 'zustand';
 import { UploadBar } from '../../../chat/ui/bars/UploadBar';
-import { useChat } from '../../../chat/ui/useChat';
 import type { UploadProgress } from '../../../core/transfer/transfer';
 import { formatFileSize } from '../../../widgets/format/size';
+import { useSession } from '../../../widgets/session/SessionProvider';
 import css from './AllUploads.module.css';
 
 /**
@@ -10,13 +10,12 @@ import css from './AllUploads.module.css';
  * composer to hold it, it stands alone at the bottom of the pane.
  */
 export function AllUploads({ isAlone = false }: { isAlone?: boolean }) {
-  const { uploads } = useChat();
-  const isIdle = useStore(uploads.store, (transfers) => transfers.length === 0);
+  const isIdle = useStore(useSession().uploads, (uploads) => !uploads.some(({ batch }) => batch));
   if (isIdle) return null;
 
   return (
     <div className={isAlone ? css.alone : css.uploads}>
-      <UploadBar uploads={uploads} prefix="Загрузка: " cancelText="Отмена" renderProgress={renderProgress} />
+      <UploadBar prefix="Загрузка: " cancelText="Отмена" renderProgress={renderProgress} />
     </div>
   );
 }

@@ -1,0 +1,45 @@
+import type { FastifyInstance, FastifyRequest } from 'fastify';
+import type { Events } from './events';
+
+const LOOK_EVERY_MS = 1000;
+/** On a line that is alive nothing pauses for so long. A client needs longer to take one for dead. */
+const MAX_PAUSE_MS = 10_000;
+
+interface Progress {
+  bytesRead: number;
+  movedAt: number;
+}
+
+/**
+ * On a slow line the answer to a ping waits behind whatever else the device sends, and a photo may take minutes. So
+ * everything that comes from a device, by any connection, counts as that answer.
+ */
+export function hearRequests(http: FastifyInstance, events: Events): void {
+  const arriving = new Map<FastifyRequest, Progress>();
+
+  http.addHook('onRequest', (request, reply, done) => {
+    const { caller, socket } = request;
+    if (!caller) return done();
+    events.hear(caller.session);
+    arriving.set(request, { bytesRead: socket.bytesRead, movedAt: Date.now() });
+    reply.raw.once('close', () => arriving.delete(request));
+    done();
+  });
+
+  // Counted now and then: whoever listens to a connection's data takes part in its reading, and slows it down.
+  const look = setInterval(() => {
+    for (const [{ caller, socket }, progress] of arriving) {
+      if (socket.bytesRead === progress.bytesRead) continue;
+      Object.assign(progress, { bytesRead: socket.bytesRead, movedAt: Date.now() });
+      events.hear(caller.session);
+    }
+  }, LOOK_EVERY_MS).unref();
+  http.addHook('onClose', async () => clearInterval(look));
+
+  // A client can't tell by itself whether what has left it is still on a slow line, or lost on a dead one.
+  events.onConnection((socket, { session }) => {
+    const isOwn = ([{ caller, method }, { movedAt }]: [FastifyRequest, Progress]) =>
+      caller.session === session && method !== 'GET' && Date.now() - movedAt < MAX_PAUSE_MS;
+    if ([...arriving].some(isOwn)) events.sendTo([socket], 'upload:arriving');
+  });
+}

@@ -1,0 +1,88 @@
+import { encryptString } from '../../../../protocol/crypto/texts';
+import { MAX_NON_DEV_FILE_BYTES } from '../../../../protocol/limits';
+import type { OutgoingMessage } from '../../../../protocol/records';
+import { Failure } from '../../failure';
+import { inferMediaMime } from '../../transfer/mediaTypes';
+import type { UploadRequest } from '../../transfer/transfer';
+import type { FileStore } from '../files';
+import type { SendMediaRequest } from '../session';
+import type { SessionCore } from '../sessionContext';
+import type { Outbox } from './outbox';
+import { directKeysOf, needsSealing } from './outdatedKeys';
+import { refuseTooLong, requireRoom, requireRoomKey, sealFields } from './sealing';
+import { isFilm, type ReportProgress } from './upload';
+
+/** What the server is told instead of a file's name. */
+const NEUTRAL_NAME = 'encrypted.enc';
+
+interface UploadOptions extends Pick<UploadRequest, 'onReconnect' | 'isConnected'> {
+  signal: AbortSignal;
+  report: ReportProgress;
+}
+
+/** Gives the message that carries the file. */
+export type UploadFile = (
+  roomId: string,
+  request: SendMediaRequest,
+  options: UploadOptions,
+) => Promise<OutgoingMessage>;
+
+export function createUploadFile(
+  core: SessionCore,
+  outbox: Pick<Outbox, 'whenRoomsKnown'>,
+  files: Pick<FileStore, 'keepSentFile'>,
+): UploadFile {
+  const { environment, store } = core;
+
+  const upload: UploadFile = async (roomId, request, { report, ...line }) => {
+    const { file, fileName, replyTo, forwardedFrom } = request;
+    const { user } = store.getState();
+    if (!user) throw new Failure('Необходима авторизация');
+    if (!user.isDev && file.size > MAX_NON_DEV_FILE_BYTES) throw new Failure('Максимальный размер файла — 5 ГБ');
+    const caption = request.caption?.trim() ?? '';
+    refuseTooLong(caption);
+    const fileMime = request.fileMime ?? inferMediaMime(fileName, file.type);
+    const roomKey = await requireRoomKey(core, requireRoom(core, roomId));
+    const [{ fileUrl }, { pollData: _, ...fields }, sealedName, sealedMime] = await Promise.all([
+      environment.transfer.uploadEncryptedFile({
+        file,
+        fileName: NEUTRAL_NAME,
+        roomKey: roomKey.key,
+        userId: user.id,
+        isDev: user.isDev,
+        onProgress: report,
+        ...line,
+      }),
+      sealFields(core, roomKey, caption, { replyTo, forwardedFrom }),
+      encryptString(roomKey.key, fileName),
+      encryptString(roomKey.key, fileMime),
+    ]);
+    await files.keepSentFile(fileUrl, { ...request, fileMime });
+    return {
+      roomId,
+      senderId: user.id,
+      type: request.type,
+      ...fields,
+      fileUrl,
+      fileName: sealedName,
+      fileSize: file.size,
+      fileMime: sealedMime,
+      ...(request.duration || core.getPolicy().sendsNullFields ? { duration: request.duration ?? 0 } : {}),
+    };
+  };
+
+  return async (roomId, request, options) => {
+    for (;;) {
+      if (!options.isConnected()) {
+        options.report({ percent: 0, loadedBytes: 0, totalBytes: request.file.size, phase: 'waiting' });
+      }
+      // Members may have come and gone during an outage: what was sent then is for those of now, as the texts are.
+      await outbox.whenRoomsKnown();
+      const directKeys = directKeysOf(core, roomId);
+      const message = await upload(roomId, request, options);
+      await outbox.whenRoomsKnown();
+      // In a group, most can still read what has an old key: a film isn't uploaded again for the others.
+      if (!needsSealing(core, { roomId, message, directKeys }, isFilm(request.file.size))) return message;
+    }
+  };
+}
