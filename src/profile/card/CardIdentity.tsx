@@ -50,6 +50,7 @@ export function CardIdentity({ user, style, editable, compact, actions, children
           frameId={style.frameId}
           online={user.online}
           glow
+          moves
           title={openAvatar && 'Открыть фото профиля'}
           onClick={openAvatar}
         />

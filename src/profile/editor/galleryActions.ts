@@ -1,4 +1,5 @@
-import { Failure, ServerRefusal } from '../../core/failure';
+import { Failure, isAbortError, judge, ServerRefusal } from '../../core/failure';
+import { excerptFileName } from '../../core/tools/excerpt';
 import { fitForUpload } from '../../widgets/photo/fitForUpload';
 import { detectImageFormatFromBlob } from '../../widgets/photo/imageFormat';
 import { ensureCanonicalImageFile, isImageFileLike } from '../crop/canonicalFile';
@@ -17,6 +18,9 @@ import { type ProfileStyle, resolveProfileStyle } from '../style/profileStyle';
 import { trimGallerySlots } from '../style/slots';
 import type { EditorContext } from './editorContext';
 import { isEqual } from './profileDrafts';
+
+/** Of the pictures that couldn't be added. */
+const MAX_NAMED = 3;
 
 const GALLERY_IS_FULL = `Максимум ${PROFILE_GALLERY_MAX} фото в профиле`;
 
@@ -90,11 +94,21 @@ export function createGalleryActions(context: EditorContext) {
     // A picture that was moved in the draft still fills its old slot on the server.
     if (targets.slice(0, pictures.length).some((slot) => profileMedia[slot])) await syncSlots(trimGallerySlots(slots));
 
-    for (const [place, picture] of pictures.entries()) {
-      if (place === targets.length) throw new Failure(GALLERY_IS_FULL);
-      await uploadPicture(picture, targets[place]);
-      files.delete(picture);
+    const problems = new Map<string, File[]>();
+    for (const picture of pictures) {
+      if (targets.length === 0) throw new Failure(GALLERY_IS_FULL);
+      try {
+        await uploadPicture(picture, targets[0]);
+        targets.shift();
+        files.delete(picture);
+      } catch (error) {
+        // Only what is wrong with this picture lets the others go on.
+        if (isAbortError(error) || judge(error) !== 'refused' || pictures.length === 1) throw error;
+        const reason = context.describeFailure(error, context.policy.failureTexts.addMedia);
+        problems.set(reason, [...(problems.get(reason) ?? []), picture]);
+      }
     }
+    if (problems.size > 0) throw new Failure(Array.from(problems, describeProblem).join('. '));
   }
 
   const uploadSlice = async (file: File, slot: number) => {
@@ -177,6 +191,12 @@ export function createGalleryActions(context: EditorContext) {
         return 'Блок панорамы удалён';
       }),
   };
+}
+
+function describeProblem([reason, files]: [string, File[]]): string {
+  const names = files.slice(0, MAX_NAMED).map(({ name }) => `«${excerptFileName(name, 40)}»`);
+  const others = files.length - names.length;
+  return `${reason}: ${names.join(', ')}${others > 0 ? ` и ещё ${others}` : ''}`;
 }
 
 async function keepPictures(files: readonly File[]): Promise<File[]> {

@@ -340,6 +340,15 @@ describe('pictures', () => {
     await expect.poll(() => stored().profileMedia).toEqual(['a', 'b', 'c']);
   });
 
+  it('of a batch go on after a damaged one, which is named', async () => {
+    const { editor, server, state, stored, addPicture } = openEditor(wide);
+    const damaged = new Failure('Этот файл не открывается как картинка');
+    server.uploadGalleryMedia.mockRejectedValueOnce(damaged).mockImplementationOnce(addPicture);
+    await editor.addGalleryMediaFiles(['a.jpg', 'b.jpg', 'c.jpg'].map(picture), 2);
+    expect(stored().profileMedia).toEqual(['c.jpg', '', 'b.jpg']);
+    expect(state()).toMatchObject({ error: 'Этот файл не открывается как картинка: «a.jpg»', retry: null });
+  });
+
   it('a failure after the dialog has closed shows as a notice', async () => {
     const { editor, server, closeScreen } = openEditor(wide);
     server.uploadGalleryMedia.mockRejectedValue(new Failure('Файл слишком большой'));

@@ -50,3 +50,9 @@ export function findTrimBounds(pixels: Pixels, width: number, height: number): B
   const bottom = Math.min(height, maxY + 1 + TRIM_PADDING);
   return { left, top, width: right - left, height: bottom - top };
 }
+
+/** Specks here and there, as a cut may leave of a busy picture, make a sticker that looks empty. */
+export function showsFigure({ data, width, height }: ImageData): boolean {
+  const bounds = findTrimBounds(data, width, height);
+  return bounds !== null && keptShare(data) * width * height > 0.05 * bounds.width * bounds.height;
+}

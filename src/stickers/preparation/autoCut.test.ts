@@ -53,6 +53,10 @@ test.each<[string, (model?: ScriptedWorker) => unknown]>([
   ['cannot be loaded', (model) => model?.onerror?.(new Event('error'))],
   ['keeps everything', (model) => model?.reply({ output: source })],
   ['keeps nothing', (model) => model?.reply({ output: picture(paint(40, () => CLEAR).pixels) })],
+  [
+    'keeps specks that finishing takes away',
+    (model) => model?.reply({ output: picture(paint(40, (x, y) => (x % 10 || y % 10 ? CLEAR : RED)).pixels) }),
+  ],
   ['takes 28 seconds', () => vi.advanceTimersByTime(28_000)],
 ])('the classic removal steps in when the model %s', async (_, misbehave) => {
   const { statuses, result } = await startCut();

@@ -1,5 +1,6 @@
 import { DEFAULT_TOLERANCE } from '../pixels/classicRemoval';
 import { isPlausibleCutout } from '../pixels/modelCutout';
+import { showsFigure } from '../pixels/transparency';
 import type { ModelProgress } from './model.worker';
 import { runPixelJob } from './pixelWorker';
 import { connectWorker } from './workerCalls';
@@ -30,10 +31,9 @@ export async function runAutoBackgroundRemoval(source: ImageData, options: AutoC
   const { preferAi = true, tolerance = DEFAULT_TOLERANCE, onStatus } = options;
   const cutout = preferAi ? await tryAiBackgroundRemoval(source, onStatus) : null;
   if (cutout && isPlausibleCutout(cutout.data)) {
-    return {
-      picture: await runPixelJob({ kind: 'finishModelCut', picture: cutout, source: source.data }),
-      usedAi: true,
-    };
+    const picture = await runPixelJob({ kind: 'finishModelCut', picture: cutout, source: source.data });
+    // Finishing takes away islands and haze: of some pictures the model has kept nothing else.
+    if (showsFigure(picture)) return { picture, usedAi: true };
   }
 
   onStatus?.('Умная очистка фона по контуру...');

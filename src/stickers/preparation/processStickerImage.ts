@@ -1,5 +1,5 @@
 import { Failure } from '../../core/failure';
-import { findTrimBounds, isAlreadyCutOut, keptShare } from '../pixels/transparency';
+import { findTrimBounds, isAlreadyCutOut, showsFigure } from '../pixels/transparency';
 import { isAnimatedStickerFile } from './animatedFiles';
 import { type AutoCutOptions, runAutoBackgroundRemoval } from './autoCut';
 import { canvasOf, canvasToStickerFile, trimTransparentMargins } from './canvas';
@@ -25,7 +25,7 @@ export async function processStickerImage(file: File, options: StickerProcessOpt
 
   const { picture } = await runAutoBackgroundRemoval(source, options);
   // In a picture of one tone everything is background, and an invisible sticker is of no use.
-  return keptShare(picture.data) > 0 ? exportSticker(picture, true) : exportSticker(source, false);
+  return showsFigure(picture) ? exportSticker(picture, true) : exportSticker(source, false);
 }
 
 /** Trimmed and encoded. */

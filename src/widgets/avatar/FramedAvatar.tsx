@@ -26,6 +26,8 @@ export interface AvatarProps {
 }
 
 interface FramedAvatarProps extends AvatarProps {
+  /** Plays an animated picture. Only for a face that somebody looks at: a list would show a dozen at once. */
+  moves?: boolean;
   /** Makes the avatar a button. */
   onClick?: MouseEventHandler;
   /** What the button does, read aloud and shown as its tooltip. */
@@ -44,6 +46,7 @@ export function FramedAvatar({
   glow = false,
   speaking = false,
   icon,
+  moves = false,
   onClick,
   title,
   className = '',
@@ -58,7 +61,7 @@ export function FramedAvatar({
       <FrameLayer frameId={frame} compact={size < COMPACT_BELOW} glow={glow}>
         {/* The name stands beside it, or is the button's label, and would be heard twice. */}
         <span className={css.face} style={{ fontSize: Math.max(10, Math.round(size * 0.34)) }} aria-hidden="true">
-          {url ? <AvatarPicture url={url} name={name ?? ''} fallback={sign} /> : sign}
+          {url ? <AvatarPicture key={url} url={url} name={name ?? ''} moves={moves} fallback={sign} /> : sign}
         </span>
       </FrameLayer>
       {speaking && (

@@ -1,32 +1,21 @@
 import { type HTMLAttributes, type ImgHTMLAttributes, type ReactNode, type SyntheticEvent, useState } from 'react';
 import { MAX_PHOTO_PIXELS } from '../../../protocol/limits';
-import { BoundedCache } from '../../core/tools/boundedCache';
 import type { Size } from '../photo/crop';
-import { hasPlayableFrames } from '../photo/frames';
 import { isAnimatedPicture } from '../photo/imageFormat';
 import { MovingPicture } from '../photo/MovingPicture';
 
+/** As large as stickers and the tiles of a gallery: an `img` draws these without being felt, even if they move. */
+export const SMALL_PIXELS = 640 * 640;
 /** Of an animation, full HD: each of its frames is decoded anew. */
 const MAX_MOVING_PIXELS = 1920 * 1080;
-/** As large as stickers, avatars and the tiles of a gallery: an `img` draws these without being felt. */
-const SMALL_PIXELS = 640 * 640;
-/** Unless they move, and a list shows a dozen of them. */
-const SMALL_MOVING_PIXELS = 256 * 256;
 /** Most phones take photos of this size. The browser can't keep several larger ones unpacked. */
 export const PHOTO_PIXELS = 4096 * 3072;
 
 interface Verdict {
   fits: boolean;
-  /** A large one that would hold up the page in an `img`. */
+  /** It would hold up the page in an `img`. */
   apart?: { file: Blob } & Size;
 }
-
-/** By address. The same faces come up in each list, and to open their files again would keep them from sight. */
-const faces = new BoundedCache<string, Verdict>({
-  maxEntries: 1000,
-  maxWeight: 64 * 1024 * 1024,
-  weigh: ({ apart }) => apart?.file.size ?? 0,
-});
 
 interface BoundedImageProps
   extends Omit<HTMLAttributes<HTMLElement>, 'onLoad'>,
@@ -36,12 +25,6 @@ interface BoundedImageProps
   /** It has a bearable size, and shows now. */
   onLoad?: (picture: HTMLImageElement) => void;
   maxPixels?: number;
-  /**
-   * For what is drawn far smaller than it may be, such as faces: a large one is unpacked once, apart from the page, and
-   * only a copy in the size at hand is kept. An `img` would unpack it again and again while the page scrolls. The
-   * largest are always treated so.
-   */
-  keepsSmallCopy?: boolean;
   /** Takes the place of a picture with too many pixels. */
   fallback?: ReactNode;
   onTooLarge?: () => void;
@@ -52,7 +35,6 @@ interface BoundedImageProps
  * It stays unpainted until its size is known, because the browser decodes a picture only to paint it.
  */
 export function BoundedImage({
-  keepsSmallCopy = false,
   maxPixels = MAX_PHOTO_PIXELS,
   fallback,
   onTooLarge,
@@ -62,73 +44,43 @@ export function BoundedImage({
   alt,
   ...image
 }: BoundedImageProps) {
-  const [measured, setMeasured] = useState<(Verdict & { src: string }) | undefined>(() => {
-    const known = keepsSmallCopy && faces.get(image.src);
-    return known ? { src: image.src, ...known } : undefined;
-  });
-  const [plainSrc, setPlainSrc] = useState<string>();
-  const { fits, apart } = measured?.src === image.src ? measured : {};
-  if (fits === false) return fallback;
-  if (apart && plainSrc !== image.src) {
+  const [judged, setJudged] = useState<Verdict & { src: string }>();
+  const verdict = judged?.src === image.src ? judged : undefined;
+  if (verdict?.fits === false) return fallback;
+  if (verdict?.apart) {
     const { src, loading, decoding, ...box } = image;
-    return (
-      <MovingPicture
-        key={src}
-        {...box}
-        {...apart}
-        alt={alt}
-        style={style}
-        keepsSnapshot={keepsSmallCopy}
-        placeholder={isSmall(apart) ? src : undefined}
-        onFail={() => setPlainSrc(src)}
-      />
-    );
+    const showPlain = () => setJudged({ src, fits: true });
+    return <MovingPicture key={src} {...box} {...verdict.apart} alt={alt} style={style} onFail={showPlain} />;
   }
 
   const measure = async ({ currentTarget: picture }: SyntheticEvent<HTMLImageElement>) => {
     const { src } = image;
-    const size = { width: picture.naturalWidth, height: picture.naturalHeight };
-    // Even if it moves, the page can bear it in an `img` while its file is inspected.
-    if (isSmall(size)) setMeasured((known) => (known?.src === src ? known : { src, fits: true }));
-    const verdict = await judge(src, size, maxPixels, keepsSmallCopy);
+    // It couldn't be drawn apart, and is back.
+    if (verdict) return;
+    const found = await judge(src, { width: picture.naturalWidth, height: picture.naturalHeight }, maxPixels);
     // Gone by now, or showing another one.
     if (!picture.isConnected || picture.getAttribute('src') !== src) return;
-    setMeasured({ src, ...verdict });
-    if (verdict.fits) onLoad?.(picture);
+    setJudged({ src, ...found });
+    if (found.fits) onLoad?.(picture);
     else onTooLarge?.();
   };
   // A broken one shows its alternative text.
   const reveal = (event: SyntheticEvent<HTMLImageElement>) => {
-    setMeasured({ src: image.src, fits: true });
+    setJudged({ src: image.src, fits: true });
     onError?.(event);
   };
   // Without `transition`, or the next picture would be painted while the element fades out.
-  const look = fits ? style : { ...style, opacity: 0, transition: 'none' };
+  const look = verdict ? style : { ...style, opacity: 0, transition: 'none' };
   return <img {...image} alt={alt} style={look} onLoad={measure} onError={reveal} />;
 }
 
-const isSmall = ({ width, height }: Size) => width * height <= SMALL_PIXELS;
-
-async function judge(src: string, size: Size, maxPixels: number, keepsSmallCopy: boolean): Promise<Verdict> {
-  const known = keepsSmallCopy && faces.get(src);
-  if (known) return known;
-  const verdict = await inspect(src, size, maxPixels, keepsSmallCopy);
-  if (keepsSmallCopy) faces.set(src, verdict);
-  return verdict;
-}
-
-async function inspect(src: string, size: Size, maxPixels: number, keepsSmallCopy: boolean): Promise<Verdict> {
+async function judge(src: string, size: Size, maxPixels: number): Promise<Verdict> {
   const pixels = size.width * size.height;
-  const mayBeFelt = pixels > (keepsSmallCopy ? SMALL_MOVING_PIXELS : SMALL_PIXELS);
-  const file = mayBeFelt && pixels <= maxPixels ? await openFile(src) : null;
+  if (pixels <= SMALL_PIXELS || pixels > maxPixels) return { fits: pixels <= maxPixels };
+  const file = await openFile(src);
   const isMoving = file !== null && (await isAnimatedPicture(file));
-  if (pixels > (isMoving ? MAX_MOVING_PIXELS : maxPixels)) return { fits: false };
-
-  const isHeavy = isMoving || pixels > (keepsSmallCopy ? SMALL_PIXELS : PHOTO_PIXELS);
-  const isDrawable = file && isHeavy ? await hasPlayableFrames(file) : false;
-  // An `img` tries a damaged picture again each time it is painted.
-  if (isDrawable === null && keepsSmallCopy) return { fits: false };
-  return { fits: true, apart: file && isDrawable ? { file, ...size } : undefined };
+  if (isMoving && pixels > MAX_MOVING_PIXELS) return { fits: false };
+  return { fits: true, apart: file && (isMoving || pixels > PHOTO_PIXELS) ? { file, ...size } : undefined };
 }
 
 async function openFile(src: string): Promise<Blob | null> {

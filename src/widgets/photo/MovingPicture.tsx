@@ -1,5 +1,4 @@
-import { type HTMLAttributes, useEffect, useEffectEvent, useLayoutEffect, useRef } from 'react';
-import { BoundedCache } from '../../core/tools/boundedCache';
+import { type HTMLAttributes, useEffect, useEffectEvent, useRef } from 'react';
 import type { MovingOrder } from './moving.worker';
 
 interface MovingPictureProps extends HTMLAttributes<HTMLElement> {
@@ -8,11 +7,7 @@ interface MovingPictureProps extends HTMLAttributes<HTMLElement> {
   /** The picture's own size, in pixels. */
   width: number;
   height: number;
-  /** The same file will come up again, as faces do: then a snapshot of it shows until it is drawn anew. */
-  keepsSnapshot: boolean;
-  /** The address of a picture that shows while there is no snapshot. */
-  placeholder?: string;
-  /** The script that plays it can't be had. */
+  /** This browser can't play it, or the file is damaged. */
   onFail: () => void;
 }
 
@@ -20,31 +15,14 @@ interface MovingPictureProps extends HTMLAttributes<HTMLElement> {
 let worker: Worker | null = null;
 let pictures = 0;
 
-const snapshots = new BoundedCache<Blob, string>({ maxEntries: 200, release: (url) => URL.revokeObjectURL(url) });
-
 /**
  * A large animated picture that doesn't hold up the page. The frames of an `img` are decoded before the page is
  * painted, so that each typed letter waits for them. Here a worker decodes and paints, and only what is in view. A still
  * one is drawn once.
  */
-export function MovingPicture({
-  file,
-  alt,
-  width,
-  height,
-  keepsSnapshot,
-  placeholder,
-  onFail,
-  ...box
-}: MovingPictureProps) {
+export function MovingPicture({ file, alt, width, height, onFail, ...box }: MovingPictureProps) {
   const place = useRef<HTMLCanvasElement>(null);
   const fail = useEffectEvent(onFail);
-
-  useLayoutEffect(() => {
-    const element = place.current;
-    const picture = snapshots.get(file) ?? placeholder;
-    if (element && picture) element.style.background = `center / cover url(${JSON.stringify(picture)})`;
-  }, [file, placeholder]);
 
   useEffect(() => {
     const element = place.current;
@@ -57,29 +35,24 @@ export function MovingPicture({
     let stop = () => {};
     // A canvas can be handed over only once, and strict mode runs each effect a second time.
     const start = setTimeout(() => {
-      stop = playPicture(element, file, keepsSnapshot, fail);
+      stop = playPicture(element, file, fail);
     });
     return () => {
       clearTimeout(start);
       stop();
     };
-  }, [file, width, height, keepsSnapshot]);
+  }, [file, width, height]);
 
   return <canvas ref={place} {...box} role={alt ? 'img' : 'presentation'} aria-label={alt || undefined} />;
 }
 
-function playPicture(element: HTMLCanvasElement, file: Blob, keepsSnapshot: boolean, onFail: () => void): () => void {
+function playPicture(element: HTMLCanvasElement, file: Blob, onFail: () => void): () => void {
   const { port1: port, port2 } = new MessageChannel();
   const canvas = element.transferControlToOffscreen();
   worker ??= new Worker(new URL('./moving.worker.ts', import.meta.url), { type: 'module' });
   pictures += 1;
-  port.onmessage = ({ data: snapshot }: MessageEvent<Blob | null>) => {
-    if (snapshot) snapshots.set(file, URL.createObjectURL(snapshot));
-    // The frame may reach the screen a moment later than this message.
-    setTimeout(() => element.style.removeProperty('background'), 100);
-  };
-  const wantsSnapshot = keepsSnapshot && !snapshots.has(file);
-  worker.postMessage({ canvas, file, wantsSnapshot, port: port2 } satisfies MovingOrder, [canvas, port2]);
+  port.onmessage = onFail;
+  worker.postMessage({ canvas, file, port: port2 } satisfies MovingOrder, [canvas, port2]);
   worker.addEventListener('error', onFail);
 
   let isInView = false;

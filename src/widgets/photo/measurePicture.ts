@@ -10,17 +10,18 @@ export async function measurePicture(file: Blob): Promise<Size | null> {
 
 async function measure(file: Blob): Promise<Size | null> {
   const address = URL.createObjectURL(file);
-  try {
-    const picture = new Image();
-    await new Promise((resolve, reject) => {
-      picture.onload = resolve;
-      picture.onerror = reject;
-      picture.src = address;
-    });
-    return { width: picture.naturalWidth, height: picture.naturalHeight };
-  } catch {
-    return null;
-  } finally {
-    URL.revokeObjectURL(address);
-  }
+  const size = await measureAddress(address);
+  URL.revokeObjectURL(address);
+  return size;
+}
+
+/** The same for a picture with an address. It stays loaded for a moment, and shows at once. */
+export async function measureAddress(address: string): Promise<Size | null> {
+  const picture = new Image();
+  const isOpen = await new Promise<boolean>((resolve) => {
+    picture.onload = () => resolve(true);
+    picture.onerror = () => resolve(false);
+    picture.src = address;
+  });
+  return isOpen ? { width: picture.naturalWidth, height: picture.naturalHeight } : null;
 }

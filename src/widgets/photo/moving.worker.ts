@@ -1,16 +1,12 @@
 import { createLatest } from '../../core/tools/latest';
 import { createMutex } from '../../core/tools/mutex';
 import { wait } from '../../core/tools/wait';
-import { openFrames } from './frames';
+import { canRepeatFrames, openFrames } from './frames';
 
-/**
- * Its port takes whether the picture is in view, and null once it is gone. It answers once, when the first frame is
- * drawn: with a snapshot, if one is wanted.
- */
+/** Its port takes whether the picture is in view, and null once it is gone. It answers only if nothing can be drawn. */
 export interface MovingOrder {
   canvas: OffscreenCanvas;
   file: Blob;
-  wantsSnapshot: boolean;
   port: MessagePort;
 }
 
@@ -20,7 +16,7 @@ const oneByOne = createMutex();
 /** Browsers show a frame that asks for next to no time for a tenth of a second. */
 const frameMs = (microseconds: number | null) => (microseconds && microseconds > 10_000 ? microseconds / 1000 : 100);
 
-self.onmessage = ({ data: { canvas, file, wantsSnapshot, port } }: MessageEvent<MovingOrder>) => {
+self.onmessage = ({ data: { canvas, file, port } }: MessageEvent<MovingOrder>) => {
   const context = canvas.getContext('2d');
   // A large photo in a small frame would lose every other line.
   if (context) context.imageSmoothingQuality = 'medium';
@@ -33,10 +29,13 @@ self.onmessage = ({ data: { canvas, file, wantsSnapshot, port } }: MessageEvent<
   let isGone = false;
 
   async function play(isInView: () => boolean): Promise<void> {
-    const opened = await openFrames(file);
+    // As a stream, a large file would take twice as long.
+    const opened = await openFrames(file, await file.arrayBuffer());
     decoder = opened;
     try {
+      await Promise.all([opened.tracks.ready, opened.completed]);
       const { frameCount = 0, repetitionCount = 0 } = opened.tracks.selectedTrack ?? {};
+      if (frameCount > 1 && !(await canRepeatFrames(opened))) throw new Error('Only an img can play it again');
       // The first frame is drawn in any case.
       while (!isGone && passes <= repetitionCount && (isInView() || !isDrawn)) {
         const start = performance.now();
@@ -50,15 +49,12 @@ self.onmessage = ({ data: { canvas, file, wantsSnapshot, port } }: MessageEvent<
     }
   }
 
-  const reportFirstFrame = async () => port.postMessage(wantsSnapshot ? await canvas.convertToBlob() : null);
-
   async function draw(opened: ImageDecoder): Promise<number | null> {
     const { image } = await opened.decode({ frameIndex: next });
     const { duration } = image;
     context?.clearRect(0, 0, canvas.width, canvas.height);
     context?.drawImage(image, 0, 0, canvas.width, canvas.height);
     image.close();
-    if (!isDrawn) void reportFirstFrame();
     isDrawn = true;
     return duration;
   }
@@ -68,7 +64,8 @@ self.onmessage = ({ data: { canvas, file, wantsSnapshot, port } }: MessageEvent<
     const view = views.begin();
     if (isDrawn || isGone) decoder?.close();
     if (isGone) return;
+    if (!isInView && isDrawn) return;
     // A frame that can't be decoded, or that nobody waits for any more, leaves the one before it.
-    if (isInView || !isDrawn) play(() => isInView === true && view.isLatest()).catch(() => undefined);
+    play(() => isInView === true && view.isLatest()).catch(() => isDrawn || isGone || port.postMessage(null));
   };
 };

@@ -32,9 +32,9 @@ test('a photo shows as a small copy, made once it comes into sight', async () =>
     </NearContext>
   );
   const { container, rerender } = await render(preview(false));
-  const copy = container.querySelector('canvas') as HTMLCanvasElement;
+  const copy = () => container.querySelector('img');
   await new Promise((resolve) => setTimeout(resolve, 300));
-  expect(copy.className).toBe('');
+  expect(copy()).toBeNull();
   await rerender(preview(true));
-  await expect.poll(() => [copy.width, copy.height]).toEqual([216, 144]);
+  await expect.poll(() => [copy()?.naturalWidth, copy()?.naturalHeight]).toEqual([216, 144]);
 });

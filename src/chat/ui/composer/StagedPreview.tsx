@@ -1,5 +1,5 @@
 import { FileText } from 'lucide-react';
-import { type ReactNode, useContext, useEffect, useRef, useState } from 'react';
+import { type ReactNode, useContext, useEffect, useState } from 'react';
 import { createSvgAddress } from '../../../core/crypto/fileTypes';
 import { isAbortError } from '../../../core/failure';
 import { BoundedImage } from '../../../widgets/kit/BoundedImage';
@@ -29,29 +29,20 @@ export function StagedPreview({ entry: { file, isImage } }: { entry: StagedAttac
 }
 
 function SmallCopy({ file, isNear, fallback }: PreviewProps & { isNear: boolean }) {
-  const place = useRef<HTMLCanvasElement>(null);
-  const [done, setDone] = useState<{ file: File; isShown: boolean }>();
-  const isDone = done?.file === file;
+  /** Null for what can't be shown. */
+  const [made, setMade] = useState<{ file: File; copy: string | null }>();
+  const isDone = made?.file === file;
 
   useEffect(() => {
     if (!isNear || isDone) return undefined;
     const work = new AbortController();
-    const show = (picture: ImageBitmap | null) => {
-      const canvas = place.current;
-      if (picture && canvas) {
-        canvas.width = picture.width;
-        canvas.height = picture.height;
-        canvas.getContext('2d')?.drawImage(picture, 0, 0);
-      }
-      picture?.close();
-      setDone({ file, isShown: picture !== null });
-    };
+    const show = (copy: string | null) => setMade({ file, copy });
     shrinkPicture(file, SIDE, work.signal).then(show, (error) => isAbortError(error) || show(null));
     return () => work.abort();
   }, [file, isNear, isDone]);
 
-  if (isDone && !done.isShown) return fallback;
-  return <canvas ref={place} className={isDone ? 'qel-picture-ground' : undefined} />;
+  if (!isDone) return null;
+  return made.copy ? <img src={made.copy} alt="" className="qel-picture-ground" /> : fallback;
 }
 
 /** One's own file may be a stranger's picture, saved from a chat: it shows here if it would show there. */

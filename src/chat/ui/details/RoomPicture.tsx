@@ -19,7 +19,7 @@ interface RoomPictureProps {
 export function RoomPicture({ room, size, onClick, changeLabel, onChange }: RoomPictureProps) {
   return (
     <span className={css.picture}>
-      <FramedAvatar {...avatarOfRoom(room)} size={size} glow onClick={onClick} />
+      <FramedAvatar {...avatarOfRoom(room)} size={size} glow moves onClick={onClick} />
       {onChange && (
         <button type="button" className={css.camera} aria-label={changeLabel} title={changeLabel} onClick={onChange}>
           <Icon of={Camera} size={16} />

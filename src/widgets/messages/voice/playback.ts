@@ -2,6 +2,7 @@ import { createStore } from 'zustand/vanilla';
 import { createLatest } from '../../../core/tools/latest';
 import { applySavedAudioOutput, onOutputChange } from '../../../devices/audioOutput';
 import type { Earpiece, OpenEarpiece } from './earpiece';
+import { makeSeekable } from './makeSeekable';
 import { announceMedia, onMediaEvent } from './mediaEvents';
 import { afterPlaybackEvent, type Place, type PlaybackCommand, type PlaybackEvent } from './playbackMachine';
 import { playbackRate } from './playbackRate';
@@ -94,6 +95,8 @@ export class Playback {
     on('timeupdate', () => this.store.getState().place !== 'at-ear' && this.showTime(element.currentTime));
     onProgress(element, () => this.reportHeard(), signal);
     on('durationchange', () => this.readLength());
+    // Without it, the note plays from its start all the same.
+    on('loadedmetadata', () => makeSeekable(element, () => this.store.getState().time).catch(() => undefined));
     on('error', () => {
       console.warn('[VoiceNotePlayer] audio tag error:', element.error?.message);
       element.pause(); // it doesn't by itself

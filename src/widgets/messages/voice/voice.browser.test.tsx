@@ -291,6 +291,22 @@ test('a note that is junk says at every try that it cannot play, and is not hear
   expect(heard()).toEqual([]);
 });
 
+test.each([
+  ['a recording', () => recordVoice([1]), 1],
+  ['another kind of file', () => sampleVoice(8, 200), 2],
+])('%s in which the browser finds no places opens anew, and stands where it was sent', async (_, open, openings) => {
+  vi.spyOn(HTMLMediaElement.prototype, 'seekable', 'get').mockReturnValueOnce({ length: 0 } as TimeRanges);
+  const [element, playback, onOpening] = [new Audio(), new Playback(), vi.fn()];
+  element.src = URL.createObjectURL(await open());
+  element.onemptied = onOpening;
+  const detach = playback.attach(element);
+  playback.seek(0.4);
+  await soon(() => expect(onOpening).toHaveBeenCalledTimes(openings));
+  await soon(() => expect(element.duration).toBeLessThan(9));
+  expect(element.currentTime).toBe(0.4);
+  detach?.();
+});
+
 test('a note that fails at a seek says so, and is heard only when the next try plays it from its start', async () => {
   const file = await (await fetch(withoutKeyFramesUrl)).blob();
   const { heard } = await openChat([{ duration: 3 }], { 'note-1': URL.createObjectURL(file) });
