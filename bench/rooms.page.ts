@@ -4,7 +4,7 @@ import { createMemoryVault } from '../src/core/crypto/testing/memoryVault';
 import { systemClock } from '../src/core/native/clock';
 import { createMemoryPages, createMemoryStorage } from '../src/core/native/testing/memoryStorage';
 import { createServerAccess } from '../src/core/server/serverAccess';
-import { createSession } from '../src/core/session/createSession';
+import { createSession } from '../src/core/session/assembly/createSession';
 import type { Environment } from '../src/core/session/environment';
 import { compact } from '../src/core/session/layoutPolicy';
 import { createFileTransfer } from '../src/core/transfer/transfer';

@@ -3,7 +3,7 @@ import { callStore } from './calls/session/callState';
 import { removeForgottenFiles } from './core/crypto/diskFile';
 import { type Layout, reconsiderLayout } from './core/layoutChoice';
 import { readLayoutFacts } from './core/native/layoutFacts';
-import { browserSession } from './core/session/browserSession';
+import { browserSession } from './core/session/assembly/browserSession';
 import { layouts, loadSignedIn } from './layouts';
 import { LazyUpdates } from './settings/updates/screens/LazyUpdates';
 import { layoutLocks } from './widgets/overlays/useLayoutLock';

@@ -1,5 +1,5 @@
+import { browserSession as session } from '../../src/core/session/assembly/browserSession';
 import { loadConnections } from '../../src/core/session/browserEnvironment';
-import { browserSession as session } from '../../src/core/session/browserSession';
 import { partyEngine, watchParty } from '../../src/media/party/watchParty';
 
 const video = partyEngine.getMediaElement();

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { deriveAuthPassword, deriveLegacyAuthPassword } from '../../protocol/crypto/derive';
 import { startTestServer, type TestServer } from '../../server/testing/testServer';
 import type { KeyVault } from '../../src/core/crypto/vault';
-import { createSession } from '../../src/core/session/createSession';
+import { createSession } from '../../src/core/session/assembly/createSession';
 import type { EventChannel } from '../../src/core/session/environment';
 import { compact, wide } from '../../src/core/session/layoutPolicy';
 import { createManualClock } from '../../src/core/session/testing/manualClock';

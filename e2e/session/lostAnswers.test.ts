@@ -4,7 +4,7 @@ import { STICKER_FILES } from '../../server/testing/stickerFiles';
 import { startTestServer, type TestServer } from '../../server/testing/testServer';
 import { createRoomBotClient } from '../../src/bots/rooms/roomBotClient';
 import { createSignedMedia } from '../../src/core/server/signedMedia';
-import { createSession } from '../../src/core/session/createSession';
+import { createSession } from '../../src/core/session/assembly/createSession';
 import { compact, wide } from '../../src/core/session/layoutPolicy';
 import { administrationOf } from '../../src/settings/developer/administration';
 import { createStickerClient } from '../../src/stickers/client/stickerClient';

@@ -3,7 +3,7 @@ import { generateUserEcdhKeyPair } from '../../protocol/crypto/keyPair';
 import { startTestServer, type TestServer } from '../../server/testing/testServer';
 import { systemClock } from '../../src/core/native/clock';
 import type { Clock } from '../../src/core/platform';
-import { createSession } from '../../src/core/session/createSession';
+import { createSession } from '../../src/core/session/assembly/createSession';
 import { compact } from '../../src/core/session/layoutPolicy';
 import type { Session } from '../../src/core/session/session';
 import type { Line } from '../testing/line/line';

@@ -1,8 +1,8 @@
-import { saveFile } from '../core/native/saveFile';
 import { registerRunningWork } from '../core/runningWork';
 import { perSession } from '../core/session/perSession';
 import type { Session } from '../core/session/session';
 import type { SessionState } from '../core/session/sessionState';
+import { saveFile } from '../core/transfer/saveFile';
 import { clearAnimationJsonCache } from '../stickers/element/animationJsonCache';
 import { copyText } from '../widgets/kit/copyText';
 import { showNotice } from '../widgets/notices/notices';

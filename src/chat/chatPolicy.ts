@@ -1,5 +1,5 @@
 import type { FailureTexts } from '../core/failure';
-import type { Batch } from '../core/session/messages/upload';
+import type { Batch } from '../core/session/upload';
 import type { UploadProgress } from '../core/transfer/transfer';
 import type { AttachmentKind } from './attachmentKind';
 import { compactMessages, type MessagePolicy, wideMessages } from './messagePolicy';

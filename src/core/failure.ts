@@ -1,6 +1,4 @@
 import { Failure } from '../../protocol/crypto/platform';
-import { readText, type UntrustedRecord } from '../../protocol/untrusted';
-import { excerpt } from './tools/excerpt';
 
 // It lies in protocol for the cryptography there. The client takes all its failures from this file.
 export { Failure };
@@ -15,13 +13,6 @@ export class ServerRefusal extends Failure {
   ) {
     super(message);
   }
-}
-
-const MAX_REASON_LENGTH = 400;
-
-/** The `error` text of a server's answer, or "". It is cut: another server may send megabytes to lay out. */
-export function readReason(answer: UntrustedRecord | null | undefined): string {
-  return excerpt(readText(answer?.error).trim(), MAX_REASON_LENGTH);
 }
 
 /** No answer came: the network is gone, or the server. */

@@ -1,5 +1,5 @@
 import { expect, it, onTestFinished } from 'vitest';
-import { createSession } from '../core/session/createSession';
+import { createSession } from '../core/session/assembly/createSession';
 import { compact } from '../core/session/layoutPolicy';
 import { createQuietPlace } from '../core/session/testing/quietPlace';
 import { anna } from '../core/session/testing/testRecords';

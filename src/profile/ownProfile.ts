@@ -1,6 +1,6 @@
 import type { OwnUser, User } from '../../protocol/records';
-import { requireOwnId } from '../core/session/account/ownRecord';
-import { nameOfPicture, uploadPicture } from '../core/session/people/pictures';
+import { nameOfPicture, uploadPicture } from '../core/server/pictures';
+import { requireOwnId } from '../core/session/ownRecord';
 import { perSession } from '../core/session/perSession';
 import type { OwnRecordAnswer, Session } from '../core/session/session';
 

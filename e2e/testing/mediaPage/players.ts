@@ -1,5 +1,5 @@
+import { browserSession } from '../../../src/core/session/assembly/browserSession';
 import { installServerUrlFetchInterceptor } from '../../../src/core/session/browserEnvironment';
-import { browserSession } from '../../../src/core/session/browserSession';
 import { getSharedStandalonePlayerEngine } from '../../../src/media/engine/sharedPlayer';
 import { sharedPlayerStore } from '../../../src/media/engine/sharedPlayerState';
 import { createYouTubeDriver } from '../../../src/media/youtube/createYouTubeDriver';

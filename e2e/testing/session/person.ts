@@ -1,5 +1,5 @@
 import type { Message, Room } from '../../../protocol/records';
-import { createSession } from '../../../src/core/session/createSession';
+import { createSession } from '../../../src/core/session/assembly/createSession';
 import type { Environment, EventChannel } from '../../../src/core/session/environment';
 import { compact, type LayoutPolicy } from '../../../src/core/session/layoutPolicy';
 import type { Session } from '../../../src/core/session/session';

@@ -1,7 +1,7 @@
 /** All that the layouts import of the voice bot. The rest is loaded when a call has one, or its panel is opened. */
 
 import { callStore } from '../../calls/session/callState';
-import { browserSession } from '../../core/session/browserSession';
+import { browserSession } from '../../core/session/assembly/browserSession';
 import { lazyComponent, useLazyComponent } from '../../widgets/kit/lazyComponent';
 import { useSessionState } from '../../widgets/session/SessionProvider';
 import { findBot, loadWhenBotJoins } from './session/botPresence';

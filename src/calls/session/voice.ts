@@ -1,8 +1,8 @@
 import { onNativeCallHangup } from '../../core/native/callAudio';
-import { saveFile } from '../../core/native/saveFile';
 import { isNativeScreenShareSupported } from '../../core/native/screenShare';
 import { isNative } from '../../core/native/shell';
-import { browserSession } from '../../core/session/browserSession';
+import { browserSession } from '../../core/session/assembly/browserSession';
+import { saveFile } from '../../core/transfer/saveFile';
 import { chosenDevices } from '../../devices/chosenDevices';
 import { registerCallAudioProvider } from '../../widgets/messages/recorder/callAudioProvider';
 import { announceMedia, CALL_MEDIA_ID } from '../../widgets/messages/voice/mediaEvents';

@@ -1,8 +1,8 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { Message } from '../../../protocol/records';
-import { createJournal } from '../../core/session/events/journal';
 import { changeMessages, type LoadedMessages } from '../../core/session/events/openMessages';
 import { replayOnMessages } from '../../core/session/events/replay';
+import { createJournal } from '../../core/session/journal';
 import { onReconnect } from '../../core/session/onReconnect';
 import type { MessageChange } from '../../core/session/session';
 import type { Phase } from '../../core/session/sessionState';

@@ -1,7 +1,7 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
-import { type MessagePlace, mayFollow } from '../../core/session/messages/messageOrder';
-import type { Upload } from '../../core/session/messages/upload';
+import { type MessagePlace, mayFollow } from '../../core/session/messageOrder';
 import { isStickerMessage } from '../../core/session/stickerMessage';
+import type { Upload } from '../../core/session/upload';
 import type { ChatContext } from '../chatContext';
 import { layOutEndFirst } from './endFirst';
 import type { Marks } from './marks';

@@ -1,5 +1,5 @@
 import type { Message } from '../../../protocol/records';
-import { type MessagePlace, mayFollow } from '../../core/session/messages/messageOrder';
+import { type MessagePlace, mayFollow } from '../../core/session/messageOrder';
 
 export interface ScrollMetrics {
   scrollTop: number;

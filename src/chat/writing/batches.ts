@@ -1,5 +1,5 @@
-import type { Batch } from '../../core/session/messages/upload';
 import type { AwaitedMedia, Session } from '../../core/session/session';
+import type { Batch } from '../../core/session/upload';
 import { makeId } from './staging';
 
 /**

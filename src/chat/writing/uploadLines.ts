@@ -1,4 +1,4 @@
-import type { Batch, Upload } from '../../core/session/messages/upload';
+import type { Batch, Upload } from '../../core/session/upload';
 import type { UploadProgress } from '../../core/transfer/transfer';
 import type { ChatTexts } from '../chatPolicy';
 

@@ -1,6 +1,7 @@
-import { readRecord, type UntrustedRecord } from '../../../protocol/untrusted';
-import { createAbortError, Failure, readReason, ServerRefusal, Unreachable, WebPageInstead } from '../failure';
+import { readRecord, readText, type UntrustedRecord } from '../../../protocol/untrusted';
+import { createAbortError, Failure, ServerRefusal, Unreachable, WebPageInstead } from '../failure';
 import { systemClock } from '../native/clock';
+import { excerpt } from '../tools/excerpt';
 import { watchSilence } from '../tools/watchSilence';
 import { fetchWhenFree } from './fetchWhenFree';
 
@@ -11,6 +12,7 @@ export const SLOWEST_BYTES_PER_SECOND = 6 * 1024;
 const LEAST_PROGRESS_BYTES = 1024;
 /** Several times the longest list that our server gives out. */
 const MAX_ANSWER_LENGTH = 64 * 1024 * 1024;
+const MAX_REASON_LENGTH = 400;
 
 export interface TimedRequest extends Omit<RequestInit, 'body' | 'headers'> {
   /** Sent as JSON, unless it is a form. */
@@ -44,6 +46,11 @@ export function readAnswer(status: number, text: string): Answer {
   if (status < 500 && isWebPage(text)) throw new WebPageInstead(status);
   const record = readRecord(text);
   return { ok: status >= 200 && status < 300, status, record, reason: readReason(record) };
+}
+
+/** The `error` text of a server's answer, or "". It is cut: another server may send megabytes to lay out. */
+export function readReason(answer: UntrustedRecord | null | undefined): string {
+  return excerpt(readText(answer?.error).trim(), MAX_REASON_LENGTH);
 }
 
 /**

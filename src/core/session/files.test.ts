@@ -4,7 +4,7 @@ import { decryptString, encryptString } from '../../../protocol/crypto/texts';
 import type { Message } from '../../../protocol/records';
 import { createAbortError, Failure } from '../failure';
 import type { DownloadRequest } from '../transfer/transfer';
-import { createSession } from './createSession';
+import { createSession } from './assembly/createSession';
 import { compact } from './layoutPolicy';
 import type { Session } from './session';
 import { createQuietPlace } from './testing/quietPlace';

@@ -4,9 +4,8 @@ import { releaseDecryptedFile } from '../crypto/openedFile';
 import { createAbortError } from '../failure';
 import { BoundedCache } from '../tools/boundedCache';
 import { inferMediaMime, shouldAutoDecryptAttachment } from '../transfer/mediaTypes';
-import { missingKeyFailure } from './messages/sealing';
 import type { SendMediaRequest } from './session';
-import type { SessionContext } from './sessionContext';
+import { missingKeyFailure, type SessionContext } from './sessionContext';
 import { findRoom } from './sessionState';
 
 /** A readable file of a message. Its address is good until `release`, whatever else is opened meanwhile. */

@@ -1,6 +1,7 @@
 import type { Layout } from '../layoutChoice';
-import { type AccountPolicy, compactAccount, wideAccount } from './account/accountPolicy';
-import { MISSING_KEY_TEXT } from './keys/masterKey';
+import { type AccountPolicy, compactAccount, wideAccount } from './accountPolicy';
+
+export const MISSING_KEY_TEXT = 'Не найден ключ шифрования (E2EE) для этого чата';
 
 /** Where the layouts behave differently. The one session reads this record; no logic asks for the layout itself. */
 export interface LayoutPolicy {

@@ -11,11 +11,11 @@ import type {
 } from '../../../protocol/records';
 import type { DraftStore } from './drafts';
 import type { Environment, EventChannel } from './environment';
-import type { EventOf } from './events/sessionEvent';
 import type { FileLease, OpenFileOptions } from './files';
 import type { LayoutPolicy } from './layoutPolicy';
-import type { Batch, Upload } from './messages/upload';
+import type { EventOf } from './sessionEvent';
 import type { SessionState } from './sessionState';
+import type { Batch, Upload } from './upload';
 
 export interface AuthRequest {
   mode: 'login' | 'register';

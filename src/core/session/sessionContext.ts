@@ -1,13 +1,14 @@
 import type { StoreApi } from 'zustand/vanilla';
 import type { OwnUser, Room, WireRoom } from '../../../protocol/records';
+import { MissingKey } from '../failure';
 import type { KeyedMutex } from '../tools/mutex';
 import type { Channel } from './channel';
 import type { Environment } from './environment';
-import type { Journal } from './events/journal';
-import type { SessionEvent } from './events/sessionEvent';
-import type { Keyring } from './keys/keyring';
+import type { Journal } from './journal';
+import type { Keyring } from './keyring';
 import type { LayoutPolicy } from './layoutPolicy';
 import type { Retries } from './retries';
+import type { SessionEvent } from './sessionEvent';
 import type { SessionState } from './sessionState';
 
 /** What the parts of a session share. Each part is made once from it and keeps only what is its own. */
@@ -43,4 +44,15 @@ export interface SessionCore extends SessionContext {
   readonly inRoomOrder: KeyedMutex<string>;
   /** Lets an event change the state, and does what follows from it. */
   apply(event: SessionEvent): Promise<void>;
+}
+
+/**
+ * What stays on the device for the same person's next sign-in. Sealed messages tell nothing, and whoever sent them
+ * didn't choose to sign out.
+ */
+export type KeptAtLogout = 'nothing' | 'sealed messages' | 'everything';
+
+export function missingKeyFailure({ store, getPolicy }: SessionContext): MissingKey {
+  const { texts } = getPolicy();
+  return new MissingKey(store.getState().user?.isDev ? texts.missingKeyForDevelopers : texts.missingKey);
 }

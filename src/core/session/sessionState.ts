@@ -1,6 +1,6 @@
 import { callersIn } from '../../../protocol/calls';
 import type { Friendship, Message, OwnUser, Room } from '../../../protocol/records';
-import type { MessagePlace } from './messages/messageOrder';
+import type { MessagePlace } from './messageOrder';
 
 /** Whether something that is fetched is on its way, there, or could not be had. */
 export type Phase = 'loading' | 'ready' | 'failed';

@@ -1,7 +1,8 @@
 import { QEL2_CHUNK_OVERHEAD, QEL2_CHUNK_PLAIN_SIZE, QEL2_HEADER_BYTES } from '../../../protocol/limits';
 import { readRecord } from '../../../protocol/untrusted';
 import { decryptFileResponse } from '../crypto/arrivingFile';
-import { createAbortError, Failure, readReason, ServerRefusal } from '../failure';
+import { createAbortError, Failure, ServerRefusal } from '../failure';
+import { readReason } from '../server/fetchAnswer';
 import { fetchWhenFree } from '../server/fetchWhenFree';
 import { sleepAbortable } from '../tools/sleepAbortable';
 import { refuseWebPage } from './fetchFile';

@@ -1,4 +1,4 @@
-import { saveFile } from '../../core/native/saveFile';
+import { saveFile } from '../../core/transfer/saveFile';
 import { fileNameOf } from '../../profile/viewer/fileName';
 import { MediaLightbox } from '../../widgets/lightbox/MediaLightbox';
 import { useAction } from '../../widgets/notices/useAction';

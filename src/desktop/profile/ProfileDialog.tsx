@@ -1,6 +1,6 @@
 import { X } from 'lucide-react';
 import type { ComponentProps, ReactNode } from 'react';
-import { saveFile } from '../../core/native/saveFile';
+import { saveFile } from '../../core/transfer/saveFile';
 import { GlassButton } from '../../profile/card/GlassButton';
 import { ProfileShowcaseCard } from '../../profile/card/ProfileShowcaseCard';
 import { fileNameOf } from '../../profile/viewer/fileName';

@@ -1,4 +1,4 @@
-import { browserSession } from '../../core/session/browserSession';
+import { browserSession } from '../../core/session/assembly/browserSession';
 import { browserMediaAccess } from '../links/browserMediaAccess';
 import { MediaPlayerEngine } from './MediaPlayerEngine';
 import { sharedPlayerStore, typedLinkStore } from './sharedPlayerState';

@@ -1,5 +1,5 @@
+import { browserSession } from '../../core/session/assembly/browserSession';
 import { browserSignedMedia } from '../../core/session/browserEnvironment';
-import { browserSession } from '../../core/session/browserSession';
 import type { MediaAccess } from './mediaAccess';
 
 export const browserMediaAccess: MediaAccess = {

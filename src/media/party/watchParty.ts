@@ -2,7 +2,7 @@ import { voice } from '../../calls/session/voice';
 import { steadyNow } from '../../core/native/clock';
 import { nativeSetWatchPartyActive } from '../../core/native/shellWindow';
 import { registerRunningWork } from '../../core/runningWork';
-import { browserSession } from '../../core/session/browserSession';
+import { browserSession } from '../../core/session/assembly/browserSession';
 import { sendXhrOnce } from '../../core/transfer/send';
 import { CALL_MEDIA_ID } from '../../widgets/messages/voice/mediaEvents';
 import { MediaPlayerEngine } from '../engine/MediaPlayerEngine';

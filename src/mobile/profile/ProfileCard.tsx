@@ -1,6 +1,6 @@
 import type { ComponentProps } from 'react';
 import { haptic } from '../../core/native/haptic';
-import { saveFile } from '../../core/native/saveFile';
+import { saveFile } from '../../core/transfer/saveFile';
 import { ProfileShowcaseCard } from '../../profile/card/ProfileShowcaseCard';
 import { useProfileViewer } from '../../profile/viewer/useProfileViewer';
 import { copyText } from '../../widgets/kit/copyText';

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it } from 'vitest';
-import { createSession } from '../../core/session/createSession';
+import { createSession } from '../../core/session/assembly/createSession';
 import { compact } from '../../core/session/layoutPolicy';
 import type { Session } from '../../core/session/session';
 import { createQuietPlace } from '../../core/session/testing/quietPlace';

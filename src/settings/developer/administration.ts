@@ -2,7 +2,7 @@ import { deriveAuthPassword } from '../../../protocol/crypto/derive';
 import type { User } from '../../../protocol/records';
 import { normalizeUsers } from '../../../protocol/user';
 import { Failure, namingStatus, ServerRefusal } from '../../core/failure';
-import { requireOwnId } from '../../core/session/account/ownRecord';
+import { requireOwnId } from '../../core/session/ownRecord';
 import { perSession } from '../../core/session/perSession';
 import type { OwnRecordAnswer, Session } from '../../core/session/session';
 

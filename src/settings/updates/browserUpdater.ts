@@ -1,7 +1,7 @@
 import { systemClock } from '../../core/native/clock';
-import { triggerBlobSave } from '../../core/native/saveFile';
 import { isRunning, reloadPage } from '../../core/runningWork';
-import { browserSession } from '../../core/session/browserSession';
+import { browserSession } from '../../core/session/assembly/browserSession';
+import { triggerBlobSave } from '../../core/transfer/saveFile';
 import { showNotice } from '../../widgets/notices/notices';
 import { createUpdater } from './createUpdater';
 import { updatePolicies } from './updatePolicy';

@@ -5,6 +5,7 @@ import { SessionProvider } from '../session/SessionProvider';
 import { BLACK, DAMAGED, sampleGif, WHITE } from '../testing/sampleGif';
 import { samplePhoto } from '../testing/samplePhoto';
 import { standInSession } from '../testing/standInSession';
+import { Avatar } from './Avatar';
 import { AvatarPicture } from './AvatarPicture';
 
 const show = (url: string, { moves = false, session = standInSession() } = {}) =>
@@ -79,4 +80,17 @@ test('a picture that a lost connection has broken loads again with the next one'
     return onError.mock.calls.length;
   };
   await expect.poll(reconnect).toBeGreaterThan(1);
+});
+
+test('a picture from the server stands before the sign of a room', async () => {
+  const url = URL.createObjectURL(await samplePhoto(300, 300));
+  const { container } = await render(
+    <SessionProvider session={standInSession()}>
+      <Avatar url={url} name="Клуб" icon={<i>знак</i>} />
+    </SessionProvider>,
+  );
+  await expect.poll(sizeOfShown).toEqual([300, 300]);
+  expect(container.querySelector('img')?.alt).toBe('Клуб');
+  expect(container.querySelector('img')?.closest('[aria-hidden="true"]')).not.toBeNull(); // its name is read beside it
+  expect(container.textContent).not.toContain('знак');
 });

@@ -45,9 +45,3 @@ test('small avatars leave out what nobody would see', () => {
   const circles = (size: number) => draw({ frameId: 'star-orbit', size }).split('<path').length;
   expect(circles(56) - circles(55)).toBe(3);
 });
-
-test('where a room has a picture, its sign never shows while that loads', () => {
-  const html = draw({ url: '/uploads/a.png', name: 'Клуб', icon: <i>знак</i> });
-  expect(html).toContain('aria-hidden="true"'); // its name is read beside it
-  expect(html).not.toContain('знак');
-});

@@ -1,5 +1,5 @@
+import { browserSession } from '../../../../src/core/session/assembly/browserSession';
 import { loadConnections } from '../../../../src/core/session/browserEnvironment';
-import { browserSession } from '../../../../src/core/session/browserSession';
 import { isWhole, makeFile } from './contents';
 
 /** A page without a screen: the test does through `session` whatever a person would. */

@@ -1,6 +1,6 @@
 import { audioPreferences } from '../../../calls/audioPreferences';
 import { callStore } from '../../../calls/session/callState';
-import { browserSession } from '../../../core/session/browserSession';
+import { browserSession } from '../../../core/session/assembly/browserSession';
 import { chosenDevices } from '../../../devices/chosenDevices';
 import { VoiceBotListener } from '../listener/VoiceBotListener';
 import { VoiceBotAudioPlayer } from '../speech/speechPlayer';

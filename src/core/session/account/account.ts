@@ -4,18 +4,12 @@ import { isRunning } from '../../runningWork';
 import { createIdempotent } from '../../tools/idempotent';
 import { createLatest } from '../../tools/latest';
 import type { AuthRequest } from '../session';
-import type { SessionContext } from '../sessionContext';
+import type { KeptAtLogout, SessionContext } from '../sessionContext';
 import { createKeyCheck } from './keyCheck';
 import { createMasterKeyChange } from './masterKeyChange';
 import { signIn } from './signIn';
 import { storedUser } from './storedUser';
 import { endToken } from './tokenRequests';
-
-/**
- * What stays on the device for the same person's next sign-in. Sealed messages tell nothing, and whoever sent them
- * didn't choose to sign out.
- */
-export type KeptAtLogout = 'nothing' | 'sealed messages' | 'everything';
 
 /** What the rest of the session does when somebody signs out. Nothing here may wait. */
 export interface SignOutSteps {

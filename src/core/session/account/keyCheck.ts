@@ -3,9 +3,9 @@ import { normalizeOwnUser } from '../../../../protocol/user';
 import { Unreachable } from '../../failure';
 import { createLatest } from '../../tools/latest';
 import { createRepeater } from '../../tools/repeat';
+import { canOpenPrivateKey, fetchOwnUser, hasOwnKeys, type OwnRecord } from '../ownRecord';
 import { mayStillSucceed } from '../retries';
 import type { SessionContext } from '../sessionContext';
-import { canOpenPrivateKey, fetchOwnUser, hasOwnKeys, type OwnRecord } from './ownRecord';
 
 const RETRY_MS = 3000;
 /** A change whose connection broke may still land: the server answers everything within 12 s. */

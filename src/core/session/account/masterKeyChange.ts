@@ -7,9 +7,9 @@ import { normalizeOwnUser } from '../../../../protocol/user';
 import { createAbortError, Failure, isDefiniteRefusal, ServerRefusal } from '../../failure';
 import { encryptKeyHistory } from '../keys/history';
 import { epochOf } from '../keys/recordSecrets';
+import { fetchOwnUser, hasOwnKeys, openPrivateKey } from '../ownRecord';
 import type { SessionContext } from '../sessionContext';
 import type { KeyCheck } from './keyCheck';
-import { fetchOwnUser, hasOwnKeys, openPrivateKey } from './ownRecord';
 import { deriveVerifiers } from './signIn';
 
 const MAX_REPEATS = 3;

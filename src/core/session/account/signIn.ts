@@ -23,9 +23,9 @@ import { TIME_LIMITS_MS } from '../../server/requests';
 import type { ServerAccess } from '../../server/serverAccess';
 import type { Idempotent } from '../../tools/idempotent';
 import { wait } from '../../tools/wait';
+import type { AccountPolicy } from '../accountPolicy';
 import type { LayoutPolicy } from '../layoutPolicy';
 import type { AuthRequest } from '../session';
-import type { AccountPolicy } from './accountPolicy';
 import { endToken, fetchWithToken } from './tokenRequests';
 
 const ASK_AFTER_MS = 3000;

@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import type { VoiceParticipant } from '../../../../protocol/records';
 import { compact, wide } from '../layoutPolicy';
+import type { Moment, SessionEvent } from '../sessionEvent';
 import { findRoom, type SessionState } from '../sessionState';
 import {
   anna,
@@ -14,8 +15,7 @@ import {
   openGroup,
 } from '../testing/testRecords';
 import { applyEvent } from './applyEvent';
-import type { Change, Moment } from './change';
-import type { SessionEvent } from './sessionEvent';
+import type { Change } from './change';
 
 interface Case {
   when: string;

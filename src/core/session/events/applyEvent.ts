@@ -1,7 +1,8 @@
 import type { LayoutPolicy } from '../layoutPolicy';
+import type { Moment, SessionEvent } from '../sessionEvent';
 import type { SessionState } from '../sessionState';
 import { updateCall } from './callEvents';
-import { type Change, type Effect, type Moment, patchRoom } from './change';
+import { type Change, type Effect, patchRoom } from './change';
 import {
   deleteMessage,
   fillPreviews,
@@ -24,7 +25,6 @@ import {
   removeRoom,
   updateRoom,
 } from './roomEvents';
-import type { SessionEvent } from './sessionEvent';
 
 const PASSWORD_CHANGED = 'Пароль аккаунта был изменён. Войдите с новым паролем.';
 

@@ -1,10 +1,10 @@
 import { callersIn } from '../../../../protocol/calls';
 import type { Room } from '../../../../protocol/records';
 import type { LayoutPolicy } from '../layoutPolicy';
+import type { EventOf, Moment } from '../sessionEvent';
 import { findRoom, type SessionState } from '../sessionState';
 import { announceCall } from './announcements';
-import { type Change, type Effect, type Moment, patchRoom, unchanged } from './change';
-import type { EventOf } from './sessionEvent';
+import { type Change, type Effect, patchRoom, unchanged } from './change';
 
 /**
  * Whoever was in the room's call so recently comes back to it, and rings nobody. Within this time a phone finds another

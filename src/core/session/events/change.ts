@@ -26,17 +26,6 @@ export interface Change {
   effects: Effect[];
 }
 
-/** What matters of the world outside at the moment of an event. */
-export interface Moment {
-  isForeground: boolean;
-  isFocused: boolean;
-  /** The Android app rests in the background, where its own push service announces everything. */
-  isShellAsleep: boolean;
-  /** Whether this device takes part in the room's call. */
-  isInCall(roomId: string): boolean;
-  now: number;
-}
-
 export function unchanged(state: SessionState): Change {
   return { state, effects: [] };
 }

@@ -1,10 +1,10 @@
 import type { Message, Room } from '../../../../protocol/records';
 import type { LayoutPolicy } from '../layoutPolicy';
+import type { EventOf, Moment } from '../sessionEvent';
 import { findRoom, type SessionState } from '../sessionState';
 import { announceMessage } from './announcements';
-import { type Change, type Effect, type Moment, patchRoom, unchanged } from './change';
+import { type Change, type Effect, patchRoom, unchanged } from './change';
 import { isPollOf, replaceRecord } from './openMessages';
-import type { EventOf } from './sessionEvent';
 
 /** What a new message does to the room list, and whom it concerns. */
 export function receiveMessage(

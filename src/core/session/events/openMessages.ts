@@ -1,7 +1,7 @@
 import type { Message } from '../../../../protocol/records';
-import { insertMessage } from '../messages/messageOrder';
+import { insertMessage } from '../messageOrder';
+import type { EventOf, SessionEvent } from '../sessionEvent';
 import type { OpenRoom } from '../sessionState';
-import type { EventOf, SessionEvent } from './sessionEvent';
 
 /** Messages of one room that lie side by side, oldest first: those of the open room, or of a list beside it. */
 export type LoadedMessages = Pick<OpenRoom, 'roomId' | 'messages' | 'hasMore'>;

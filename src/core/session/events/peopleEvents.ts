@@ -1,8 +1,8 @@
 import type { Friendship, User } from '../../../../protocol/records';
+import type { EventOf } from '../sessionEvent';
 import type { SessionState } from '../sessionState';
 import { type Change, type Effect, unchanged } from './change';
 import { renameSender } from './openMessages';
-import type { EventOf } from './sessionEvent';
 
 export function updatePresence(state: SessionState, event: EventOf<'user:presence'>): Change {
   const presence = {

@@ -1,11 +1,11 @@
 import type { Message, Room } from '../../../../protocol/records';
+import type { JournalEntry } from '../journal';
 import type { LayoutPolicy } from '../layoutPolicy';
-import { mayFollow } from '../messages/messageOrder';
+import { mayFollow } from '../messageOrder';
+import type { SessionEvent } from '../sessionEvent';
 import { findRoom, type SessionState } from '../sessionState';
 import { applyEvent } from './applyEvent';
-import type { JournalEntry } from './journal';
 import { changeMessages, type LoadedMessages } from './openMessages';
-import type { SessionEvent } from './sessionEvent';
 
 /** A loaded room list with everything that happened since it was asked for. */
 export function replayOnRooms(

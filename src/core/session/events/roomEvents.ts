@@ -1,10 +1,10 @@
 import type { Room } from '../../../../protocol/records';
 import { isMessageUnreadable } from '../../crypto/records';
 import type { LayoutPolicy } from '../layoutPolicy';
+import type { EventOf, Moment } from '../sessionEvent';
 import { findRoom, type OpenRoom, type SessionState } from '../sessionState';
 import { announceNewCallers, noteCallers } from './callEvents';
-import { type Change, type Effect, type Moment, patchRoom, unchanged } from './change';
-import type { EventOf } from './sessionEvent';
+import { type Change, type Effect, patchRoom, unchanged } from './change';
 
 export function loadRooms(
   state: SessionState,

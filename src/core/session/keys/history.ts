@@ -1,8 +1,6 @@
 import { isUsableSecret } from '../../../../protocol/crypto/secrets';
 import { encryptString, openSealed } from '../../../../protocol/crypto/texts';
-
-/** Secrets of a room by key epoch. */
-export type RoomKeyHistory = ReadonlyMap<number, string>;
+import type { RoomKeyHistory } from '../keyring';
 
 export function isEpoch(value: unknown): value is number {
   return Number.isSafeInteger(value) && Number(value) > 0;

@@ -6,7 +6,7 @@ import { decryptString, encryptString, openSealed } from '../../../../protocol/c
 import { MAX_KEY_REQUESTS } from '../../../../protocol/limits';
 import type { OwnUser } from '../../../../protocol/records';
 import { normalizeOwnUser } from '../../../../protocol/user';
-import { createSession } from '../createSession';
+import { createSession } from '../assembly/createSession';
 import { compact } from '../layoutPolicy';
 import type { Session } from '../session';
 import { createQuietPlace, quietMasterKey } from '../testing/quietPlace';

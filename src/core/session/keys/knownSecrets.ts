@@ -2,7 +2,8 @@ import { isPersonalSecret, isUsableSecret, markPersonal } from '../../../../prot
 import type { KeyVault } from '../../crypto/vault';
 import { createLatest } from '../../tools/latest';
 import { createMutex } from '../../tools/mutex';
-import { isEpoch, type RoomKeyHistory } from './history';
+import type { RoomKeyHistory } from '../keyring';
+import { isEpoch } from './history';
 import type { MasterKey } from './masterKey';
 
 /** Of each room: no server, however broken, makes this device forget the secrets of a usual group. */

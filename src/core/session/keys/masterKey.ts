@@ -1,8 +1,7 @@
 import type { KeyVault } from '../../crypto/vault';
 import { Failure } from '../../failure';
+import { MISSING_KEY_TEXT } from '../layoutPolicy';
 import { createKeyGate } from './keyGate';
-
-export const MISSING_KEY_TEXT = 'Не найден ключ шифрования (E2EE) для этого чата';
 
 /** The key under which everything of the account lies. */
 export type MasterKey = ReturnType<typeof createMasterKey>;

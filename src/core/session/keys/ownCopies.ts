@@ -3,10 +3,10 @@ import type { OwnUser } from '../../../../protocol/records';
 import { ServerRefusal } from '../../failure';
 import type { ServerAccess } from '../../server/serverAccess';
 import { createMutex } from '../../tools/mutex';
-import { canOpenPrivateKey, fetchOwnUser } from '../account/ownRecord';
-import { encryptKeyHistory, type RoomKeyHistory } from './history';
+import type { KeyedRoom, RoomKeyHistory } from '../keyring';
+import { canOpenPrivateKey, fetchOwnUser } from '../ownRecord';
+import { encryptKeyHistory } from './history';
 import type { MasterKey } from './masterKey';
-import type { KeyedRoom } from './recordSecrets';
 
 export interface OwnCopy {
   roomId: string;

@@ -1,11 +1,12 @@
 import { isPersonalSecret, isUsableSecret, markPersonal } from '../../../../protocol/crypto/secrets';
 import type { OwnUser, WireRoom } from '../../../../protocol/records';
 import { BoundedCache } from '../../tools/boundedCache';
+import type { KeyedRoom } from '../keyring';
 import type { KnownSecrets } from './knownSecrets';
 import type { LastingKinds } from './lastingKinds';
 import type { MasterKey } from './masterKey';
 import type { OwnCopies, OwnCopy } from './ownCopies';
-import { epochOf, type KeyedRoom, type RecordSecrets, readRecordSecrets } from './recordSecrets';
+import { epochOf, type RecordSecrets, readRecordSecrets } from './recordSecrets';
 import type { SecretTrials } from './secretTrials';
 import type { WrapOwner } from './wraps';
 

@@ -1,25 +1,8 @@
 import { isUsableSecret } from '../../../../protocol/crypto/secrets';
 import { openSealed } from '../../../../protocol/crypto/texts';
-import type { Room } from '../../../../protocol/records';
-import { decryptKeyHistory, isEpoch, type RoomKeyHistory } from './history';
+import type { KeyedRoom, RoomKeyHistory } from '../keyring';
+import { decryptKeyHistory, isEpoch } from './history';
 import { createWrapOpener, type WrapOpener, type WrapOwner } from './wraps';
-
-/** The fields of a room record that lead to its keys. */
-export type KeyedRoom = Pick<
-  Room,
-  | 'id'
-  | 'type'
-  | 'dmPeer'
-  | 'createdBy'
-  | 'keyEpoch'
-  | 'encryptedCode'
-  | 'invitedEncryptedCode'
-  | 'inviterPublicKeyJwk'
-  | 'secretFrom'
-  | 'encryptedKeyHistory'
-  | 'earlierCodes'
-  | 'neededEpochs'
->;
 
 export function epochOf(room: Pick<KeyedRoom, 'keyEpoch'>): number {
   return isEpoch(room.keyEpoch) ? room.keyEpoch : 1;

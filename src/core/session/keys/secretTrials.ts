@@ -3,7 +3,7 @@ import { openSealed } from '../../../../protocol/crypto/texts';
 import { readList, readRecord, readText } from '../../../../protocol/untrusted';
 import type { ServerAccess } from '../../server/serverAccess';
 import { createMutex } from '../../tools/mutex';
-import type { KeyedRoom } from './recordSecrets';
+import type { KeyedRoom } from '../keyring';
 
 /** "open" while too little has been written. */
 export type Verdict = 'right' | 'wrong' | 'open';

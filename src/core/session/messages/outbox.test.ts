@@ -5,7 +5,7 @@ import type { Room } from '../../../../protocol/records';
 import { createAbortError, Failure } from '../../failure';
 import { type RunningWork, registerRunningWork } from '../../runningWork';
 import { createFileTransfer, type UploadRequest } from '../../transfer/transfer';
-import { createSession } from '../createSession';
+import { createSession } from '../assembly/createSession';
 import { compact, wide } from '../layoutPolicy';
 import type { Session } from '../session';
 import { createQuietPlace } from '../testing/quietPlace';

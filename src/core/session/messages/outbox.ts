@@ -7,12 +7,12 @@ import type { EventChannel } from '../environment';
 import { mayStillSucceed } from '../retries';
 import type { SessionCore } from '../sessionContext';
 import { findRoom } from '../sessionState';
+import { isFilm, type NewUpload, type ReportProgress, type Upload } from '../upload';
 import { findArrived, isSame } from './arrivedMessages';
 import { directKeysOf, mayBeRefusedAlone, needsSealing } from './outdatedKeys';
 import { sealText } from './sealing';
 import { createStoredOutbox, type StoredOutbox } from './storedOutbox';
 import { describeUnsent, isForgotten, isTyped, quotedMessage, type UnsentMessage } from './unsentMessages';
-import { isFilm, type NewUpload, type ReportProgress, type Upload } from './upload';
 import { createWritingTime } from './writingTime';
 
 const NOT_SENT = 'Не удалось отправить сообщение';

@@ -1,8 +1,8 @@
 import { describe, expect, it } from 'vitest';
 import type { Message } from '../../../../protocol/records';
+import { insertMessage } from '../messageOrder';
 import type { OpenRoom } from '../sessionState';
 import { makeMessage, openGroup } from '../testing/testRecords';
-import { insertMessage } from './messageOrder';
 import { mergeNewestPage, mergeOlderPage } from './pagination';
 
 const list = (...numbers: number[]) => numbers.map((number) => makeMessage(`m${number}`));

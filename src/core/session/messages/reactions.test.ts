@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import type { Reaction } from '../../../../protocol/records';
 import { Unreachable } from '../../failure';
-import { createSession } from '../createSession';
+import { createSession } from '../assembly/createSession';
 import { compact } from '../layoutPolicy';
 import type { Session } from '../session';
 import { createQuietPlace } from '../testing/quietPlace';

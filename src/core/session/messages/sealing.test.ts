@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, it } from 'vitest';
 import { deriveGroupRoomKey } from '../../../../protocol/crypto/derive';
 import { decryptString } from '../../../../protocol/crypto/texts';
 import type { OutgoingMessage } from '../../../../protocol/records';
-import { createSession } from '../createSession';
+import { createSession } from '../assembly/createSession';
 import { compact, wide } from '../layoutPolicy';
 import type { Session } from '../session';
 import { createQuietPlace } from '../testing/quietPlace';

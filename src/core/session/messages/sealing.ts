@@ -2,10 +2,10 @@ import { encryptString, sealedLength } from '../../../../protocol/crypto/texts';
 import { MAX_MESSAGE_TEXT } from '../../../../protocol/limits';
 import type { OutgoingMessage, ReplyRef, Room } from '../../../../protocol/records';
 import { encryptPollData, encryptReply } from '../../crypto/records';
-import { Failure, MissingKey } from '../../failure';
-import type { RoomKey } from '../keys/keyring';
+import { Failure } from '../../failure';
+import type { RoomKey } from '../keyring';
 import type { SendTextOptions } from '../session';
-import type { SessionContext, SessionCore } from '../sessionContext';
+import { missingKeyFailure, type SessionCore } from '../sessionContext';
 import { findRoom } from '../sessionState';
 
 /** A quotation shows one line: the whole text would make the answer to a long message too long itself. */
@@ -26,11 +26,6 @@ export async function requireRoomKey(core: SessionCore, room: Room, keyEpoch?: n
   const roomKey = await core.keyring.roomKey(room, keyEpoch);
   if (roomKey) return roomKey;
   throw missingKeyFailure(core);
-}
-
-export function missingKeyFailure({ store, getPolicy }: SessionContext): MissingKey {
-  const { texts } = getPolicy();
-  return new MissingKey(store.getState().user?.isDev ? texts.missingKeyForDevelopers : texts.missingKey);
 }
 
 /** A text, a forwarded one or a poll, ready to leave. */

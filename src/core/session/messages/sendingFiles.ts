@@ -2,8 +2,8 @@ import { type RetryStep, withRetries } from '../../transfer/watchedConnection';
 import { onReconnect } from '../onReconnect';
 import type { Session } from '../session';
 import type { SessionContext } from '../sessionContext';
+import type { ReportProgress } from '../upload';
 import type { Outbox } from './outbox';
-import type { ReportProgress } from './upload';
 import type { UploadFile } from './uploadFile';
 
 export interface FileSending extends Pick<Session, 'sendMedia'> {

@@ -1,5 +1,4 @@
-import type { KeptAtLogout } from '../account/account';
-import type { SessionCore } from '../sessionContext';
+import type { KeptAtLogout, SessionCore } from '../sessionContext';
 import { onlySealed, type UnsentMessage, unsentMessages } from './unsentMessages';
 
 /** The storage takes longer than the sealing, and would come between a press and the other's screen. */

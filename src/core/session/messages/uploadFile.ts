@@ -7,10 +7,10 @@ import type { UploadRequest } from '../../transfer/transfer';
 import type { FileStore } from '../files';
 import type { SendMediaRequest } from '../session';
 import type { SessionCore } from '../sessionContext';
+import { isFilm, type ReportProgress } from '../upload';
 import type { Outbox } from './outbox';
 import { directKeysOf, needsSealing } from './outdatedKeys';
 import { refuseTooLong, requireRoom, requireRoomKey, sealFields } from './sealing';
-import { isFilm, type ReportProgress } from './upload';
 
 /** What the server is told instead of a file's name. */
 const NEUTRAL_NAME = 'encrypted.enc';

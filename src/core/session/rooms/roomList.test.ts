@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import type { Message, Room, WireMessage, WireRoom } from '../../../../protocol/records';
-import { createSession } from '../createSession';
+import { createSession } from '../assembly/createSession';
 import { compact } from '../layoutPolicy';
 import type { Session } from '../session';
 import { createQuietPlace } from '../testing/quietPlace';

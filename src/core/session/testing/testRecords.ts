@@ -1,7 +1,7 @@
 import { normalizeMessage } from '../../../../protocol/message';
 import type { Message, Room } from '../../../../protocol/records';
 import { normalizeOwnUser, normalizeUser } from '../../../../protocol/user';
-import type { Moment } from '../events/change';
+import type { Moment } from '../sessionEvent';
 import { type SessionState, signedOut } from '../sessionState';
 
 export const anna = normalizeOwnUser({ id: 'anna', username: 'anna', displayName: 'Анна' });

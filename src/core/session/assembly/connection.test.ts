@@ -1,11 +1,11 @@
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';
-import { generateUserEcdhKeyPair } from '../../../protocol/crypto/keyPair';
-import type { WireMessage } from '../../../protocol/records';
+import { generateUserEcdhKeyPair } from '../../../../protocol/crypto/keyPair';
+import type { WireMessage } from '../../../../protocol/records';
+import { compact, wide } from '../layoutPolicy';
+import type { Session } from '../session';
+import { createQuietPlace, quietMasterKey } from '../testing/quietPlace';
+import { anna, boris, makeMessage, makeRoom } from '../testing/testRecords';
 import { createSession } from './createSession';
-import { compact, wide } from './layoutPolicy';
-import type { Session } from './session';
-import { createQuietPlace, quietMasterKey } from './testing/quietPlace';
-import { anna, boris, makeMessage, makeRoom } from './testing/testRecords';
 
 const MESSAGES = '/api/rooms/group/messages';
 const NO_CONNECTION = 'Нет связи с сервером';

@@ -1,5 +1,4 @@
-import type { Moment } from './change';
-import type { SessionEvent } from './sessionEvent';
+import type { Moment, SessionEvent } from './sessionEvent';
 
 export interface JournalEntry {
   event: SessionEvent;

@@ -13,8 +13,8 @@ import type { Outbox } from '../messages/outbox';
 import type { ReactionActions } from '../messages/reactions';
 import type { RoomList } from '../rooms/roomList';
 import type { SessionCore } from '../sessionContext';
+import type { SessionEvent } from '../sessionEvent';
 import { findRoom, type SessionState } from '../sessionState';
-import type { SessionEvent } from './sessionEvent';
 
 /** What goes on inside a call or a watch party is between those in it. */
 type EventName = Exclude<

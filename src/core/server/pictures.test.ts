@@ -1,8 +1,8 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { Unreachable } from '../../failure';
-import { createMemoryStorage } from '../../native/testing/memoryStorage';
-import { createServerAccess } from '../../server/serverAccess';
+import { Unreachable } from '../failure';
+import { createMemoryStorage } from '../native/testing/memoryStorage';
 import { uploadPicture } from './pictures';
+import { createServerAccess } from './serverAccess';
 
 function upload(bytes: number, answer: typeof fetch) {
   const form = new FormData();

@@ -1,6 +1,6 @@
-import type { TextStorage } from '../platform';
-import { createDraftStore, type DraftStore } from './drafts';
-import { unsentMessages } from './messages/unsentMessages';
+import type { TextStorage } from '../../platform';
+import { createDraftStore, type DraftStore } from '../drafts';
+import { unsentMessages } from './unsentMessages';
 
 /**
  * Brings back what somebody wrote, although nobody knows for certain that it was for this server. So texts come as

@@ -1,8 +1,8 @@
 import { toBase64 } from '../../../protocol/crypto/encoding';
 import { readFileName } from '../../../protocol/untrusted';
 import { Failure } from '../failure';
-import { fetchFile } from '../transfer/fetchFile';
-import { callShell, getCallPlugin, isNative, type ShellPlugin, shellPlugin } from './shell';
+import { callShell, getCallPlugin, isNative, type ShellPlugin, shellPlugin } from '../native/shell';
+import { fetchFile } from './fetchFile';
 
 export const MEDIA_SAVE_CHUNK_BYTES = 512 * 1024;
 

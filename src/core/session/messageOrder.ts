@@ -1,4 +1,4 @@
-import type { Message } from '../../../../protocol/records';
+import type { Message } from '../../../protocol/records';
 
 /** Where a message stands in its room. */
 export type MessagePlace = Pick<Message, 'id' | 'createdAt'>;

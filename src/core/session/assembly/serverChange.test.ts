@@ -1,11 +1,11 @@
 import { afterEach, beforeEach, expect, it } from 'vitest';
-import { createServerAccess } from '../server/serverAccess';
+import { createServerAccess } from '../../server/serverAccess';
+import type { Environment } from '../environment';
+import { compact } from '../layoutPolicy';
+import type { Session } from '../session';
+import { createQuietPlace } from '../testing/quietPlace';
+import { anna, makeRoom } from '../testing/testRecords';
 import { createSession } from './createSession';
-import type { Environment } from './environment';
-import { compact } from './layoutPolicy';
-import type { Session } from './session';
-import { createQuietPlace } from './testing/quietPlace';
-import { anna, makeRoom } from './testing/testRecords';
 
 const [OLD, NEW] = ['https://old.example', 'https://new.example'];
 

@@ -1,11 +1,11 @@
 import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
-import type { PollUpdated } from '../../../protocol/events';
-import type { OwnUser, PollData, Room, VoiceParticipant, WireMessage, WireRoom } from '../../../protocol/records';
+import type { PollUpdated } from '../../../../protocol/events';
+import type { OwnUser, PollData, Room, VoiceParticipant, WireMessage, WireRoom } from '../../../../protocol/records';
+import { compact, wide } from '../layoutPolicy';
+import type { Session } from '../session';
+import { createQuietPlace } from '../testing/quietPlace';
+import { anna, boris, makeMessage, makeRoom } from '../testing/testRecords';
 import { createSession } from './createSession';
-import { compact, wide } from './layoutPolicy';
-import type { Session } from './session';
-import { createQuietPlace } from './testing/quietPlace';
-import { anna, boris, makeMessage, makeRoom } from './testing/testRecords';
 
 const MESSAGES = '/api/rooms/group/messages';
 

@@ -1,5 +1,5 @@
-import { fetchAnswer, requireOk } from '../../server/fetchAnswer';
-import type { ServerAccess } from '../../server/serverAccess';
+import { fetchAnswer, requireOk } from './fetchAnswer';
+import type { ServerAccess } from './serverAccess';
 
 const TIME_LIMIT_MS = 45_000;
 

@@ -1,5 +1,5 @@
-import type { OutgoingMessage } from '../../../../protocol/records';
-import type { UploadProgress } from '../../transfer/transfer';
+import type { OutgoingMessage } from '../../../protocol/records';
+import type { UploadProgress } from '../transfer/transfer';
 
 /** What somebody sends at once: one line of an upload bar, which is cancelled as a whole. */
 export interface Batch {

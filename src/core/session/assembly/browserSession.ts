@@ -1,8 +1,8 @@
-import { Unreachable } from '../failure';
-import { createBrowserEnvironment, loadConnections } from './browserEnvironment';
+import { Unreachable } from '../../failure';
+import { createBrowserEnvironment, loadConnections } from '../browserEnvironment';
+import { compact } from '../layoutPolicy';
+import type { Session } from '../session';
 import { createSession } from './createSession';
-import { compact } from './layoutPolicy';
-import type { Session } from './session';
 
 const session = createSession(createBrowserEnvironment(), compact);
 

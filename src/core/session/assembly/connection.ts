@@ -1,10 +1,10 @@
-import type { EventChannel } from './environment';
-import { isLooking } from './events/messageEvents';
-import type { KeyRotation } from './keys/rotation';
-import type { OpenRoomActions } from './messages/openRoom';
-import type { Outbox } from './messages/outbox';
-import type { FriendActions } from './people/friends';
-import type { SessionCore } from './sessionContext';
+import type { EventChannel } from '../environment';
+import { isLooking } from '../events/messageEvents';
+import type { KeyRotation } from '../keys/rotation';
+import type { OpenRoomActions } from '../messages/openRoom';
+import type { Outbox } from '../messages/outbox';
+import type { FriendActions } from '../people/friends';
+import type { SessionCore } from '../sessionContext';
 
 const REFRESH_AT_MOST_EVERY_MS = 2000;
 

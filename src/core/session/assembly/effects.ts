@@ -1,11 +1,11 @@
 import type { Abilities } from '../abilities';
 import type { DraftStore } from '../drafts';
+import type { Effect } from '../events/change';
 import type { KeySharing } from '../keys/sharing';
 import type { OpenRoomActions } from '../messages/openRoom';
 import type { FriendActions } from '../people/friends';
 import type { MessageChange } from '../session';
 import type { SessionCore } from '../sessionContext';
-import type { Effect } from './change';
 
 /** The protocol sets no limit: whoever disappears in the middle of a word would type for ever. */
 const TYPING_ENDS_AFTER_MS = 6000;

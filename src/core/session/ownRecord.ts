@@ -1,10 +1,10 @@
-import { openSealed } from '../../../../protocol/crypto/texts';
-import type { OwnUser, User } from '../../../../protocol/records';
-import { Failure, ServerRefusal } from '../../failure';
-import type { ServerAccess } from '../../server/serverAccess';
-import { mayStillSucceed } from '../retries';
-import type { OwnRecordAnswer } from '../session';
-import type { SessionContext } from '../sessionContext';
+import { openSealed } from '../../../protocol/crypto/texts';
+import type { OwnUser, User } from '../../../protocol/records';
+import { Failure, ServerRefusal } from '../failure';
+import type { ServerAccess } from '../server/serverAccess';
+import { mayStillSucceed } from './retries';
+import type { OwnRecordAnswer } from './session';
+import type { SessionContext } from './sessionContext';
 
 /** What a server tells of an account. */
 export type OwnRecord = Partial<OwnUser> & Pick<OwnUser, 'id'>;

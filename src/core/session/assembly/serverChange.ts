@@ -1,8 +1,8 @@
-import { createLatest } from '../tools/latest';
-import type { Account } from './account/account';
-import { hostOf, type ServerRecords } from './serverRecords';
-import type { Session } from './session';
-import type { SessionCore } from './sessionContext';
+import { createLatest } from '../../tools/latest';
+import type { Account } from '../account/account';
+import { hostOf, type ServerRecords } from '../serverRecords';
+import type { Session } from '../session';
+import type { SessionCore } from '../sessionContext';
 
 const SIGN_IN_AGAIN = 'Адрес сервера обновлён. Войдите заново.';
 const UNSENT_WAITS = 'Неотправленные сообщения ждут возвращения на прежний адрес.';

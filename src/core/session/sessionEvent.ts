@@ -1,5 +1,5 @@
-import type { EventsToClient } from '../../../../protocol/events';
-import type { Message, PollData, Room } from '../../../../protocol/records';
+import type { EventsToClient } from '../../../protocol/events';
+import type { Message, PollData, Room } from '../../../protocol/records';
 
 type Payload<Name extends keyof EventsToClient> = Parameters<EventsToClient[Name]>[0];
 /** One type for each name, so that the name tells which payload it is. */
@@ -41,3 +41,14 @@ type LocalEvent =
 
 export type SessionEvent = ServerEvent | LocalEvent;
 export type EventOf<Kind extends SessionEvent['kind']> = Extract<SessionEvent, { kind: Kind }>;
+
+/** What matters of the world outside at the moment of an event. */
+export interface Moment {
+  isForeground: boolean;
+  isFocused: boolean;
+  /** The Android app rests in the background, where its own push service announces everything. */
+  isShellAsleep: boolean;
+  /** Whether this device takes part in the room's call. */
+  isInCall(roomId: string): boolean;
+  now: number;
+}
