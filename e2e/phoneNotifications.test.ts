@@ -98,8 +98,15 @@ test('a notification goes once its chat is read, or its call is over', async () 
 
   await leaveChat();
   const user = { id: boris.id, username: 'boris', displayName: 'boris', avatarUrl: '' };
-  boris.channel.emit('voice:join', { roomId, user });
-  await isAnnounced('📞 boris: boris в голосовом звонке — нажмите, чтобы присоединиться');
+  const call = () => boris.channel.emit('voice:join', { roomId, user });
+  call();
+  const ring = '📞 boris: boris в голосовом звонке — нажмите, чтобы присоединиться';
+  await isAnnounced(ring);
+  expect(await shown()).toHaveLength(2);
+  await boris.reconnect();
+  await expect.poll(shown).toEqual([TEST]);
+  call();
+  await expect.poll(() => announced.filter((text) => text === ring)).toHaveLength(2);
   expect(await shown()).toHaveLength(2);
   boris.channel.emit('voice:leave');
   await expect.poll(shown).toEqual([TEST]);

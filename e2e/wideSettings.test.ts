@@ -130,5 +130,5 @@ it('a deleted account leaves the list and is signed out', async () => {
   await button(anna, 'Удалить').click();
   await seesToast(anna, 'Аккаунт @boris удалён');
   await sees(anna, 'Зарегистрированные аккаунты (1):');
-  await boris.locator('[name=password]').waitFor();
+  await sees(boris, 'Этот аккаунт удалён.');
 });

@@ -30,7 +30,7 @@ export const SILENT: CallReport = {
  * on what they need to find each other.
  */
 export function calls(server: Server): void {
-  const { events, calls } = server;
+  const { database, events, calls } = server;
   const begun = new Allowance(CALLS_PER_SECOND, CALLS_IN_A_ROW);
 
   events.on('voice:join', (caller, payload, socket) => {
@@ -42,6 +42,8 @@ export function calls(server: Server): void {
 
     const report = { ...SILENT, ...readReport(payload), speaking: false };
     calls.enter({ callId, userId: caller.id, socket, report });
+    // Whoever talks in a room may never open its chat.
+    database.run('UPDATE members SET isNew = 0 WHERE roomId = ? AND userId = ? AND isNew', callId, caller.id);
     // The oldest seats go: they may belong to connections that have broken unnoticed.
     const ownSeats = calls.in(callId).filter((seat) => seat.userId === caller.id);
     for (const seat of ownSeats.slice(0, -MAX_DEVICES_PER_PERSON)) leaveCall(server, seat);

@@ -55,18 +55,19 @@ it('a crowd of strangers can neither fill the lists nor hide friends, opened cha
   expect(await listed()).toContain(oldest);
 });
 
-it('strangers who invite again and again hide neither the others nor a group that was opened', async () => {
+it('strangers who invite again and again hide neither the others nor a group that is in use', async () => {
   const gleb = await register(server, 'gleb');
-  const [opened, waiting] = [await makeGroup(boris, gleb), await makeGroup(vera, gleb)];
+  const [opened, joined, waiting] = await Promise.all([boris, boris, vera].map((host) => makeGroup(host, gleb)));
   await gleb.emit('messages:read', { roomId: opened });
+  await gleb.emit('voice:join', { roomId: joined });
   for (const username of ['host1', 'host2', 'host3']) {
     const host = await register(server, username);
     fillRooms(server, 50, gleb.id, host.id);
     host.leave();
   }
   const listed = (await gleb.rooms()).map(({ id }) => id);
-  expect(listed).toHaveLength(101);
-  expect(listed).toEqual(expect.arrayContaining([opened, waiting]));
+  expect(listed).toHaveLength(102);
+  expect(listed).toEqual(expect.arrayContaining([opened, joined, waiting]));
   gleb.leave();
 });
 

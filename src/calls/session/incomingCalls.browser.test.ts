@@ -1,8 +1,10 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { OwnUser, Room } from '../../../protocol/records';
 import { createAbilities } from '../../core/session/abilities';
+import { compact } from '../../core/session/layoutPolicy';
+import type { SessionState } from '../../core/session/sessionState';
 import { clearNotice, noticeStore, showNotice, standingNotices } from '../../widgets/notices/notices';
-import { standInSession } from '../../widgets/testing/standInSession';
+import { standInEnvironment, standInSession } from '../../widgets/testing/standInSession';
 import { callStore, outsideOfCall } from './callState';
 import { announceCalls } from './incomingCalls';
 
@@ -20,6 +22,7 @@ const workshop = (people: string[], type = 'voice') =>
   }) as Room;
 
 const answer = vi.fn();
+const notify = vi.fn();
 const abilities = createAbilities();
 let session: ReturnType<typeof standInSession>;
 let stop: () => void;
@@ -28,17 +31,23 @@ beforeEach(() => {
   vi.stubGlobal('Notification', { permission: 'denied' });
   session = standInSession(
     { user: { id: 'anna' } as OwnUser, rooms: [workshop(['Борис'])] },
-    { registerAbility: abilities.register },
+    {
+      registerAbility: abilities.register,
+      environment: { ...standInEnvironment(), notify },
+      getPolicy: () => compact,
+    },
   );
   stop = announceCalls(session, answer);
 });
 afterEach(() => {
+  abilities.end();
   stop();
   clearNotice();
   standingNotices.setState([], true);
   callStore.setState(outsideOfCall);
   vi.unstubAllGlobals();
   answer.mockReset();
+  notify.mockReset();
 });
 
 const ringing = () => standingNotices.getState()[0];
@@ -61,16 +70,36 @@ it.each([
 });
 
 it.each([
-  { what: 'that was left alone comes back with', isDismissed: false, rings: 1 },
-  { what: 'that was dismissed stays away after', isDismissed: true, rings: 0 },
-])("the notice $what a friend's broken line", ({ isDismissed, rings }) => {
-  session.store.setState({ rooms: [workshop(['Борис'], 'dm')] });
-  call();
-  if (isDismissed) dismiss();
-  session.store.setState({ rooms: [workshop([], 'dm')] });
-  expect(ringing()).toBeUndefined();
-  session.store.setState({ rooms: [workshop(['Борис'], 'dm')] });
+  { what: 'that was left alone comes back after a broken line', isDismissed: false, hasHungUp: false, rings: 1 },
+  { what: 'that was dismissed stays away after a broken line', isDismissed: true, hasHungUp: false, rings: 0 },
+  { what: 'of a call that is over leaves the next one to ring', isDismissed: false, hasHungUp: true, rings: 0 },
+])("the notice $what, and so does the system's", ({ isDismissed, hasHungUp, rings }) => {
+  for (const type of ['dm', 'voice']) {
+    session.store.setState({ rooms: [workshop(['Борис'], type)] });
+    call();
+    if (isDismissed) dismiss();
+    const seenCallers: SessionState['seenCallers'] = hasHungUp ? {} : { workshop: { Борис: 1 } };
+    session.store.setState({ rooms: [workshop([], type)], seenCallers });
+    expect(ringing()).toBeUndefined();
+    session.store.setState({ rooms: [workshop(['Борис'], type)] });
+    expect(standingNotices.getState()).toHaveLength(rings);
+    expect(notify.mock.calls).toMatchObject(Array(rings).fill([{ type: 'call', roomId: 'workshop', isQuiet: true }]));
+    dismiss();
+    notify.mockReset();
+  }
+});
+
+it.each([
+  { who: 'a friend who called before the page was opened', type: 'dm', rings: 1 },
+  { who: 'a group that was in its call before', type: 'voice', rings: 0 },
+])('$who can be answered there: $rings', ({ type, rings }) => {
+  session.store.setState({ roomsPhase: 'ready', rooms: [workshop(['Борис'], type)] });
   expect(standingNotices.getState()).toHaveLength(rings);
+  dismiss();
+  // In another layout it is no news.
+  stop();
+  stop = announceCalls(session, answer);
+  expect(ringing()).toBeUndefined();
 });
 
 it('a friend who was answered on another device does not ring when that one hangs up', () => {

@@ -1,6 +1,7 @@
 import { Phone } from 'lucide-react';
 import { callersIn } from '../../../protocol/calls';
 import { isNotifying } from '../../core/native/notifications';
+import { announceCall } from '../../core/session/events/announcements';
 import type { Session } from '../../core/session/session';
 import { findRoom, isCallWaiting } from '../../core/session/sessionState';
 import {
@@ -17,10 +18,12 @@ import { callStore } from './callState';
 const GROUP_RINGS_MS = 45_000;
 
 /**
- * Friends who called during another call, or whose line broke while they waited. Their notice comes back with them, or
- * when the other call ends.
+ * Calls that came during another one, or whose caller's line broke. Their notice comes back with the caller, or when the
+ * other call ends.
  */
 let onHold: StandingNotice[] = [];
+/** Whether this page has looked for friends who were calling already when it opened. */
+let hasLooked = false;
 
 /**
  * A notice with a key to answer the call. The system's notification may be gone after seconds, so it shows in any case. It
@@ -35,40 +38,62 @@ export function announceCalls(session: Session, answer: (roomId: string) => void
 
   const ringing = () => standingNotices.getState().filter(({ kind }) => kind === 'call');
 
+  const findCall = (roomId: string) => {
+    const room = findRoom(session.store.getState(), roomId);
+    const caller = room && callersIn(room.voiceParticipants).at(-1);
+    return caller && { room, caller };
+  };
+
   const followCalls = () => {
     const { roomId: ownCall } = callStore.getState();
     const state = session.store.getState();
     const isWaiting = ({ id }: StandingNotice) => !ownCall && isCallWaiting(state, id);
     const isAnswered = ({ id }: StandingNotice) =>
       id === ownCall || findRoom(state, id)?.voiceParticipants.some(({ userId }) => userId === state.user?.id);
+    // A broken line leaves a trace, hanging up doesn't.
+    const isOver = ({ id }: StandingNotice) => !findCall(id) && Object.keys(state.seenCallers[id] ?? {}).length === 0;
+    // By the end of the own call, a group may have been in its call for hours.
+    const isOutdated = ({ shownMs }: StandingNotice) => ownCall && shownMs !== undefined;
 
+    if (!hasLooked && state.roomsPhase === 'ready') {
+      hasLooked = true;
+      for (const { id, type } of state.rooms) if (type === 'dm' && isCallWaiting(state, id)) onCall(id);
+    }
     for (const notice of ringing()) {
       if (isWaiting(notice)) continue;
       withdrawNotice(notice.id);
       hold(notice);
     }
-    const held = onHold.filter((notice) => !isAnswered(notice));
+    const held = onHold.filter((notice) => !isAnswered(notice) && !isOver(notice) && !isOutdated(notice));
     onHold = held.filter((notice) => !isWaiting(notice));
-    for (const notice of held.filter(isWaiting)) ring(notice);
+    for (const notice of held.filter(isWaiting)) {
+      ring(notice);
+      // That of the system went with the broken line.
+      const call = findCall(notice.id);
+      if (call)
+        session.environment.notify({ ...announceCall(call.room, call.caller, session.getPolicy()), isQuiet: true });
+    }
   };
-  followCalls();
-  // The layout may change while it rings, and the key must lead through the one on the screen.
-  for (const notice of ringing()) ring(notice);
 
   const onCall = (roomId: string) => {
-    const room = findRoom(session.store.getState(), roomId);
-    const caller = room && callersIn(room.voiceParticipants).at(-1);
-    if (!caller) return;
+    const call = findCall(roomId);
+    if (!call) return;
+    const { room, caller } = call;
     const place = room.type === 'dm' ? '' : `${room.displayName || 'Голосовой канал'}: `;
     const text = `📞 ${place}${nameOf(caller) || 'Собеседник'} в голосовом звонке`;
     const shownMs = room.type === 'dm' ? undefined : GROUP_RINGS_MS;
     const notice: StandingNotice = { kind: 'call', id: roomId, text, tone: 'info', shownMs, isUnspoken: isNotifying() };
     if (!callStore.getState().roomId) return ring(notice);
     noticeStore.setState(notice, true);
-    hold(notice);
+    if (shownMs === undefined) hold(notice);
   };
+  followCalls();
+  // The layout may change while it rings, and the key must lead through the one on the screen.
+  for (const notice of ringing()) ring(notice);
+
   const onEnd = () => {
     onHold = [];
+    hasLooked = false;
   };
   const subscriptions = [
     session.registerAbility({ onCall, onEnd }),
@@ -81,6 +106,5 @@ export function announceCalls(session: Session, answer: (roomId: string) => void
 }
 
 function hold(notice: StandingNotice): void {
-  // By then, a group may have been in its call for hours.
-  if (notice.shownMs === undefined) onHold = [...onHold.filter(({ id }) => id !== notice.id), notice];
+  onHold = [...onHold.filter(({ id }) => id !== notice.id), notice];
 }

@@ -187,3 +187,20 @@ it.each([
   if (inShell) vi.stubGlobal('qelDesktop', { isDesktopShell: true });
   expect(await (await load()).requestNotificationPermission()).toBe(answer);
 });
+
+it('what only comes back makes no sound', async () => {
+  const openAudio = vi.fn();
+  vi.stubGlobal('AudioContext', openAudio);
+  // The sounds of earlier tests are over by then.
+  vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 10_000);
+  const { showPushNotification } = await load();
+  const notify = (isQuiet: boolean) => showPushNotification({ title: '📞', body: '', roomId: 'r', isQuiet });
+  await notify(true);
+  expect(openAudio).not.toHaveBeenCalled();
+  await notify(false);
+  expect(openAudio).toHaveBeenCalled();
+  expect(shown).toMatchObject([
+    { options: { silent: true, renotify: false } },
+    { options: { silent: false, renotify: true } },
+  ]);
+});

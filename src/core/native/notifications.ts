@@ -26,6 +26,8 @@ export interface NotificationRequest extends NotificationSubject {
   type?: 'message' | 'call' | 'friend';
   avatarUrl?: string;
   id?: number;
+  /** It was there before, and only comes back. */
+  isQuiet?: boolean;
 }
 
 /** Another page may have waited for the icon. */
@@ -103,9 +105,10 @@ export async function showPushNotification(request: NotificationRequest): Promis
   const isMobile = isMobileDevice();
   if (!isMobile && !isDesktopNotifEnabled()) return false;
 
-  const { title, body, type = 'message', roomId = '' } = request;
-  const isHeard = playNotificationSound();
+  const { title, body, type = 'message', roomId = '', isQuiet = false } = request;
+  const isHeard = isQuiet || playNotificationSound();
   if (isNative) {
+    if (isQuiet) return true; // Android keeps the first one until it is tapped.
     const isMessage = type === 'message' && roomId !== '';
     const id = request.id ?? (isMessage ? getMessageNotificationId(roomId) : generateNotificationId());
     const isShown = await showAndroidNotification({ id, title, body, type, roomId });
@@ -131,12 +134,13 @@ async function showInDesktopShell(notification: DesktopNotification): Promise<bo
 }
 
 async function showPageNotification(request: NotificationRequest, icon: string): Promise<boolean> {
-  const { title, body, type, roomId, invitationId } = request;
+  const { title, body, type, roomId, invitationId, isQuiet = false } = request;
   const place = roomId || invitationId || `qel_${type ?? 'msg'}`;
   // A call in its place would take an unread message along when it ends.
   const tag = type === 'call' ? `${place} call` : place;
   // Otherwise only the first message of a chat would ring: the next ones replace its notification.
-  const options = { body, icon, tag, renotify: await isFirstPage(`${tag} ${title} ${body}`) };
+  const renotify = !isQuiet && (await isFirstPage(`${tag} ${title} ${body}`));
+  const options = { body, icon, tag, renotify, silent: isQuiet };
   try {
     const shown = new Notification(title, options);
     shownByPage.set(options.tag, { subject: request, close: () => shown.close() });

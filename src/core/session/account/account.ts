@@ -41,6 +41,7 @@ const SIGN_OUT_MS = 500;
 const NO_KEY_TEXT = 'На этом устройстве нет ключа шифрования. Войдите с паролем ещё раз.';
 const UNCERTAIN_KEY_TEXT =
   'Сервер не подтвердил смену ключа шифрования. Войдите ещё раз: с новым паролем, если меняли его, или с прежним.';
+const SESSION_ENDED_TEXT = 'Сеанс завершён. Войдите ещё раз.';
 const FILES_LOST_TEXT = 'Неотправленные файлы и записи пропали.';
 const TEXT_LOST_TEXT = 'Недописанные сообщения пропали.';
 
@@ -142,7 +143,7 @@ export function createAccount(context: SessionContext, steps: SignOutSteps): Acc
   function sessionRefused() {
     // When another device renews the keys of an older account, the sessions with the old ones end.
     if (store.getState().user?.kdfVersion !== 4) askForPassword();
-    else leave('sealed messages');
+    else leave('sealed messages', SESSION_ENDED_TEXT);
   }
 
   /** Another page of this browser signed in or changed the master key. */

@@ -18,7 +18,7 @@ const serveRooms = (...rooms: Room[]) =>
   place.answers.set('/api/rooms', () => ({ rooms: rooms as unknown as WireRoom[] }));
 
 beforeEach(async () => {
-  place = await createQuietPlace(anna);
+  place = await createQuietPlace({ ...anna, kdfVersion: 4 });
   serveRooms(makeRoom('group'));
   place.answers.set(MESSAGES, () => ({ messages: [], hasMore: false }));
   session = createSession(place.environment, compact);
@@ -177,12 +177,12 @@ it('a page shows its messages, whatever else stands among them', async () => {
 
 describe('a refused connection', () => {
   it.each([
-    ['Unauthorized', null],
-    ['Bad Token', null],
-    ['websocket error', anna.id],
-  ])('"%s" leaves %s signed in', (message, userId) => {
+    ['Unauthorized', undefined, 'Сеанс завершён. Войдите ещё раз.'],
+    ['Bad Token', undefined, 'Сеанс завершён. Войдите ещё раз.'],
+    ['websocket error', anna.id, null],
+  ])('"%s" leaves %s signed in, and says: %s', (message, userId, notice) => {
     place.refuse(message);
-    expect(state().user?.id ?? null).toBe(userId);
+    expect([state().user?.id, state().authNotice]).toEqual([userId, notice]);
   });
 });
 
@@ -243,7 +243,7 @@ it.each([
 it('an event about oneself changes only the fields it names', async () => {
   place.receive('user:updated', { id: anna.id, displayName: 'Аня' });
   await place.settle();
-  expect(state().user).toEqual({ ...anna, displayName: 'Аня' });
+  expect(state().user).toEqual({ ...anna, kdfVersion: 4, displayName: 'Аня' });
 });
 
 describe('records from a server that leaves fields out', () => {

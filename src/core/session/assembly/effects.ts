@@ -23,7 +23,7 @@ export interface EffectParts {
   sharing: KeySharing;
   emitMessageChange(change: MessageChange): void;
   emitMembersChange(roomId: string): void;
-  endSession(notice?: string): void;
+  endSession(notice: string): void;
 }
 
 /** The one place where an event reaches beyond the state. Settles when the next event of the room may follow. */

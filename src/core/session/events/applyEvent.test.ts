@@ -454,7 +454,12 @@ const peopleCases: Case[] = [
 ];
 
 const accountCases: Case[] = [
-  { when: 'the account is deleted', event: { kind: 'auth:deleted' }, see: effects, compact: 'endSession' },
+  {
+    when: 'the account is deleted',
+    event: { kind: 'auth:deleted' },
+    see: (change) => change.effects,
+    compact: [{ kind: 'endSession', notice: 'Этот аккаунт удалён.' }],
+  },
   {
     when: 'the password was changed elsewhere',
     event: { kind: 'auth:password-changed' },

@@ -40,7 +40,7 @@ function changeSession(state: SessionState, event: SessionEvent, policy: LayoutP
   const only = (effect: Effect): Change => ({ state, effects: [effect] });
   switch (event.kind) {
     case 'auth:deleted':
-      return only({ kind: 'endSession' });
+      return only({ kind: 'endSession', notice: 'Этот аккаунт удалён.' });
     case 'auth:password-changed':
     case 'auth:password-reset':
       return only({ kind: 'endSession', notice: PASSWORD_CHANGED });

@@ -19,7 +19,7 @@ export type Effect =
   | { kind: 'expireTyping'; roomId: string; userId: string }
   | { kind: 'shareKeysSoon' }
   | { kind: 'mergeUser'; patch: Partial<User> }
-  | { kind: 'endSession'; notice?: string };
+  | { kind: 'endSession'; notice: string };
 
 export interface Change {
   state: SessionState;

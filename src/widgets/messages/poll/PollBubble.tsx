@@ -48,8 +48,11 @@ export function PollBubble({
   const vote = async (optionId: string, at: number) => {
     const { current: last } = lastTap;
     lastTap.current = { optionId, at };
+    const isDoubleTap = last.optionId === optionId && at - last.at < DOUBLE_TAP_MS;
+    // With a single choice, another answer in between has moved the vote away.
+    const isOnItsWay = pending.includes(optionId) && (poll.isMultiple || last.optionId === optionId);
     // The same answer again would take the vote back, which nobody wants before it has shown.
-    if (last.optionId === optionId && (pending.includes(optionId) || at - last.at < DOUBLE_TAP_MS)) return;
+    if (isDoubleTap || isOnItsWay) return;
     setPending((ids) => [...ids, optionId]);
     try {
       await onVote(poll.id || messageId, optionId, messageId);

@@ -59,13 +59,16 @@ test('a vote shows what the server answers, and an impatient second tap does not
   await expect.element(page.getByText('Опрос закрыт')).toBeVisible();
 });
 
-test('each tap is a vote, except for the second half of a double tap', async () => {
+test.each([
+  { isMultiple: false, votes: ['Да', 'Нет', 'Да', 'Нет'] },
+  { isMultiple: true, votes: ['Да', 'Нет', 'Да'] },
+])('each tap is a vote, unless it would take back what has not shown yet: %o', async ({ isMultiple, votes }) => {
   const onVote = vi
     .fn<(pollId: string, optionId: string) => Promise<void>>(() => new Promise(() => {}))
     .mockResolvedValueOnce(); // before the second half
   await render(
     <PollBubble
-      poll={poll}
+      poll={{ ...poll, isMultiple }}
       messageId="1"
       currentUserId="me"
       isOutgoing={false}
@@ -78,7 +81,7 @@ test('each tap is a vote, except for the second half of a double tap', async () 
   );
   await yes.dblClick();
   for (const name of ['Нет', 'Да', 'Нет']) await page.getByRole('button', { name }).click();
-  expect(onVote.mock.calls.map(([, optionId]) => optionId)).toEqual(['Да', 'Нет', 'Да', 'Нет']);
+  expect(onVote.mock.calls.map(([, optionId]) => optionId)).toEqual(votes);
 });
 
 test('a new poll that could not be sent keeps every word, and closes once it is sent', async () => {
