@@ -96,7 +96,10 @@ export interface EventsToClient extends CallEventsToClient, PartyEventsToClient,
   }) => void;
   'room:key-rotated': (payload: { roomId?: string }) => void;
   'room:key-request': () => void;
-  /** Right after a connect, while a file of this device still arrives by another connection. */
+  /**
+   * After a connect, at once if something that this device sends by another connection was still arriving a moment ago, and
+   * a second time when more of it has come.
+   */
   'upload:arriving': () => void;
   'user:presence': (payload: { userId: string; online: boolean; lastSeen?: number }) => void;
   'user:updated': (user: Partial<User>) => void;

@@ -2,7 +2,7 @@ import type { FastifyInstance, FastifyRequest } from 'fastify';
 import type { Events } from './events';
 
 const LOOK_EVERY_MS = 1000;
-/** On a line that is alive nothing pauses for so long. A client needs longer to take one for dead. */
+/** A lost packet comes again behind all that waits on a slow line. Nothing pauses for longer there. */
 const MAX_PAUSE_MS = 10_000;
 
 interface Progress {
@@ -16,6 +16,8 @@ interface Progress {
  */
 export function hearRequests(http: FastifyInstance, events: Events): void {
   const arriving = new Map<FastifyRequest, Progress>();
+  /** Devices that have just connected again while something of theirs was arriving. */
+  const waiting = new Map<string, () => void>();
 
   http.addHook('onRequest', (request, reply, done) => {
     const { caller, socket } = request;
@@ -32,14 +34,21 @@ export function hearRequests(http: FastifyInstance, events: Events): void {
       if (socket.bytesRead === progress.bytesRead) continue;
       Object.assign(progress, { bytesRead: socket.bytesRead, movedAt: Date.now() });
       events.hear(caller.session);
+      waiting.get(caller.session)?.();
+      waiting.delete(caller.session);
     }
   }, LOOK_EVERY_MS).unref();
   http.addHook('onClose', async () => clearInterval(look));
 
-  // A client can't tell by itself whether what has left it is still on a slow line, or lost on a dead one.
+  // A client can't tell by itself whether what has left it is still on a slow line, or lost on a dead one. So it hears at
+  // once if something came a moment ago, and again as soon as more has come.
   events.onConnection((socket, { session }) => {
     const isOwn = ([{ caller, method }, { movedAt }]: [FastifyRequest, Progress]) =>
       caller.session === session && method !== 'GET' && Date.now() - movedAt < MAX_PAUSE_MS;
-    if ([...arriving].some(isOwn)) events.sendTo([socket], 'upload:arriving');
+    const tell = () => events.sendTo([socket], 'upload:arriving');
+    if (![...arriving].some(isOwn)) return;
+    tell();
+    waiting.set(session, tell);
+    socket.once('disconnect', () => waiting.get(session) === tell && waiting.delete(session));
   });
 }

@@ -48,8 +48,10 @@ export function withToken(server: ServerAccess, send: SendOnce): SendUpload {
   };
 }
 
-/** The server says so right after a connect. Another one than ours never does. */
-const WORD_MS = 1000;
+/** Right after a connect the server says whether it was still coming a moment ago. Another one than ours never does. */
+const FIRST_WORD_MS = 1000;
+/** It says so again when more has come. Even on a slow line nothing pauses for so long. */
+const SECOND_WORD_MS = 12_000;
 
 /**
  * On a slow line the event channel may break because its pings wait behind the file. Then the file goes on, and only what
@@ -57,16 +59,29 @@ const WORD_MS = 1000;
  */
 function unlessArriving({ signsOfLife }: ServerAccess, clock: Clock, onReconnect: OnReconnect): OnReconnect {
   return (run) => {
-    const isOver = new AbortController();
+    const end = new AbortController();
+    const isArriving = async () => {
+      let words = 0;
+      const stopCounting = signsOfLife.add((sign) => {
+        if (sign === 'upload') words += 1;
+      });
+      try {
+        await sleepAbortable(clock, FIRST_WORD_MS, end.signal);
+        if (words > 0) await sleepAbortable(clock, SECOND_WORD_MS, end.signal);
+        return words > 1;
+      } finally {
+        stopCounting();
+      }
+    };
     const stopListening = onReconnect(() => {
-      const onArriving = (goOn: () => void) => signsOfLife.add((sign) => sign === 'upload' && goOn());
-      sleepAbortable(clock, WORD_MS, isOver.signal, onArriving).then(
+      // It fails once the request is over: then nothing is left to begin anew.
+      isArriving().then(
         (arrives) => arrives || run(),
         () => undefined,
       );
     });
     return () => {
-      isOver.abort();
+      end.abort();
       stopListening();
     };
   };

@@ -186,12 +186,15 @@ describe('an upload in trouble', () => {
     };
     const uploading = upload(fileOf(5), { onReconnect }, waiting);
     await expect.poll(() => answer).toBeDefined();
-    reconnect();
-    server.server.signsOfLife.emit('upload');
-    await new Promise((resolve) => setTimeout(resolve));
-    expect(isDead).toBe(false);
-    reconnect();
-    await expect.poll(() => isDead).toBe(true);
+    const returnWith = async (words: number) => {
+      isDead = false;
+      reconnect();
+      for (let word = 0; word < words; word += 1) server.server.signsOfLife.emit('upload');
+      await new Promise((resolve) => setTimeout(resolve));
+      return isDead;
+    };
+    // None; that something had come a moment ago; that more has come since.
+    expect([await returnWith(0), await returnWith(1), await returnWith(2)]).toEqual([true, true, false]);
     answer?.({ status: 200, responseText: '{"fileUrl":"/uploads/a"}' });
     await uploading;
   });
