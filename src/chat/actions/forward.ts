@@ -1,4 +1,5 @@
 import type { Message, Room } from '../../../protocol/records';
+import type { Upload } from '../../core/session/upload';
 import { nameRoom } from '../../widgets/messages/forward/describe';
 import type { ForwardResult } from '../../widgets/messages/forward/targets';
 import type { ChatContext } from '../chatContext';
@@ -22,19 +23,16 @@ export function createForward(context: ChatContext, roomId: string): Forward {
     return result;
   };
 
+  const isWaiting = ({ batch, progress }: Upload) =>
+    batch?.kind === 'forward' && batch.roomId === roomId && progress.phase === 'waiting';
+
   return async (message, rooms) => {
     if (rooms.length === 0) return NOTHING_SENT;
     const forwarding = forward(message, rooms);
     let stopWatching = () => {};
     const waits = new Promise<null>((resolve) => {
       const watch = () => {
-        const isWaiting = uploads
-          .getState()
-          .some(
-            ({ batch, progress }) =>
-              batch?.kind === 'forward' && batch.roomId === roomId && progress.phase === 'waiting',
-          );
-        if (isWaiting) resolve(null);
+        if (uploads.getState().some(isWaiting)) resolve(null);
       };
       stopWatching = uploads.subscribe(watch);
       watch();

@@ -69,12 +69,9 @@ async function forwardFile(context: ForwardContext, message: Message, rooms: rea
     caption: text,
     forwardedFrom: nameSender(message),
   });
-  const media = { fileName, size: fileSize, load };
   try {
-    return await sendBatch(
-      'forward',
-      rooms.map(({ id }) => ({ roomId: id, media })),
-    );
+    const copies = rooms.map(({ id }) => ({ roomId: id, fileName, size: fileSize, load }));
+    return await sendBatch('forward', copies);
   } finally {
     // Only now: a large file is read from the disk while it uploads, and the cache removes files without a lease.
     source.release();

@@ -67,10 +67,10 @@ export function openConversation({ uploadFile, ...operations }: Operations = {},
     retries: createRetries(clock),
   } as unknown as SessionCore;
   const outbox = createOutbox(core, drafts);
-  outbox.settle();
+  outbox.roomsKnown();
   const { sendMedia, stopUploads } = createFileSending(core, outbox, async (roomId, ...request) => {
     await uploadFile?.(roomId, ...request);
-    return { roomId, senderId: user.id, type: 'file', text: '' };
+    return { roomId, senderId: user.id, type: 'file', text: '', keyEpoch: 1 };
   });
 
   const session = {

@@ -8,11 +8,11 @@ import { makeId } from './staging';
  */
 export type SendBatch = (
   kind: Batch['kind'],
-  files: readonly { roomId: string; media: AwaitedMedia }[],
+  files: readonly (AwaitedMedia & { roomId?: string })[],
   ending?: AbortSignal,
 ) => Promise<PromiseSettledResult<void>[]>;
 
-/** `roomId` is the chat whose upload bar shows them. */
+/** `roomId` is the chat whose upload bar shows them, and where a file goes that names no other. */
 export function createSendBatch(session: Session, roomId: string): SendBatch {
   let previous: Promise<unknown> = Promise.resolve();
 
@@ -21,14 +21,14 @@ export function createSendBatch(session: Session, roomId: string): SendBatch {
     const signal = AbortSignal.any([cancelling.signal, ...(ending ? [ending] : [])]);
     const id = makeId(session.environment.clock.now());
     const batch: Batch = { id, roomId, kind, count: files.length, cancel: () => cancelling.abort() };
-    let after = previous;
+    let turn = previous;
     const sent = files.map((file) => {
-      const sending = session.sendMedia(file.roomId, file.media, { signal, after, batch });
-      after = kind === 'forward' ? sending.catch(() => undefined) : sending;
+      const sending = session.sendMedia(file.roomId ?? roomId, file, { signal, turn, batch });
+      turn = kind === 'forward' ? sending.catch(() => undefined) : sending;
       return sending;
     });
-    const outcomes = Promise.allSettled(sent);
-    previous = Promise.all([previous, outcomes]).then(() => undefined);
-    return outcomes;
+    // Those that are cancelled settle before their turn.
+    previous = Promise.allSettled([previous, ...sent]);
+    return Promise.allSettled(sent);
   };
 }

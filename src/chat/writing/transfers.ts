@@ -118,7 +118,7 @@ export function createTransfers(
         return index === 0 ? { ...request, caption, replyTo: quote(replyTo) } : request;
       },
     }));
-    const outcomes = await send('file', files);
+    const outcomes = await sendBatch('file', files, ending.signal);
     const failure = outcomes.find((outcome) => outcome.status === 'rejected');
     if (!failure) return context.showSent(getPolicy().texts.filesSent?.(staged.length, isDev()));
     if (!hasEnded() && !isAbortError(failure.reason)) {
@@ -130,15 +130,8 @@ export function createTransfers(
 
   const quote = (replyTo: DraftReply | null) => (replyTo ? buildReplyRef(replyTo, getPolicy().quotes) : undefined);
 
-  const send = (kind: Batch['kind'], files: AwaitedMedia[]) =>
-    sendBatch(
-      kind,
-      files.map((media) => ({ roomId, media })),
-      ending.signal,
-    );
-
   const sendAlone = async (kind: Batch['kind'], media: AwaitedMedia) => {
-    const [outcome] = await send(kind, [media]);
+    const [outcome] = await sendBatch(kind, [media], ending.signal);
     if (outcome?.status === 'rejected') throw outcome.reason;
   };
 

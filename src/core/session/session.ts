@@ -59,7 +59,7 @@ export interface AwaitedMedia {
 export interface SendMediaOptions {
   signal?: AbortSignal;
   /** The file keeps its place among the messages, but is uploaded only once this settles, and fails with it. */
-  after?: Promise<unknown>;
+  turn?: Promise<unknown>;
   /** Shows it in an upload bar. */
   batch?: Batch;
 }

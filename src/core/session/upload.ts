@@ -19,9 +19,11 @@ export interface Upload {
   batch?: Batch;
 }
 
-export type ReportProgress = (progress: UploadProgress) => void;
+/** Tells what has changed. */
+export type ReportProgress = (change: Partial<UploadProgress>) => void;
 
-export interface NewUpload extends Upload {
+export interface NewUpload extends Omit<Upload, 'progress'> {
+  size: number;
   /** Brings the file to the server, and gives its message. */
   run(report: ReportProgress): Promise<OutgoingMessage>;
 }

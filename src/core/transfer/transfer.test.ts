@@ -168,6 +168,23 @@ describe('an upload in trouble', () => {
     await uploading;
   });
 
+  it('soon tries again when the connection has returned during a try that fails', async () => {
+    const listeners = new Set<() => void>();
+    const onReconnect = (run: () => void) => {
+      listeners.add(run);
+      return () => listeners.delete(run);
+    };
+    let tries = 0;
+    const attempt = async () => {
+      tries += 1;
+      if (tries === 10) for (const run of listeners) run();
+      if (tries <= 10) throw new Unreachable();
+    };
+    await withRetries({ clock: time.clock, waits: [], onReconnect }, attempt);
+    expect(time.waits.slice(-2)).toEqual([80_000, 1000]);
+    expect(listeners.size).toBe(0);
+  });
+
   it('begins anew after a reconnect only if the server does not see it arrive any more', async () => {
     let reconnect = () => {};
     const onReconnect = (run: () => void) => {

@@ -65,19 +65,27 @@ export async function withRetries<Result>(plan: RetryPlan, attempt: () => Promis
   const { clock, waits, signal, onReconnect, isConnected, onRetry } = plan;
   let outages = 0;
   let failures = 0;
-  for (;;) {
-    try {
-      return await attempt();
-    } catch (error) {
-      const judgement = judge(error, isConnected?.());
-      const isOutage = judgement === 'away' && onReconnect !== undefined;
-      if (isOutage) outages += 1;
-      else failures += 1;
-      const wait = isOutage ? outageWait(outages) : waits[failures - 1];
-      if (judgement === 'refused' || wait === undefined) throw error;
-      onRetry?.(isOutage ? { phase: 'waiting' } : { phase: 'retrying', retryAttempt: failures });
-      if (await sleepAbortable(clock, wait, signal, onReconnect)) outages = 0;
+  // Also during a try, which may still fail because of the outage before.
+  const stopListening = onReconnect?.(() => {
+    outages = 0;
+  });
+  try {
+    for (;;) {
+      try {
+        return await attempt();
+      } catch (error) {
+        const judgement = judge(error, isConnected?.());
+        const isOutage = judgement === 'away' && onReconnect !== undefined;
+        if (isOutage) outages += 1;
+        else failures += 1;
+        const wait = isOutage ? outageWait(outages) : waits[failures - 1];
+        if (judgement === 'refused' || wait === undefined) throw error;
+        onRetry?.(isOutage ? { phase: 'waiting' } : { phase: 'retrying', retryAttempt: failures });
+        await sleepAbortable(clock, wait, signal, onReconnect);
+      }
     }
+  } finally {
+    stopListening?.();
   }
 }
 

@@ -63,8 +63,7 @@ export function createConnectionLife(core: SessionCore, parts: ConnectionParts):
       opened.emit('auth:init', { userId: user.id });
       if (open) opened.emit('room:join_socket', { roomId: open.roomId });
 
-      // Some of what waits may have to be sealed with a newer key.
-      void core.retries.run('unsent messages', () => core.loadRooms().then(outbox.settle));
+      void core.loadRooms();
       void friends.loadFriends();
       void openRoom.catchUp();
       void rotation.settleOwedRotations();
@@ -89,8 +88,9 @@ export function createConnectionLife(core: SessionCore, parts: ConnectionParts):
       channel.reconnectNow();
       if (hasReturned && clock.now() - refreshedAt > REFRESH_AT_MOST_EVERY_MS) {
         refreshedAt = clock.now();
+        void refresh();
         // Another page may have been closed with something unsent.
-        void refresh().then(outbox.settle, () => undefined);
+        outbox.followOtherPages();
         void openRoom.catchUp();
       } else if (isSeen && open?.phase === 'ready') {
         openRoom.markAsRead(open.roomId);

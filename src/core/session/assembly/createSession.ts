@@ -101,14 +101,17 @@ export function createSession(platform: Environment, firstPolicy: LayoutPolicy):
   const sharing = createKeySharing(core);
   const rotation = createKeyRotation(core);
   const files = createFileStore(core);
-  const rooms = createRoomList(core, { onLoaded: () => void sharing.shareRoomKeys() });
+  const rooms = createRoomList(core, {
+    onUpToDate: () => outbox.roomsKnown(),
+    onLoaded: () => void sharing.shareRoomKeys(),
+  });
   const roomOperations = createRoomOperations(core, rooms, { ...sharing, ...rotation });
   const friends = createFriendActions(core, rooms.readRoom);
   const openRoom = createOpenRoomActions(core);
   const messageOperations = createMessageOperations(core, openRoom.fetchSingleMessage);
   const previews = createPreviews(core, openRoom.fetchSingleMessage);
   const outbox = createOutbox(core, drafts);
-  const fileSending = createFileSending(core, outbox, createUploadFile(core, outbox, files));
+  const fileSending = createFileSending(core, outbox, createUploadFile(core, files));
   const reactions = createReactionActions(core);
   const reader = createEventReader(core, { rooms, outbox, reactions });
   const connection = createConnectionLife(core, { friends, openRoom, outbox, rotation });

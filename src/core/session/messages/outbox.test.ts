@@ -383,6 +383,35 @@ describe('without a connection, a file', () => {
     await expect.poll(() => sent().map(({ keyEpoch }) => keyEpoch)).toEqual([2]);
   });
 
+  it('does not take a list of rooms for new that was asked for before the connection broke', async () => {
+    const uploads = vi.fn(async () => upload);
+    place.environment.transfer.uploadEncryptedFile = uploads;
+    const lists = place.hold('/api/rooms');
+    session.refresh().catch(() => undefined);
+    place.breakConnection();
+    void sendFile();
+    await connect();
+    await lists.answer(0, { rooms: [group] });
+    await lists.answer(1, { rooms: [{ ...group, keyEpoch: 2, code: 'another secret' }] });
+    await expect.poll(() => sent().map(({ keyEpoch }) => keyEpoch)).toEqual([2]);
+    expect(uploads).toHaveBeenCalledOnce();
+  });
+
+  it('leaves as soon as the rooms are known, however often they failed to load', async () => {
+    place.breakConnection();
+    void sendFile();
+    place.answers.set('/api/rooms', () => Response.json({}, { status: 503 }));
+    await connect();
+    for (const wait of [1000, 2000, 4000, 8000]) {
+      place.clock.pass(wait);
+      await place.settle();
+    }
+    place.answers.set('/api/rooms', () => ({ rooms: [group] }));
+    // As after any event that asks for the list.
+    await session.refresh();
+    await expect.poll(() => sent()).toHaveLength(1);
+  });
+
   it.each([
     ['a photo goes out again with the new key', 3, [2], 2],
     ['a film keeps the old one', 30, [1], 1],

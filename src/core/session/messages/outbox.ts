@@ -2,6 +2,7 @@ import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { OutgoingMessage, WireMessage } from '../../../../protocol/records';
 import { createAbortError, Failure, failureText, isAbortError, ServerRefusal } from '../../failure';
 import { createKeyedMutex } from '../../tools/mutex';
+import type { UploadProgress } from '../../transfer/transfer';
 import type { DraftStore } from '../drafts';
 import type { EventChannel } from '../environment';
 import { mayStillSucceed } from '../retries';
@@ -48,8 +49,8 @@ export interface Outbox extends Pick<StoredOutbox, 'flush' | 'followOtherPages' 
   noteArrival(message: WireMessage): void;
   /** Answers of the lost connection will never come. */
   connectionLost(): void;
-  /** Once the rooms are up to date again: finds out what has arrived, and sends the rest. */
-  settle(): void;
+  /** The list of rooms is up to date again, and with it their keys: finds out what has arrived, and sends the rest. */
+  roomsKnown(): void;
   /** Takes up what pages left behind that have gone; null lays everything aside without erasing it. */
   load(userId: string | null): void;
 }
@@ -146,8 +147,8 @@ export function createOutbox(core: SessionCore, drafts: DraftStore): Outbox {
     void core.inRoomOrder(roomId, giveBack);
   };
 
-  /** The file is not uploaded: its sender still has it. */
-  const giveUp = (entry: Entry, error: unknown) => {
+  /** Its sender still has the file. */
+  const failUpload = (entry: Entry, error: unknown) => {
     drop(entry);
     const { roomId, roomName } = entry.unsent;
     // Whoever is removed from a chat, or has left it, reads what became of the file.
@@ -254,11 +255,7 @@ export function createOutbox(core: SessionCore, drafts: DraftStore): Outbox {
     for (const roomId of new Set([...entries].map(({ unsent }) => unsent.roomId))) deliverSoon(roomId);
   };
 
-  /** Where the room stands when a message gets ready. */
-  const momentIn = (roomId: string) => ({
-    directKeys: directKeysOf(core, roomId),
-    after: findRoom(store.getState(), roomId)?.lastMessage?.createdAt ?? 0,
-  });
+  const newestIn = (roomId: string) => findRoom(store.getState(), roomId)?.lastMessage?.createdAt ?? 0;
 
   /** From here on it goes out by itself. */
   const release = (entry: Entry) => {
@@ -268,20 +265,23 @@ export function createOutbox(core: SessionCore, drafts: DraftStore): Outbox {
     deliverSoon(entry.unsent.roomId);
   };
 
-  const upload = async (entry: Entry, { run, ...started }: NewUpload) => {
-    const report: ReportProgress = (progress) => {
-      entry.upload = { ...started, progress };
+  const upload = async (entry: Entry, { fileName, size, batch, run }: NewUpload) => {
+    let progress: UploadProgress = { percent: 0, loadedBytes: 0, totalBytes: size, phase: 'preparing' };
+    const report: ReportProgress = (change) => {
+      progress = { ...progress, ...change };
+      entry.upload = { fileName, batch, progress };
       publish();
     };
-    report(started.progress);
+    report(progress);
     delayLater(entry);
     try {
       const message = await run(report);
       if (!entries.has(entry)) return;
-      entry.unsent = { ...entry.unsent, ...momentIn(entry.unsent.roomId), message };
+      const { roomId } = entry.unsent;
+      entry.unsent = { ...entry.unsent, message, directKeys: directKeysOf(core, roomId), after: newestIn(roomId) };
       release(entry);
     } catch (error) {
-      giveUp(entry, error);
+      failUpload(entry, error);
     }
   };
 
@@ -290,7 +290,7 @@ export function createOutbox(core: SessionCore, drafts: DraftStore): Outbox {
     if (signal?.aborted) throw createAbortError(texts.cancelled);
     const { roomId } = written;
     const roomName = findRoom(store.getState(), roomId)?.displayName;
-    const unsent = { ...written, ...momentIn(roomId), writtenAt: writingTime(), roomName };
+    const unsent = { ...written, roomName, writtenAt: writingTime(), after: newestIn(roomId) };
     const entry = add(unsent, file ? 'uploading' : 'waiting');
     const outcome = new Promise<void>((resolve, reject) => {
       entry.settleCaller = (error) => {
@@ -303,7 +303,7 @@ export function createOutbox(core: SessionCore, drafts: DraftStore): Outbox {
     });
     const cancel = () => {
       const error = createAbortError(texts.cancelled);
-      if (entry.phase === 'uploading') giveUp(entry, error);
+      if (entry.phase === 'uploading') failUpload(entry, error);
       else if (entry.settleCaller && cancelsSentMessages) fail(entry, error);
     };
     signal?.addEventListener('abort', cancel, { once: true });
@@ -315,8 +315,8 @@ export function createOutbox(core: SessionCore, drafts: DraftStore): Outbox {
   return {
     uploads,
     send,
-    settle: () => {
-      if (!store.getState().user || !channel.connected()) return;
+    roomsKnown: () => {
+      if (knowsRooms || !channel.connected()) return;
       knowsRooms = true;
       for (const goOn of awaitingRooms.splice(0)) goOn();
       for (const entry of entries) if (entry.phase === 'uploading') delayLater(entry);

@@ -1,9 +1,10 @@
-import { type RetryStep, withRetries } from '../../transfer/watchedConnection';
+import { withRetries } from '../../transfer/watchedConnection';
 import { onReconnect } from '../onReconnect';
 import type { Session } from '../session';
 import type { SessionContext } from '../sessionContext';
-import type { ReportProgress } from '../upload';
+import { isFilm, type ReportProgress } from '../upload';
 import type { Outbox } from './outbox';
+import { directKeysOf, needsSealing } from './outdatedKeys';
 import type { UploadFile } from './uploadFile';
 
 export interface FileSending extends Pick<Session, 'sendMedia'> {
@@ -12,33 +13,41 @@ export interface FileSending extends Pick<Session, 'sendMedia'> {
 }
 
 export function createFileSending(
-  context: Pick<SessionContext, 'environment' | 'store'>,
-  outbox: Pick<Outbox, 'send'>,
+  context: SessionContext,
+  outbox: Pick<Outbox, 'send' | 'whenRoomsKnown'>,
   uploadFile: UploadFile,
 ): FileSending {
   const { environment, store } = context;
   let running = new AbortController();
 
-  const sendMedia: Session['sendMedia'] = async (roomId, media, { signal: cancelled, after, batch } = {}) => {
+  const sendMedia: Session['sendMedia'] = async (roomId, media, { signal: cancelled, turn, batch } = {}) => {
     const signal = AbortSignal.any([running.signal, ...(cancelled ? [cancelled] : [])]);
-    const { fileName, size } = 'load' in media ? media : { fileName: media.fileName, size: media.file.size };
-    const started = { percent: 0, loadedBytes: 0, totalBytes: size, phase: 'preparing' } as const;
+    const line = {
+      signal,
+      onReconnect: (goOn: () => void) => onReconnect(context, goOn),
+      isConnected: () => store.getState().connected,
+    };
+    const load = async (onRetry: ReportProgress) =>
+      'load' in media ? withRetries({ ...line, clock: environment.clock, waits: [], onRetry }, media.load) : media;
 
     const run = async (report: ReportProgress) => {
-      await after;
+      await turn;
       signal.throwIfAborted();
-      const line = {
-        signal,
-        onReconnect: (goOn: () => void) => onReconnect(context, goOn),
-        isConnected: () => store.getState().connected,
-      };
-      const onRetry = (step: RetryStep) => report({ ...started, ...step });
-      const plan = { ...line, clock: environment.clock, waits: [], onRetry };
-      const request = 'load' in media ? await withRetries(plan, media.load) : media;
+      const request = await load(report);
       signal.throwIfAborted();
-      return uploadFile(roomId, request, { ...line, report });
+      for (;;) {
+        if (!line.isConnected()) report({ phase: 'waiting' });
+        // Members may have come and gone during an outage: what was sent then is for those of now, as the texts are.
+        await outbox.whenRoomsKnown();
+        const directKeys = directKeysOf(context, roomId);
+        const message = await uploadFile(roomId, request, { ...line, report });
+        await outbox.whenRoomsKnown();
+        // In a group, most can still read what has an old key: a film isn't uploaded again for the others.
+        if (!needsSealing(context, { roomId, message, directKeys }, isFilm(request.file.size))) return message;
+      }
     };
-    return outbox.send({ roomId, upload: { fileName, batch, progress: started, run } }, { signal });
+    const size = 'load' in media ? media.size : media.file.size;
+    return outbox.send({ roomId, upload: { fileName: media.fileName, size, batch, run } }, { signal });
   };
 
   return {

@@ -7,9 +7,7 @@ import type { UploadRequest } from '../../transfer/transfer';
 import type { FileStore } from '../files';
 import type { SendMediaRequest } from '../session';
 import type { SessionCore } from '../sessionContext';
-import { isFilm, type ReportProgress } from '../upload';
-import type { Outbox } from './outbox';
-import { directKeysOf, needsSealing } from './outdatedKeys';
+import type { ReportProgress } from '../upload';
 import { refuseTooLong, requireRoom, requireRoomKey, sealFields } from './sealing';
 
 /** What the server is told instead of a file's name. */
@@ -20,21 +18,17 @@ interface UploadOptions extends Pick<UploadRequest, 'onReconnect' | 'isConnected
   report: ReportProgress;
 }
 
-/** Gives the message that carries the file. */
+/** Seals a file for the room and brings it to the server. Gives the message that carries it. */
 export type UploadFile = (
   roomId: string,
   request: SendMediaRequest,
   options: UploadOptions,
 ) => Promise<OutgoingMessage>;
 
-export function createUploadFile(
-  core: SessionCore,
-  outbox: Pick<Outbox, 'whenRoomsKnown'>,
-  files: Pick<FileStore, 'keepSentFile'>,
-): UploadFile {
+export function createUploadFile(core: SessionCore, files: Pick<FileStore, 'keepSentFile'>): UploadFile {
   const { environment, store } = core;
 
-  const upload: UploadFile = async (roomId, request, { report, ...line }) => {
+  return async (roomId, request, { report, ...line }) => {
     const { file, fileName, replyTo, forwardedFrom } = request;
     const { user } = store.getState();
     if (!user) throw new Failure('Необходима авторизация');
@@ -69,20 +63,5 @@ export function createUploadFile(
       fileMime: sealedMime,
       ...(request.duration || core.getPolicy().sendsNullFields ? { duration: request.duration ?? 0 } : {}),
     };
-  };
-
-  return async (roomId, request, options) => {
-    for (;;) {
-      if (!options.isConnected()) {
-        options.report({ percent: 0, loadedBytes: 0, totalBytes: request.file.size, phase: 'waiting' });
-      }
-      // Members may have come and gone during an outage: what was sent then is for those of now, as the texts are.
-      await outbox.whenRoomsKnown();
-      const directKeys = directKeysOf(core, roomId);
-      const message = await upload(roomId, request, options);
-      await outbox.whenRoomsKnown();
-      // In a group, most can still read what has an old key: a film isn't uploaded again for the others.
-      if (!needsSealing(core, { roomId, message, directKeys }, isFilm(request.file.size))) return message;
-    }
   };
 }

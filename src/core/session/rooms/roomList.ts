@@ -6,6 +6,7 @@ import { createLatest } from '../../tools/latest';
 import { replayOnMessage, replayOnRooms } from '../events/replay';
 import type { JournalEntry } from '../journal';
 import { type MessagePlace, mayFollow } from '../messageOrder';
+import { onReconnect } from '../onReconnect';
 import type { SessionCore } from '../sessionContext';
 import { findRoom } from '../sessionState';
 import { isShownWhole } from './previews';
@@ -23,6 +24,8 @@ export interface RoomList {
 }
 
 export interface RoomListEvents {
+  /** The list was asked for since the last connect, so nothing that happened during the outage is missing in it. */
+  onUpToDate(): void;
   /** Names, badges and previews are there. */
   onLoaded(): void;
 }
@@ -32,6 +35,10 @@ export function createRoomList(core: SessionCore, events: RoomListEvents): RoomL
   /** The newest message that the server knew when it made a room's record. */
   const recordedUpTo = new Map<string, MessagePlace>();
   const requests = createLatest();
+  let connects = 0;
+  onReconnect(core, () => {
+    connects += 1;
+  });
 
   const importRecord = (wire: WireRoom) => {
     keyring.importRoom(wire);
@@ -75,6 +82,7 @@ export function createRoomList(core: SessionCore, events: RoomListEvents): RoomL
     const userId = store.getState().user?.id;
     if (!userId) return;
     const request = requests.begin();
+    const connectsBefore = connects;
     await journal.during(async (since) => {
       const loaded = await fetchRooms();
       // A newer request may have been answered first, or somebody else may have signed in.
@@ -83,6 +91,7 @@ export function createRoomList(core: SessionCore, events: RoomListEvents): RoomL
       const state = store.getState();
       const rooms = loaded.map((wire) => toRoom(wire, previewUntilRead(wire, findRoom(state, wire.id))));
       void core.apply({ kind: 'rooms:loaded', rooms: replayOnRooms(state, rooms, since, core.getPolicy()) });
+      if (connects === connectsBefore) events.onUpToDate();
       onListed();
       await readPreviews(loaded, since, () => !request.accept());
       events.onLoaded();
