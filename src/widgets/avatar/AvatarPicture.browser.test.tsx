@@ -46,6 +46,14 @@ test('of a long animation only the start is loaded', async () => {
   expect(files).toEqual([String(1024 * 1024)]);
 });
 
+test('one that leaves while it loads holds up no other with the same face', async () => {
+  const url = URL.createObjectURL(await samplePhoto(3840, 2160));
+  const first = await show(url);
+  await show(url);
+  await first.unmount();
+  await expect.poll(sizeOfShown).toEqual([427, 240]);
+});
+
 test('where somebody looks at it, it moves', async () => {
   const url = URL.createObjectURL(sampleGif(600, [BLACK, WHITE], true));
   await show(url, { moves: true });
@@ -61,6 +69,7 @@ test('a drawing from another server shows as it is', async () => {
 
 test.each([
   ['a damaged one', sampleGif(400, [DAMAGED, DAMAGED])],
+  ['an animation without a frame', new Blob(['RIFF\0\0\0\0WEBPVP8X\n\0\0\0\x02\0\0\0', new Uint8Array(6)])],
   ['one that unpacks to hundreds of megabytes', sampleGif(9000)],
 ])('%s gives way to the fallback: an img would try it again with each frame', async (_, file) => {
   await show(URL.createObjectURL(file));

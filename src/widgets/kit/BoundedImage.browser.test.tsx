@@ -2,7 +2,7 @@ import { StrictMode } from 'react';
 import { expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
-import { BLACK, sampleGif, WHITE } from '../testing/sampleGif';
+import { BLACK, DAMAGED, sampleGif, WHITE } from '../testing/sampleGif';
 import { BoundedImage } from './BoundedImage';
 
 test('a broken picture shows its alternative text', async () => {
@@ -35,6 +35,12 @@ test('a large one that moves is played apart from the page, to its last frame', 
   await expect.poll(firstPixel).toBe('255,255,255,255');
   await expect.element(page.getByRole('img', { name: 'Кот' })).toBeVisible();
   expect(onLoad).toHaveBeenCalledOnce();
+});
+
+test("one that can't be played apart shows as an img", async () => {
+  const src = URL.createObjectURL(sampleGif(800, [DAMAGED, DAMAGED]));
+  await render(<BoundedImage src={src} alt="Кот" />);
+  await expect.element(page.getByAltText('Кот')).toHaveStyle({ opacity: '1' });
 });
 
 test('an endless one moves only where it can be seen', async () => {
