@@ -589,6 +589,20 @@ describe('a text that was written after a file', () => {
     await expect.poll(isSent).toEqual(['file', 'text']);
   });
 
+  it('waits also while the rooms load after an outage', async () => {
+    place.breakConnection();
+    place.clock.pass(60_000);
+    const rooms = place.hold('/api/rooms');
+    await connect();
+    void session.sendText('group', 'Смотри');
+    await expect.poll(() => placesOf('"keyEpoch":1')).toHaveLength(1);
+    await place.settle();
+    expect(isSent()).toEqual([]);
+    await rooms.answer(0, { rooms: [group] });
+    finishUpload?.(upload);
+    await expect.poll(isSent).toEqual(['file', 'text']);
+  });
+
   it('waits no longer when the clock is set back', async () => {
     place.clock.pass(-3_600_000);
     void session.sendText('group', 'Смотри');

@@ -218,8 +218,8 @@ export function createOutbox(core: SessionCore, drafts: DraftStore): Outbox {
 
   const mustWait = ({ roomId, message, writtenAt }: UnsentMessage) => {
     const isLong = ({ upload }: Entry) => isFilm(upload?.progress.totalBytes ?? 0);
-    // Nobody waits for a film, nor for what comes after it.
-    const awaited = entriesIn(roomId, 'uploading').find((entry) => entry.cancelDelay || isLong(entry));
+    // Nobody waits for a film, nor for what comes after it. The delay begins anew only once the rooms are known.
+    const awaited = entriesIn(roomId, 'uploading').find((entry) => !knowsRooms || entry.cancelDelay || isLong(entry));
     return (
       (awaited && !isLong(awaited) && awaited.unsent.writtenAt < writtenAt) ||
       entriesIn(roomId, 'sent').some(({ unsent }) => mayBeRefusedAlone(unsent.message, message))
