@@ -1,5 +1,6 @@
 import type { Page } from 'playwright';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { OwnUser } from '../protocol/records';
 import * as compact from './testing/compact';
 import { button } from './testing/page';
 import { openTown, signIn, type Town } from './testing/people';
@@ -152,3 +153,25 @@ test.each(['phone', 'desktop'] as const)(
     await first.getByText('Неотправленные файлы и записи пропали.').waitFor();
   },
 );
+
+test('a call that is declined in one window rings no more in the other', async () => {
+  const anna = await register(town.server, 'decliner');
+  await befriend(anna, boris);
+  const { id: roomId } = await anna.session.openDM(boris.id);
+  anna.close();
+  await boris.opens(roomId);
+
+  const first = await town.phone();
+  await signIn(first, 'decliner', 'correct horse');
+  const second = await first.context().newPage();
+  await second.goto(LAYOUTS.desktop.address);
+  await wide.room(second, 'Борис').waitFor();
+  const ringing = (page: Page) => button(page, 'Ответить на звонок');
+
+  boris.channel.emit('voice:join', { roomId, user: boris.state.user as OwnUser });
+  await Promise.all([first, second].map((page) => ringing(page).waitFor()));
+  await button(second, 'Закрыть уведомление').click();
+  await ringing(first).waitFor({ state: 'detached' });
+  await compact.room(first, 'Идёт звонок').waitFor();
+  boris.channel.emit('voice:leave');
+});

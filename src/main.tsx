@@ -16,11 +16,12 @@ import { RootApp } from './RootApp';
 import { showSavedTheme } from './settings/themes/themeStore';
 import { NotLoaded } from './widgets/kit/NotLoaded';
 import { refuseStrayDrops } from './widgets/kit/strayDrops';
-import { clearNoticeOnUserChange, showLateFailure } from './widgets/notices/notices';
+import { clearNoticeOnUserChange, shareDismissals, showLateFailure } from './widgets/notices/notices';
 
 installServerUrlFetchInterceptor();
 setErrorSink(showLateFailure);
 clearNoticeOnUserChange(browserSession.store);
+shareDismissals(browserSession.environment.pages);
 refuseStrayDrops();
 askBeforeClosing();
 

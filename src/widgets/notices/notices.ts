@@ -1,7 +1,10 @@
 import type { LucideIcon } from 'lucide-react';
 import { createStore, type StoreApi } from 'zustand/vanilla';
+import { readRecord } from '../../../protocol/untrusted';
 import { describeError, type FailureTexts, isAbortError } from '../../core/failure';
+import type { Pages } from '../../core/session/environment';
 import type { SessionState } from '../../core/session/sessionState';
+import { createListeners } from '../../core/tools/listeners';
 
 export type NoticeTone = 'info' | 'success' | 'error';
 
@@ -28,6 +31,9 @@ export const noticeStore = createStore<Notice | null>(() => null);
 
 /** What waits for an answer. Passing notices appear below and never replace it. */
 export const standingNotices = createStore<readonly StandingNotice[]>(() => []);
+
+/** Ids of standing notices that were closed or answered on this page, or whose time is over. */
+const dismissals = createListeners<string>();
 
 export interface StandingNotice extends Notice {
   kind: 'call' | 'invitation';
@@ -67,7 +73,19 @@ export function clearNotice(): void {
 /** For a notice that was closed, or whose time is over. Does nothing if another one has taken its place. */
 export function dismissNotice(notice: Notice): void {
   if (noticeStore.getState() === notice) clearNotice();
-  standingNotices.setState((notices) => notices.filter((other) => other !== notice), true);
+  const standing = standingNotices.getState().find((other) => other === notice);
+  if (!standing) return;
+  withdrawNotice(standing.id);
+  dismissals.emit(standing.id);
+}
+
+/** Whoever declines a call in one window has declined it in all of them. */
+export function shareDismissals({ tell, onTold }: Pick<Pages, 'tell' | 'onTold'>): void {
+  dismissals.add((dismissedNotice) => tell({ dismissedNotice }));
+  onTold((message) => {
+    const id = readRecord(message)?.dismissedNotice;
+    if (typeof id === 'string') withdrawNotice(id);
+  });
 }
 
 /** Says what went wrong. Cancelling is no error. */
