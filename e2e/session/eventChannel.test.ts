@@ -56,16 +56,18 @@ test('pings that wait behind a large download don’t cost the connection, and s
     // Nothing more comes over it, as behind a long queue.
     (channel.io.engine.transport as unknown as { ws: { pause(): void } }).ws.pause();
   }
-  const download = setInterval(() => receiving.signsOfLife.emit('answer'), 100);
+  const download = setInterval(() => receiving.signsOfLife.emit('download'), 100);
   onTestFinished(() => clearInterval(download));
   const pausedAt = Date.now();
   const onDisconnect = vi.fn();
   receiving.channel.on('disconnect', onDisconnect);
   await new Promise((resolve) => silent.channel.once('disconnect', resolve));
   expect(Date.now() - pausedAt).toBeLessThan(15_000);
-  // By now the server would have cut a device that says nothing.
+  // Nor has the server cut it, which waits as long.
   await new Promise((resolve) => setTimeout(resolve, 5000));
   expect(onDisconnect).not.toHaveBeenCalled();
+  // But a download by another connection doesn't hide for long that this one is dead.
+  await expect.poll(() => onDisconnect.mock.calls.length, { timeout: 20_000 }).toBe(1);
 });
 
 test('asking for the connection while it opens doesn’t cost it', async () => {

@@ -108,6 +108,9 @@ export function stopReading(connection: Connection, ms: number): void {
   setTimeout(() => socket.resume(), Math.min(ms, MAX_PAUSE_MS)).unref();
 }
 
+/** When each has said something itself. */
+const heardAt = new WeakMap<Connection, number>();
+
 /** Whatever arrives counts as that answer. */
 export function answerPing(connection: Connection): void {
   heardAt.set(connection, Date.now());
@@ -124,8 +127,6 @@ export function keepOthers(sockets: Pick<Socket, 'conn' | 'handshake'>[]): void 
     if (conn === newest?.conn || Number(heardAt.get(conn)) > Number(newest?.handshake.issued)) keepAlive(conn);
   }
 }
-
-const heardAt = new WeakMap<Connection, number>();
 
 function keepAlive(connection: Connection): void {
   const heartbeat = connection as unknown as { pingTimeoutTimer: unknown; onPacket(packet: { type: 'pong' }): void };

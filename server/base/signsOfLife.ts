@@ -20,9 +20,9 @@ export function hearRequests(http: FastifyInstance, events: Events): void {
   const waiting = new Map<string, () => void>();
 
   http.addHook('onRequest', (request, reply, done) => {
-    const { caller, socket } = request;
-    if (!caller) return done();
-    events.hear(caller.session);
+    const { caller, method, socket } = request;
+    if (caller) events.hear(caller.session);
+    if (!caller || method === 'GET') return done();
     arriving.set(request, { bytesRead: socket.bytesRead, movedAt: Date.now() });
     reply.raw.once('close', () => arriving.delete(request));
     done();
@@ -43,8 +43,8 @@ export function hearRequests(http: FastifyInstance, events: Events): void {
   // A client can't tell by itself whether what has left it is still on a slow line, or lost on a dead one. So it hears at
   // once if something came a moment ago, and again as soon as more has come.
   events.onConnection((socket, { session }) => {
-    const isOwn = ([{ caller, method }, { movedAt }]: [FastifyRequest, Progress]) =>
-      caller.session === session && method !== 'GET' && Date.now() - movedAt < MAX_PAUSE_MS;
+    const isOwn = ([{ caller }, { movedAt }]: [FastifyRequest, Progress]) =>
+      caller.session === session && Date.now() - movedAt < MAX_PAUSE_MS;
     const tell = () => events.sendTo([socket], 'upload:arriving');
     if (![...arriving].some(isOwn)) return;
     tell();

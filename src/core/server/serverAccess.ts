@@ -5,10 +5,10 @@ import { plainText, storedValue } from '../tools/storedValue';
 import { fetchAnswer, isWebPage, requireOk } from './fetchAnswer';
 
 /**
- * `answer`: something came from the server, so the line is alive. `upload`: what this device was sending when the event
- * channel broke still reaches the server.
+ * `download`: a piece of a file has come. `upload`: what this device was sending when the event channel broke still reaches
+ * the server.
  */
-export type SignOfLife = 'answer' | 'upload';
+export type SignOfLife = 'download' | 'upload';
 
 /** The one server of a session: its address, the token, and requests that carry both. */
 export interface ServerAccess {
@@ -25,6 +25,7 @@ export interface ServerAccess {
   normalizeUrlInput(target: unknown): { path: string; isRelativeApi: boolean };
   /** Sends "/api/" and "/uploads/" paths to the server, with the token; everything else as it is. */
   fetch: typeof fetch;
+  /** On a slow line nothing else may tell for a while that it is alive. */
   signsOfLife: Listeners<SignOfLife>;
   /** Whatever comes after the session has ended counts as cancelled: the next person must not see it. */
   withinSession<Result>(request: () => Promise<Result>): Promise<Result>;
@@ -124,7 +125,6 @@ export function createServerAccess(options: ServerAccessOptions): ServerAccess {
     if (!bringsOwnToken) headers.set('Authorization', `Bearer ${token}`);
 
     const response = await platformFetch(address, { ...init, headers });
-    signsOfLife.emit('answer');
     if (response.status === 401 && !bringsOwnToken && !isWebPage(await response.clone().text())) {
       reportUnauthorized(token);
     }

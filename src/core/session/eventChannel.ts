@@ -2,11 +2,15 @@ import type { io, Manager, ManagerOptions } from 'socket.io-client';
 import type { ServerAccess } from '../server/serverAccess';
 import type { EventChannel } from './environment';
 
-/** Less than any server waits for an answer. */
-const PING_EVERY_MS = 4000;
+/** So long before the client gives up, the server still waits for an answer too. */
+const SPARE_MS = 4000;
+/** A download may come over a newer connection while the channel's own is dead. */
+const MAX_MISSED_PINGS = 2;
 
-interface PacketSource {
-  emit(event: 'packet', packet: { type: 'ping' }): void;
+/** What the client keeps to itself. */
+interface Heartbeat {
+  _pingTimeoutTime: number;
+  transport: { emit(event: 'packet', packet: { type: 'ping' }): void };
 }
 
 /** Opens a client's event channel, in a browser or outside. */
@@ -40,15 +44,21 @@ export function openEventChannel(
 }
 
 /**
- * On a slow line the server's pings wait behind a large file. Then the file is the sign that the line is alive, and
- * counts as a ping. The answer to it tells the server the same.
+ * On a slow line the server's pings wait behind a large file. Then the file counts as a ping, and the answer to it tells
+ * the server that this side is alive.
  */
 function keepWhileReceiving(engine: Manager['engine'], signsOfLife: ServerAccess['signsOfLife']): void {
-  let countedAt = Date.now();
+  const heartbeat = engine as unknown as Heartbeat;
+  let missedPings = 0;
+  engine.on('packet', () => {
+    missedPings = 0;
+  });
   const stopListening = signsOfLife.add((sign) => {
-    if (sign !== 'answer' || Date.now() - countedAt < PING_EVERY_MS) return;
-    countedAt = Date.now();
-    (engine.transport as unknown as PacketSource).emit('packet', { type: 'ping' });
+    const isOverdue = heartbeat._pingTimeoutTime - Date.now() < SPARE_MS;
+    if (sign !== 'download' || !isOverdue || missedPings === MAX_MISSED_PINGS) return;
+    const missed = missedPings + 1;
+    heartbeat.transport.emit('packet', { type: 'ping' });
+    missedPings = missed;
   });
   engine.once('close', stopListening);
 }

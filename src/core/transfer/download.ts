@@ -42,7 +42,7 @@ export async function downloadAndDecryptFile(
     const connection = watchConnection(clock, signal);
     const onBytes = (knownSize: number) => {
       connection.touch();
-      server.signsOfLife.emit('answer');
+      server.signsOfLife.emit('download');
       if (getMaxBytes && knownSize > containerSize(getMaxBytes())) throw new FileTooLarge(knownSize);
     };
     try {
