@@ -34,7 +34,7 @@ test.each([
     await page.getByText('Переподключение к серверу…').waitFor();
     const file = { name: 'озеро.png', mimeType: 'image/png', buffer: Buffer.from(photo, 'base64') };
     await page.locator('input[type=file]').first().setInputFiles(file);
-    await page.locator('canvas.qel-picture-ground').waitFor();
+    await page.locator('img.qel-picture-ground').waitFor();
     await button(page, /^Отправить/)
       .first()
       .click();

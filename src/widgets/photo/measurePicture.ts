@@ -17,11 +17,15 @@ async function measure(file: Blob): Promise<Size | null> {
 
 /** The same for a picture with an address. It stays loaded for a moment, and shows at once. */
 export async function measureAddress(address: string): Promise<Size | null> {
-  const picture = new Image();
-  const isOpen = await new Promise<boolean>((resolve) => {
-    picture.onload = () => resolve(true);
-    picture.onerror = () => resolve(false);
-    picture.src = address;
-  });
-  return isOpen ? { width: picture.naturalWidth, height: picture.naturalHeight } : null;
+  try {
+    const picture = new Image();
+    await new Promise((resolve, reject) => {
+      picture.onload = resolve;
+      picture.onerror = reject;
+      picture.src = address;
+    });
+    return { width: picture.naturalWidth, height: picture.naturalHeight };
+  } catch {
+    return null;
+  }
 }
