@@ -15,6 +15,8 @@ export const QEL2_CHUNK_OVERHEAD = 32;
 
 export const QEL2_HEADER_BYTES = 16;
 
+export const MAX_STICKER_BYTES = 10 * 1024 * 1024;
+
 /** The largest picture of a profile or a room. */
 export const MAX_PICTURE_BYTES = 20 * 1024 * 1024;
 

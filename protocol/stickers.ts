@@ -1,3 +1,4 @@
+import { MAX_STICKER_BYTES } from './limits';
 import { readCount, readList, readName, readRecord, readText, readTexts } from './untrusted';
 
 export interface Sticker {
@@ -31,7 +32,7 @@ export const DEFAULT_STICKER_LIMITS: Readonly<StickerLimits> = {
   maxPacks: 200,
   maxStickersPerPack: 120,
   maxTitleLength: 64,
-  maxStickerBytes: 10 * 1024 * 1024,
+  maxStickerBytes: MAX_STICKER_BYTES,
 };
 
 const JOB_STATUSES = ['running', 'done', 'cancelled', 'error'] as const;

@@ -1,5 +1,5 @@
+import { MAX_STICKER_BYTES } from '../../../protocol/limits';
 import type { Message } from '../../../protocol/records';
-import { DEFAULT_STICKER_LIMITS } from '../../../protocol/stickers';
 import { typeName, UNKNOWN_TYPE } from '../crypto/fileTypes';
 
 const AUTO_DECRYPT_MEDIA_MAX_BYTES = 25 * 1024 * 1024;
@@ -50,7 +50,7 @@ type FileClaims = Pick<Message, 'type' | 'fileName' | 'fileMime' | 'fileSize'>;
 
 /** How many bytes of an attachment may be loaded without a tap. */
 export function autoDecryptLimit({ type, fileName, fileMime }: Omit<FileClaims, 'fileSize'>): number {
-  if (/^qel_sticker_/i.test(fileName)) return DEFAULT_STICKER_LIMITS.maxStickerBytes;
+  if (/^qel_sticker_/i.test(fileName)) return MAX_STICKER_BYTES;
   if (type === 'voice' || type === 'video_note') return AUTO_DECRYPT_NOTE_MAX_BYTES;
   const isMedia =
     /^(image|video|audio)\//.test(typeName(fileMime)) || PICTURE_NAME.test(fileName) || MEDIA_EXT_RE.test(fileName);
