@@ -1,3 +1,6 @@
+/** The voice channel of a watch party is the call with this prefix and the party's id. */
+export const PARTY_CALL_PREFIX = 'wp:';
+
 /** What somebody in a call reports of themselves. */
 export interface CallReport {
   muted: boolean;

@@ -1,6 +1,5 @@
 import { useEffect, useState } from 'react';
 import { callStore } from './calls/session/callState';
-import { removeForgottenFiles } from './core/crypto/diskFile';
 import { type Layout, reconsiderLayout } from './core/layoutChoice';
 import { readLayoutFacts } from './core/native/layoutFacts';
 import { browserSession } from './core/session/assembly/browserSession';
@@ -17,7 +16,7 @@ export function RootApp({ first }: { first: Layout }) {
   useEffect(() => followWindow(setLayout), []);
 
   // Nobody waits for it, so it comes after the first screen.
-  useEffect(() => void removeForgottenFiles(), []);
+  useEffect(() => void tidyDisk().catch(() => undefined), []);
 
   // While somebody fills in the form; signing in asks for it again if this fails.
   useEffect(() => void loadSignedIn(layout).catch(() => undefined), [layout]);
@@ -28,6 +27,11 @@ export function RootApp({ first }: { first: Layout }) {
       <LazyUpdates />
     </SessionProvider>
   );
+}
+
+async function tidyDisk(): Promise<void> {
+  const { removeForgottenFiles } = await import('./core/crypto/diskFile');
+  await removeForgottenFiles();
 }
 
 /** Gives the session the policy that fits the window, once the screens for it are loaded. Returns the unsubscribe. */

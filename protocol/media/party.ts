@@ -15,9 +15,6 @@ export const PARTY_MEDIA_PREFIX = '/api/watch-party/';
 export const DEMO_TRACK_PATH = `${PARTY_MEDIA_PREFIX}demo/ambient.wav`;
 export const DEMO_TRACK_SECONDS = 12;
 
-/** A party's voice channel is the call with this prefix and the party's id. */
-export const PARTY_CALL_PREFIX = 'wp:';
-
 export type ControlMode = 'all' | 'host_only';
 export type RepeatMode = 'off' | 'all' | 'one';
 

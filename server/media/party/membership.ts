@@ -1,10 +1,6 @@
 import { randomUUID } from 'node:crypto';
-import {
-  MAX_PARTY_NAME_LENGTH,
-  PARTY_CALL_PREFIX,
-  type WatchPartyLobby,
-  type WatchPartyState,
-} from '../../../protocol/media/party';
+import { PARTY_CALL_PREFIX } from '../../../protocol/calls';
+import { MAX_PARTY_NAME_LENGTH, type WatchPartyLobby, type WatchPartyState } from '../../../protocol/media/party';
 import { Allowance } from '../../base/allowance';
 import type { Server } from '../../base/context';
 import type { ClientSocket } from '../../base/events';

@@ -1,4 +1,5 @@
-import { PARTY_CALL_PREFIX, type WatchPartyMember, type WatchPartyState } from '../../../protocol/media/party';
+import { PARTY_CALL_PREFIX } from '../../../protocol/calls';
+import type { WatchPartyMember, WatchPartyState } from '../../../protocol/media/party';
 import type { PartyEventsFromClient } from '../../../protocol/media/partyEvents';
 import { Allowance } from '../../base/allowance';
 import type { Server } from '../../base/context';

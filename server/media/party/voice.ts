@@ -1,4 +1,4 @@
-import { PARTY_CALL_PREFIX } from '../../../protocol/media/party';
+import { PARTY_CALL_PREFIX } from '../../../protocol/calls';
 import type { Server } from '../../base/context';
 import { announceParty } from './partyState';
 import { partyOfMember } from './partyStore';

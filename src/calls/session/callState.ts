@@ -1,5 +1,5 @@
 import { createStore } from 'zustand/vanilla';
-import { PARTY_CALL_PREFIX } from '../../../protocol/media/party';
+import { PARTY_CALL_PREFIX } from '../../../protocol/calls';
 import { registerRunningWork } from '../../core/runningWork';
 import type { VoiceLinkStats } from '../manager/link/statistics';
 import type { Muting } from '../manager/microphone/muting';

@@ -2,7 +2,7 @@ import { createDiskFile, createNoSpaceError, type DiskFile } from './diskFile';
 
 const onDisk = new WeakMap<Blob, DiskFile>();
 
-/** Frees the space of a file that nobody will read again. Otherwise that happens when the page ends. */
+/** Otherwise its space is free when the page ends. */
 export function releaseDecryptedFile(file: Blob): void {
   onDisk.get(file)?.remove();
   onDisk.delete(file);

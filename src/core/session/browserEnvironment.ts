@@ -93,6 +93,7 @@ export function createBrowserEnvironment(): Environment {
     transfer: {
       uploadEncryptedFile: (request) => transfer.uploadEncryptedFile(request),
       downloadAndDecryptFile: (request) => transfer.downloadAndDecryptFile(request),
+      releaseDecryptedFile: (file) => transfer.releaseDecryptedFile(file),
     },
     connect: (url) => openEventChannel(io, url, browserServer),
     clock: systemClock,

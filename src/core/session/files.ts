@@ -1,6 +1,5 @@
 import type { Message } from '../../../protocol/records';
 import { createSvgAddress, UNKNOWN_TYPE } from '../crypto/fileTypes';
-import { releaseDecryptedFile } from '../crypto/openedFile';
 import { createAbortError } from '../failure';
 import { BoundedCache } from '../tools/boundedCache';
 import { inferMediaMime, shouldAutoDecryptAttachment } from '../transfer/mediaTypes';
@@ -83,7 +82,7 @@ export function createFileStore(context: SessionContext): FileStore {
 
   function revoke({ url, blob }: OpenedFile) {
     if (url.startsWith('blob:')) objectUrls.revoke(url);
-    releaseDecryptedFile(blob);
+    transfer.releaseDecryptedFile(blob);
   }
 
   async function download(message: Message, signal: AbortSignal, callers: readonly OpenFileOptions[]) {
@@ -110,7 +109,7 @@ export function createFileStore(context: SessionContext): FileStore {
   async function open(blob: Blob, mimeType: string, signal: AbortSignal, keep: (file: OpenedFile) => void) {
     const svgAddress = await createSvgAddress(blob, mimeType);
     if (signal.aborted) {
-      releaseDecryptedFile(blob);
+      transfer.releaseDecryptedFile(blob);
       throw createAbortError();
     }
     keep({ url: svgAddress ?? objectUrls.create(blob), blob, leases: 0 });

@@ -1,5 +1,6 @@
 import { CHUNKED_UPLOAD_THRESHOLD, MAX_NON_DEV_FILE_BYTES } from '../../../protocol/limits';
 import type { UploadResult } from '../../../protocol/records';
+import { releaseDecryptedFile } from '../crypto/openedFile';
 import { createCancelError, Failure, ServerRefusal, WebPageInstead } from '../failure';
 import type { Clock } from '../platform';
 import type { ServerAccess } from '../server/serverAccess';
@@ -49,6 +50,8 @@ export interface DownloadRequest {
 export interface FileTransfer {
   uploadEncryptedFile(request: UploadRequest): Promise<UploadResult>;
   downloadAndDecryptFile(request: DownloadRequest): Promise<Blob>;
+  /** Frees the space of a downloaded file that nobody will read again. */
+  releaseDecryptedFile(file: Blob): void;
 }
 
 export interface TransferParts {
@@ -85,6 +88,7 @@ export function createFileTransfer({ server, clock, send = sendXhrOnce }: Transf
       }
     },
     downloadAndDecryptFile: (request) => downloadAndDecryptFile(parts, request),
+    releaseDecryptedFile,
   };
 }
 

@@ -1,6 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import { shallow } from 'zustand/vanilla/shallow';
-import { PARTY_CALL_PREFIX } from '../../../protocol/media/party';
+import { PARTY_CALL_PREFIX } from '../../../protocol/calls';
 import { normalizeParticipants } from '../../../protocol/room';
 import { readRecord } from '../../../protocol/untrusted';
 import { type CallPolicy, wideCalls } from '../../calls/session/callPolicy';

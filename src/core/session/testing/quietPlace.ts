@@ -43,6 +43,7 @@ export async function createQuietPlace(user: OwnUser) {
     transfer: {
       uploadEncryptedFile: () => Promise.reject(new Error('no uploads here')),
       downloadAndDecryptFile: () => Promise.reject(new Error('no downloads here')),
+      releaseDecryptedFile: () => undefined,
     },
     connect: () => channel.channel,
     visibility: {

@@ -1,4 +1,4 @@
-import { PARTY_CALL_PREFIX } from '../../../../../protocol/media/party';
+import { PARTY_CALL_PREFIX } from '../../../../../protocol/calls';
 import { CallNews } from '../../../../calls/screens/CallNews';
 import { Segments } from '../../../../widgets/fields/Segments';
 import { classes } from '../../../../widgets/kit/classes';
