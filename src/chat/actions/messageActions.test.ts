@@ -58,18 +58,6 @@ test('one pin changes at a time, and a refusal is shown', async () => {
   expect(conversation.actions.store.getState().isPinBusy).toBe(false);
 });
 
-test('votes reach the server one after the other, in their order', async () => {
-  const ends: (() => void)[] = [];
-  const votePoll = vi.fn<Session['votePoll']>(() => new Promise((resolve) => ends.push(resolve)));
-  const { conversation, settle } = openConversation({ votePoll });
-  for (const option of ['a', 'b']) void conversation.actions.submitPollVote('p', option, '1');
-  await settle();
-  expect(votePoll.mock.calls.map(([, option]) => option)).toEqual(['a']);
-  ends[0]?.();
-  await settle();
-  expect(votePoll.mock.calls.map(([, option]) => option)).toEqual(['a', 'b']);
-});
-
 test.each<[(actions: MessageActions) => Promise<void>, string, string]>([
   [
     (actions) => actions.togglePinMessage('1'),

@@ -3,7 +3,6 @@ import type { Message, PollData, Room, User } from '../../../protocol/records';
 import { describeError, Failure, type FailureTexts, isAbortError } from '../../core/failure';
 import { findRoom } from '../../core/session/sessionState';
 import { isStickerMessage } from '../../core/session/stickerMessage';
-import { createKeyedMutex } from '../../core/tools/mutex';
 import { isReadable } from '../../widgets/messages/forward/targets';
 import type { ChatContext } from '../chatContext';
 import type { ChatPolicy } from '../chatPolicy';
@@ -29,7 +28,6 @@ export interface MessageActions {
   toggleReactionOptimistic(messageId: string, emoji: string): Promise<void>;
   /** For the poll's dialog, which shows a failure itself and keeps what was typed. */
   createPoll(poll: PollData, signal?: AbortSignal): Promise<void>;
-  /** One vote after the other: the server's answer depends on what was chosen before. */
   submitPollVote(pollId: string, optionId: string, messageId: string): Promise<void>;
   submitPollClose(message: Message): Promise<void>;
   copyText(message: Message): Promise<void>;
@@ -64,7 +62,6 @@ export function offerActions(
 export function createMessageActions(context: ChatContext, roomId: string): MessageActions {
   const { session, device, getPolicy } = context;
   const store = createStore(() => ({ isPinBusy: false }));
-  const voteInTurn = createKeyedMutex<string>();
   const getRoom = () => findRoom(session.store.getState(), roomId);
 
   const run = async (work: () => Promise<void>, failure: FailureTexts | undefined, success?: string) => {
@@ -111,10 +108,7 @@ export function createMessageActions(context: ChatContext, roomId: string): Mess
       context.showSent(pollCreated);
     },
     submitPollVote: (pollId, optionId, messageId) =>
-      run(
-        () => voteInTurn(messageId, () => session.votePoll(pollId, optionId, { messageId, roomId })),
-        getPolicy().texts.notVoted,
-      ),
+      run(() => session.votePoll(pollId, optionId, { messageId, roomId }), getPolicy().texts.notVoted),
     submitPollClose: ({ id, pollData }) => {
       const { pollNotClosed, pollClosed } = getPolicy().texts;
       return run(() => session.closePoll(pollData?.id || id, { messageId: id, roomId }), pollNotClosed, pollClosed);

@@ -52,3 +52,14 @@ it('a server that only changes over is asked again when it has taken an earlier 
   expect(isChosen()).toBe(true);
   expect(place.sentTo('/api/polls/vote')).toMatchObject(Array(2).fill({ optionId: 'yes', isOn: true }));
 });
+
+it('a second press before the answer, as after coming back to the chat, repeats the vote and takes nothing back', async () => {
+  const presses = [vote(), vote()];
+  await place.settle();
+  expect(votes.count()).toBe(1);
+  await votes.answer(0, { poll: pollWith(true) });
+  await expect.poll(votes.count).toBe(2);
+  await votes.answer(1, { poll: pollWith(true) });
+  await Promise.all(presses);
+  expect(place.sentTo('/api/polls/vote')).toMatchObject(Array(2).fill({ optionId: 'yes', isOn: true }));
+});

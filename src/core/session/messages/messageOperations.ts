@@ -1,6 +1,7 @@
 import { encryptString } from '../../../../protocol/crypto/texts';
 import type { Message, PollData, WireMessage } from '../../../../protocol/records';
 import { Failure } from '../../failure';
+import { createKeyedMutex } from '../../tools/mutex';
 import type { Session } from '../session';
 import type { SessionCore } from '../sessionContext';
 import { findRoom } from '../sessionState';
@@ -33,6 +34,9 @@ export function createMessageOperations(
 ): MessageOperations {
   const { environment, store, channel, keyring } = core;
   const { apiFetch } = environment.server;
+
+  /** The server's answer depends on what was chosen before. */
+  const voteInTurn = createKeyedMutex<string>();
 
   const findPoll = ({ roomId, messageId }: PollPlace) => findMessage(core, roomId, messageId)?.pollData;
 
@@ -85,17 +89,20 @@ export function createMessageOperations(
       await core.inRoomOrder(roomId, () => core.apply({ kind: 'message:deleted', messageId, roomId }));
     },
 
-    votePoll: async (pollId, optionId, place) => {
+    votePoll: (pollId, optionId, place) => {
       const isChosen = (poll?: PollData | null) => poll?.options.find(({ id }) => id === optionId)?.votedByMe;
+      // What was pressed is what shows now, whatever becomes of it before this vote has its turn.
       const isOn = !isChosen(findPoll(place));
       const vote = () => sendPollAction('vote', { pollId, ...place }, { optionId, isOn });
-      const answered = await vote().catch((error) => {
-        // No failure if an event has shown the vote and only the answer is missing.
-        if (isChosen(findPoll(place)) !== isOn) throw error;
-        return null;
+      return voteInTurn(place.messageId, async () => {
+        const answered = await vote().catch((error) => {
+          // No failure if an event has shown the vote and only the answer is missing.
+          if (isChosen(findPoll(place)) !== isOn) throw error;
+          return null;
+        });
+        // Another server may have taken back an earlier vote whose answer was lost: see `Pressed`.
+        if (isChosen(answered) === !isOn) await vote();
       });
-      // Another server may have taken back an earlier vote whose answer was lost: see `Pressed`.
-      if (isChosen(answered) === !isOn) await vote();
     },
     closePoll: async (pollId, place) => {
       await sendPollAction('close', { pollId, ...place }).catch((error) => {
