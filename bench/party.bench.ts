@@ -93,15 +93,18 @@ try {
   });
   await boris.waitForFunction(() => member.video.readyState > 0);
 
+  const url = `http://localhost:${(bareHttp.address() as AddressInfo).port}`;
   const pauses: number[] = [];
+  const barePauses: number[] = [];
   for (let round = 0; round < PAUSES; round += 1) {
     await play();
     await boris.evaluate(() => member.expectPause());
     const pressedAt = await anna.evaluate(() => member.toggle());
     pauses.push((await boris.evaluate(() => member.pausedAt)) - pressedAt);
+    // In turns: how quickly a machine wakes up changes from minute to minute.
+    barePauses.push(await boris.evaluate((to) => member.measureBare(to), url));
   }
-  const url = `http://localhost:${(bareHttp.address() as AddressInfo).port}`;
-  const bare = median(await boris.evaluate((to) => member.measureBare(to.url, to.rounds), { url, rounds: PAUSES }));
+  const bare = median(barePauses);
   console.log(`  a pause arrives in ${median(pauses).toFixed(1)} ms, a bare one in ${bare.toFixed(1)} ms`);
   report("from one member's pause to the other's, against a bare round trip and pause", median(pauses) / bare, {
     atMost: 2,

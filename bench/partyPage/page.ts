@@ -1,5 +1,6 @@
 import { browserSession as session } from '../../src/core/session/assembly/browserSession';
 import { loadConnections } from '../../src/core/session/browserEnvironment';
+import type { EventChannel } from '../../src/core/session/environment';
 import { partyEngine, watchParty } from '../../src/media/party/watchParty';
 
 const video = partyEngine.getMediaElement();
@@ -7,6 +8,19 @@ const video = partyEngine.getMediaElement();
 const now = () => performance.timeOrigin + performance.now();
 const next = (target: EventTarget, type: string) =>
   new Promise<number>((resolve) => target.addEventListener(type, () => resolve(now()), { once: true }));
+
+const bare = document.createElement('video');
+let bareChannel: Promise<EventChannel> | undefined;
+
+/** Once, and the film is the party's. */
+function connectBare(url: string): Promise<EventChannel> {
+  bareChannel ??= new Promise((resolve) => {
+    bare.src = video.currentSrc;
+    const channel = session.environment.connect(url);
+    channel.on('connect', () => resolve(channel));
+  });
+  return bareChannel;
+}
 
 /** A member of a party without screens. */
 const member = {
@@ -26,21 +40,14 @@ const member = {
   },
   /** Where this player stood at that moment, had it always run as it does now. */
   positionAt: (moment: number) => video.currentTime + ((moment - now()) / 1000) * video.playbackRate,
-  async measureBare(url: string, rounds: number) {
-    const channel = session.environment.connect(url);
-    await new Promise<void>((resolve) => channel.on('connect', resolve));
-    const bare = Object.assign(document.createElement('video'), { src: video.currentSrc });
-    const times: number[] = [];
-    for (let round = 0; round < rounds; round += 1) {
-      await bare.play();
-      await next(bare, 'timeupdate');
-      const started = now();
-      await channel.emitWithAck('wp:playback:action', { action: 'pause', currentTime: bare.currentTime });
-      bare.pause();
-      times.push((await next(bare, 'pause')) - started);
-    }
-    channel.disconnect();
-    return times;
+  async measureBare(url: string) {
+    const channel = await connectBare(url);
+    await bare.play();
+    await next(bare, 'timeupdate');
+    const started = now();
+    await channel.emitWithAck('wp:playback:action', { action: 'pause', currentTime: bare.currentTime });
+    bare.pause();
+    return (await next(bare, 'pause')) - started;
   },
 };
 export type Member = typeof member;

@@ -56,11 +56,11 @@ export class Database {
 
   /** For what nobody would miss: it survives the end of the process, and a power cut once the next commit is on the disk. */
   transactionUnflushed<Result>(work: () => Result): Result {
-    this.#file.pragma('synchronous = NORMAL');
+    this.#file.exec('PRAGMA synchronous = NORMAL');
     try {
       return this.transaction(work);
     } finally {
-      this.#file.pragma('synchronous = FULL');
+      this.#file.exec('PRAGMA synchronous = FULL');
     }
   }
 
