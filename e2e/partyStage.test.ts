@@ -25,11 +25,7 @@ let boris: Page;
 const mark = (page: Page, name: string) => page.locator(`[data-qel-wp-${name}]`);
 const poll = <Value>(read: () => Promise<Value>) => expect.poll(read, { timeout: 20_000 });
 const readVideo = (page: Page) =>
-  page.locator('video').evaluate(({ paused, currentTime, played }: HTMLVideoElement) => ({
-    paused,
-    currentTime,
-    playedFrom: played.length > 0 ? played.start(0) : null,
-  }));
+  page.locator('video').evaluate(({ paused, currentTime }: HTMLVideoElement) => ({ paused, currentTime }));
 const timeOf = async (page: Page) => (await readVideo(page)).currentTime;
 const inPlayer = <Value>(page: Page, read: () => Value) => fakePlayerFrame(page).evaluate(read);
 

@@ -173,7 +173,7 @@ export function accounts(server: Server): void {
       // A late upgrade would put the keys of before a password change back.
       if (requireUser(server, caller.id).kdfVersion >= CURRENT_KDF) throw clash('Ключи аккаунта уже обновлены');
       storeNewKeys(caller, new Fields(body));
-      // They hold the old key. The password is the same, so there is nothing to tell them.
+      // The other devices hold the old key. The password is the same, so there is nothing to tell their owner.
       endSessions(server, caller.id, null, caller);
     });
     return { user: ownUser(server, caller.id) };

@@ -75,7 +75,7 @@ export function developers(server: Server): void {
     const user = requirePerson(server, params.id);
     database.transaction(() => {
       endSessions(server, user.id, 'auth:password-reset');
-      // Nobody could give their secret back.
+      // The old password locked their secrets, and there is nobody else in these rooms who could hand them over again.
       for (const room of roomsOf(user.id)) {
         if (room.type !== 'dm' && room.people === 1) deleteRoom(server, room.id);
       }

@@ -108,10 +108,10 @@ export function stopReading(connection: Connection, ms: number): void {
   setTimeout(() => socket.resume(), Math.min(ms, MAX_PAUSE_MS)).unref();
 }
 
-/** When each has said something itself. */
+/** When something last came over each connection itself. */
 const heardAt = new WeakMap<Connection, number>();
 
-/** Whatever arrives counts as that answer. */
+/** Whatever arrives over a connection counts as the answer to its ping. */
 export function answerPing(connection: Connection): void {
   heardAt.set(connection, Date.now());
   keepAlive(connection);

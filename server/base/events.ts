@@ -10,7 +10,7 @@ import type { Database } from './database';
 import { Fields } from './fields';
 import { runGuarded } from './guarded';
 import { OpenCounts } from './openCounts';
-import { Refusal, refusalOf } from './refusal';
+import { refusalOf, tooManyAtOnce } from './refusal';
 import type { SentBytes } from './sentBytes';
 import { findCaller } from './sessions';
 import { addressOf } from './shares';
@@ -291,7 +291,7 @@ function answerOf(event: string, work: () => Answer): object {
 }
 
 function refuseFlood(): never {
-  throw new Refusal(429, 'Слишком много действий сразу. Подождите немного.');
+  throw tooManyAtOnce();
 }
 
 const personRoom = (userId: string) => `person:${userId}`;

@@ -17,6 +17,7 @@ export const notFound = (text = 'Не найдено') => new Refusal(404, text)
 export const clash = (text: string) => new Refusal(409, text);
 export const tooLarge = (text: string) => new Refusal(413, text);
 export const bodyTooLarge = () => tooLarge('Слишком большой запрос');
+export const tooManyAtOnce = () => new Refusal(429, 'Слишком много действий сразу. Подождите немного.');
 
 /** Only for a token that isn't valid: the client wipes its keys on it. */
 export const unauthorized = (text = 'Сеанс завершён. Войдите снова.') => new Refusal(401, text);

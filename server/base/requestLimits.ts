@@ -4,7 +4,7 @@ import { Readable } from 'node:stream';
 import type { FastifyInstance } from 'fastify';
 import { OpenCounts } from './openCounts';
 import { originOf } from './plainHttp';
-import { Refusal } from './refusal';
+import { type Refusal, tooManyAtOnce } from './refusal';
 import type { SentBytes } from './sentBytes';
 import { addressOf, networkOf } from './shares';
 import { Turns } from './turns';
@@ -68,7 +68,7 @@ export function limitRequests(http: FastifyInstance, sentBytes: SentBytes, maxUn
     if (!caller) return done();
     const onlyReads = method === 'GET' || method === 'HEAD';
     const begin = () => {
-      if (unread.of(caller.session) > maxUnread || unread.of(caller.id) > 2 * maxUnread) return done(tooManyRequests());
+      if (unread.of(caller.session) > maxUnread || unread.of(caller.id) > 2 * maxUnread) return done(tooManyAtOnce());
       try {
         if (!onlyReads && !routeOptions.config.evenInFlood) sentBytes.requireRest(caller.id);
       } catch (error) {
@@ -76,7 +76,7 @@ export function limitRequests(http: FastifyInstance, sentBytes: SentBytes, maxUn
       }
       sentBytes.actAs(caller.id, done);
     };
-    if (!turns.enqueue(caller.id, begin, 1, caller.session)) done(tooManyRequests());
+    if (!turns.enqueue(caller.id, begin, 1, caller.session)) done(tooManyAtOnce());
   });
 
   http.addHook('onSend', (request, reply, payload, done) => {
@@ -154,5 +154,3 @@ function answerOneByOne({ server }: FastifyInstance): void {
     else begin();
   });
 }
-
-const tooManyRequests = () => new Refusal(429, 'Слишком много действий сразу. Подождите немного.');

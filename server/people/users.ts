@@ -232,6 +232,6 @@ export function readDisplayName(body: Fields): string {
   return body.text('displayName', MAX_NAME_LENGTH, 'Слишком длинное имя').trim();
 }
 
-export function searchText(username: string, displayName: string): string {
+function searchText(username: string, displayName: string): string {
   return `${username}\n${displayName.toLowerCase()}`;
 }

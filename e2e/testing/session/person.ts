@@ -52,10 +52,6 @@ export class Person {
     return this.device.line;
   }
 
-  get notices(): string[] {
-    return this.device.notices;
-  }
-
   get id(): string {
     return this.state.user?.id ?? '';
   }

@@ -6,7 +6,7 @@ import { createDraftStore } from '../../core/session/drafts';
 import type { Environment } from '../../core/session/environment';
 import { compact } from '../../core/session/layoutPolicy';
 import { createOutbox } from '../../core/session/messages/outbox';
-import { createFileSending } from '../../core/session/messages/sendingFiles';
+import { createSending } from '../../core/session/messages/sending';
 import type { UploadFile } from '../../core/session/messages/uploadFile';
 import { createRetries } from '../../core/session/retries';
 import type { Session } from '../../core/session/session';
@@ -68,7 +68,7 @@ export function openConversation({ uploadFile, ...operations }: Operations = {},
   } as unknown as SessionCore;
   const outbox = createOutbox(core, drafts);
   outbox.roomsKnown();
-  const { sendMedia, stopUploads } = createFileSending(core, outbox, async (roomId, ...request) => {
+  const { sendMedia, stopUploads } = createSending(core, outbox, async (roomId, ...request) => {
     await uploadFile?.(roomId, ...request);
     return { roomId, senderId: user.id, type: 'file', text: '', keyEpoch: 1 };
   });

@@ -7,7 +7,6 @@ export interface Abilities {
   register(ability: SessionAbility): () => void;
   channelOpened(channel: EventChannel, user: OwnUser): void;
   channelCloses(): void;
-  userChanged(user: OwnUser): void;
   roomGone(roomId: string): void;
   called(roomId: string): void;
   end(): void;
@@ -54,7 +53,6 @@ export function createAbilities(): Abilities {
       open = null;
       forEachAbility(disconnect);
     },
-    userChanged: (user) => forEachAbility((ability) => ability.onUser?.(user)),
     roomGone: (roomId) => forEachAbility((ability) => ability.onRoomGone?.(roomId)),
     called: (roomId) => forEachAbility((ability) => ability.onCall?.(roomId)),
     end: () => forEachAbility((ability) => ability.onEnd?.()),

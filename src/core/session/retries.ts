@@ -15,10 +15,13 @@ export interface Retries {
 
 export function createRetries(clock: Clock): Retries {
   const repeaters = new Map<string, Repeater>();
+  // These requests are well formed: one that is called bad was spoilt on its way.
+  const mayPass = (error: unknown) =>
+    mayStillSucceed(error) || (error instanceof ServerRefusal && error.status === 400);
 
   return {
     run(name, task) {
-      const repeater = repeaters.get(name) ?? createRepeater(clock, isWorthRepeating);
+      const repeater = repeaters.get(name) ?? createRepeater(clock, mayPass);
       repeaters.set(name, repeater);
       const firstTry = new Promise<void>((resolve, reject) => {
         const attempt = () => {
@@ -44,11 +47,6 @@ export function createRetries(clock: Clock): Retries {
  */
 export function mayStillSucceed(error: unknown): boolean {
   return !isDefiniteRefusal(error) || judge(error) !== 'refused';
-}
-
-/** These requests are well formed: one that is called bad was spoilt on its way. */
-function isWorthRepeating(error: unknown): boolean {
-  return mayStillSucceed(error) || (error instanceof ServerRefusal && error.status === 400);
 }
 
 /** Goes through all items, one after the other, and throws at the end if some of them may still succeed. */

@@ -91,8 +91,6 @@ export type MessageChange = EventOf<
 export interface SessionAbility {
   /** A new event channel is open; the returned function runs before it closes. */
   onChannel?(channel: EventChannel, user: OwnUser): (() => void) | undefined;
-  /** The user's record changed. */
-  onUser?(user: OwnUser): void;
   /** The user leaves this room for good, or it is gone. */
   onRoomGone?(roomId: string): void;
   /** The session ends: stop, release, forget. */

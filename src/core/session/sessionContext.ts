@@ -18,7 +18,7 @@ export interface SessionContext {
   readonly keyring: Keyring;
   getPolicy(): LayoutPolicy;
   /**
-   * The one way to change the user: also stores the record and notifies keyring and abilities.
+   * The one way to change the user: also stores the record and notifies the keyring.
    * A new person opens the event channel, nobody closes it.
    */
   setSessionUser(user: OwnUser | null): void;

@@ -6,7 +6,7 @@ import { createCancelError, Failure, ServerRefusal } from '../failure';
 import type { Answer } from '../server/fetchAnswer';
 import { requireSuccess } from './answers';
 import { readFilePart } from './filePart';
-import type { TransferParts, UploadRequest } from './transfer';
+import type { UploadParts, UploadRequest } from './transfer';
 import { cleanupChunkSessionBestEffort, completeChunkedUpload, initChunkedUpload } from './uploadSession';
 import { type RetryStep, UPLOAD_WAITS_MS, withRetries } from './watchedConnection';
 
@@ -22,11 +22,11 @@ interface SealedChunk {
 
 /** Sends one chunk at a time, so that a file of any size needs no more memory than a small one. */
 export async function uploadLargeChunkedFile(
-  parts: TransferParts,
+  parts: UploadParts,
   request: UploadRequest,
   newStarts = 0,
 ): Promise<UploadResult> {
-  const { file, fileName, signal, onProgress, onReconnect, isConnected } = request;
+  const { file, fileName, onProgress } = request;
   const totalBytes = file.size;
   const totalChunks = Math.ceil(totalBytes / QEL2_CHUNK_PLAIN_SIZE);
   const encryptedSize = totalBytes + QEL2_HEADER_BYTES + totalChunks * QEL2_CHUNK_OVERHEAD;
@@ -34,9 +34,8 @@ export async function uploadLargeChunkedFile(
   const end = { loadedBytes: totalBytes, totalBytes, phase: 'finalizing' } as const;
 
   onProgress?.({ ...start, phase: 'preparing' });
-  const onRetry = (step: RetryStep) => onProgress?.({ ...start, ...step });
   const plan = { fileName, fileSize: totalBytes, encryptedSize, totalChunks };
-  const uploadId = await initChunkedUpload(parts, plan, { signal, onReconnect, isConnected, onRetry });
+  const uploadId = await initChunkedUpload(parts, plan, (step) => onProgress?.({ ...start, ...step }));
 
   try {
     let jumps = 0;
@@ -44,7 +43,7 @@ export async function uploadLargeChunkedFile(
     for (let index = 0; index < totalChunks; ) {
       const { body } = next.index === index ? next : sealChunk(request, index);
       const sealed = await body;
-      if (signal?.aborted) throw createCancelError();
+      if (parts.line.signal?.aborted) throw createCancelError();
       // While this one travels, the next one is made ready.
       if (index + 1 < totalChunks) next = sealChunk(request, index + 1);
       const answer = await sendChunk(parts, request, uploadId, index, sealed);
@@ -56,12 +55,9 @@ export async function uploadLargeChunkedFile(
       }
     }
     onProgress?.({ ...end, percent: 99 });
-    const result = await completeChunkedUpload(parts, uploadId, {
-      signal,
-      onReconnect,
-      isConnected,
-      onRetry: (step) => onProgress?.({ ...end, percent: 99, ...step }),
-    });
+    const result = await completeChunkedUpload(parts, uploadId, (step) =>
+      onProgress?.({ ...end, percent: 99, ...step }),
+    );
     onProgress?.({ ...end, percent: 100 });
     return result;
   } catch (error) {
@@ -88,8 +84,8 @@ function sealChunk({ file, roomKey }: UploadRequest, index: number): SealedChunk
 
 /** Gives the server's answer when it took the chunk, or when it expects another one. */
 async function sendChunk(
-  { clock, send }: TransferParts,
-  { file, signal, onProgress, onReconnect, isConnected }: UploadRequest,
+  { clock, send, line }: UploadParts,
+  { file, onProgress }: UploadRequest,
   uploadId: string,
   index: number,
   body: Blob,
@@ -107,11 +103,10 @@ async function sendChunk(
   };
   const onRetry = (step: RetryStep) => onProgress?.({ percent, loadedBytes: start, totalBytes, ...step });
 
-  const plan = { clock, waits: UPLOAD_WAITS_MS, signal, onReconnect, isConnected, onRetry };
-  return withRetries(plan, async () => {
+  return withRetries({ ...line, clock, waits: UPLOAD_WAITS_MS, onRetry }, async () => {
     const url = `/api/upload/chunk/${encodeURIComponent(uploadId)}/${index}`;
     const headers = { 'Content-Type': 'application/octet-stream' };
-    const answer = await send({ method: 'PUT', url, headers, body, signal, onUploadProgress, onReconnect }, clock);
+    const answer = await send({ ...line, method: 'PUT', url, headers, body, onUploadProgress }, clock);
     if (answer.status !== 409) requireSuccess(answer, 'Ошибка загрузки фрагмента');
     return answer;
   });

@@ -39,7 +39,7 @@ export async function downloadAndDecryptFile(
   /** Null when the file isn't there yet. */
   async function fetchOnce(): Promise<Blob | null> {
     if (signal?.aborted) throw createAbortError('Загрузка файла отменена');
-    const connection = watchConnection(clock, signal);
+    const connection = watchConnection(clock, { signal });
     const onBytes = (knownSize: number) => {
       connection.touch();
       server.signsOfLife.emit('download');

@@ -1,17 +1,15 @@
 import { createCancelError } from '../failure';
 import type { Clock } from '../platform';
 import { SLOWEST_BYTES_PER_SECOND } from '../server/fetchAnswer';
-import { type OnReconnect, watchConnection } from './watchedConnection';
+import { type Line, watchConnection } from './watchedConnection';
 
-export interface UploadBody {
+export interface UploadBody extends Partial<Line> {
   method: 'POST' | 'PUT';
   url: string;
   headers: Record<string, string>;
   body: Blob | FormData;
-  signal?: AbortSignal;
   /** The share that has left, from 0 to 1. */
   onUploadProgress?: (share: number) => void;
-  onReconnect?: OnReconnect;
 }
 
 export interface Reply {
@@ -25,14 +23,14 @@ export type SendOnce = (request: UploadBody, clock: Clock) => Promise<Reply>;
 const NETWORK_FAILURE = 'Ошибка сети при передаче файла';
 
 /** Only this kind of request tells a page how much has been sent. */
-export const sendXhrOnce: SendOnce = ({ method, url, headers, body, signal, onUploadProgress, onReconnect }, clock) =>
+export const sendXhrOnce: SendOnce = ({ method, url, headers, body, onUploadProgress, ...line }, clock) =>
   new Promise((resolve, reject) => {
-    if (signal?.aborted) return reject(createCancelError());
+    if (line.signal?.aborted) return reject(createCancelError());
     const request = new XMLHttpRequest();
     request.open(method, url);
     for (const [name, value] of Object.entries(headers)) request.setRequestHeader(name, value);
 
-    const connection = watchConnection(clock, signal, onReconnect);
+    const connection = watchConnection(clock, line);
     connection.signal.addEventListener('abort', () => request.abort());
     // What has left the page may still wait for a slow line, on this device or with a proxy.
     const touch = ({ loaded }: ProgressEvent) => connection.touch((loaded / SLOWEST_BYTES_PER_SECOND) * 1000);
@@ -53,10 +51,9 @@ export const sendXhrOnce: SendOnce = ({ method, url, headers, body, signal, onUp
   });
 
 /** The same outside a browser. */
-export const sendFetchOnce: SendOnce = async (request, clock) => {
-  const { method, url, headers, body, signal, onUploadProgress, onReconnect } = request;
-  if (signal?.aborted) throw createCancelError();
-  const connection = watchConnection(clock, signal, onReconnect);
+export const sendFetchOnce: SendOnce = async ({ method, url, headers, body, onUploadProgress, ...line }, clock) => {
+  if (line.signal?.aborted) throw createCancelError();
+  const connection = watchConnection(clock, line);
   try {
     const response = await fetch(url, { method, headers, body, signal: connection.signal });
     onUploadProgress?.(1);

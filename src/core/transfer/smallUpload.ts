@@ -3,19 +3,19 @@ import type { UploadResult } from '../../../protocol/records';
 import { createCancelError } from '../failure';
 import { readUploadResult, requireSuccess } from './answers';
 import { readFilePart } from './filePart';
-import type { TransferParts, UploadRequest } from './transfer';
+import type { UploadParts, UploadRequest } from './transfer';
 import { type RetryStep, UPLOAD_WAITS_MS, withRetries } from './watchedConnection';
 
 /** One request with the whole file: sealed in memory, which the limit for small files keeps cheap. */
 export async function uploadSmallEncryptedFile(
-  { clock, send }: TransferParts,
-  { file, fileName, roomKey, userId, signal, onProgress, onReconnect, isConnected }: UploadRequest,
+  { clock, send, line }: UploadParts,
+  { file, fileName, roomKey, userId, onProgress }: UploadRequest,
 ): Promise<UploadResult> {
   const totalBytes = file.size;
   const report = onProgress ?? (() => {});
   report({ percent: 0, loadedBytes: 0, totalBytes, phase: 'preparing' });
   const container = await encryptFileBlob(roomKey, await readFilePart(file, 0, totalBytes));
-  if (signal?.aborted) throw createCancelError();
+  if (line.signal?.aborted) throw createCancelError();
 
   let percent = 0;
   const onUploadProgress = (share: number) => {
@@ -28,12 +28,11 @@ export async function uploadSmallEncryptedFile(
     report({ percent, loadedBytes, totalBytes, ...step });
   };
 
-  const plan = { clock, waits: UPLOAD_WAITS_MS, signal, onReconnect, isConnected, onRetry };
-  const answer = await withRetries(plan, async () => {
+  const answer = await withRetries({ ...line, clock, waits: UPLOAD_WAITS_MS, onRetry }, async () => {
     const body = new FormData();
     body.append('file', container, fileName);
     const url = `/api/upload?userId=${encodeURIComponent(userId)}`;
-    const sent = await send({ method: 'POST', url, headers: {}, body, signal, onUploadProgress, onReconnect }, clock);
+    const sent = await send({ ...line, method: 'POST', url, headers: {}, body, onUploadProgress }, clock);
     return requireSuccess(sent, 'Ошибка загрузки файла');
   });
   const result = readUploadResult(answer, { fileName, fileSize: container.size }, 'Ошибка загрузки файла');

@@ -9,7 +9,7 @@ import { uploadLargeChunkedFile } from './chunkedUpload';
 import { downloadAndDecryptFile } from './download';
 import { type SendOnce, sendXhrOnce } from './send';
 import { uploadSmallEncryptedFile } from './smallUpload';
-import type { OnReconnect } from './watchedConnection';
+import type { Line } from './watchedConnection';
 
 export interface UploadProgress {
   percent: number;
@@ -21,19 +21,14 @@ export interface UploadProgress {
   retryAttempt?: number;
 }
 
-export interface UploadRequest {
+export interface UploadRequest extends Line {
   file: Blob;
   /** What the server may know: never the real name. */
   fileName: string;
   roomKey: CryptoKey;
   userId: string;
   isDev: boolean;
-  signal?: AbortSignal;
   onProgress?: (progress: UploadProgress) => void;
-  /** Without a network an upload waits. It goes on at once when this calls back, and else a few seconds later. */
-  onReconnect: OnReconnect;
-  /** Whether the event channel stands: then a web page that refuses means this file, and isn't a Wi-Fi login. */
-  isConnected: () => boolean;
 }
 
 export interface DownloadRequest {
@@ -60,6 +55,10 @@ export interface TransferParts {
   send: SendUpload;
 }
 
+export interface UploadParts extends TransferParts {
+  line: Line;
+}
+
 interface TransferEnvironment extends Omit<TransferParts, 'send'> {
   /** `sendFetchOnce` outside a browser. */
   send?: SendOnce;
@@ -71,7 +70,7 @@ export function createFileTransfer({ server, clock, send = sendXhrOnce }: Transf
   const parts: TransferParts = { server, clock, send: withToken(server, send) };
   return {
     async uploadEncryptedFile(request) {
-      const { file, isDev, signal } = request;
+      const { file, isDev, signal, onReconnect, isConnected } = request;
       if (signal?.aborted) throw createCancelError();
       if (!file?.size) throw new Failure('Нельзя отправить пустой файл (0 байт)');
       if (!isDev && file.size > MAX_NON_DEV_FILE_BYTES) {
@@ -80,7 +79,8 @@ export function createFileTransfer({ server, clock, send = sendXhrOnce }: Transf
       const isSmall = file.size < CHUNKED_UPLOAD_THRESHOLD;
       const upload = isSmall ? uploadSmallEncryptedFile : uploadLargeChunkedFile;
       try {
-        return await upload(parts, { ...request, fileName: request.fileName.trim() || 'file' });
+        const line = { signal, onReconnect, isConnected };
+        return await upload({ ...parts, line }, { ...request, fileName: request.fileName.trim() || 'file' });
       } catch (error) {
         if (isStoppedOnItsWay(error)) throw new Failure(STOPPED_ON_ITS_WAY);
         if (error instanceof Failure) throw error;

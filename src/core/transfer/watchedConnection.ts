@@ -10,10 +10,20 @@ const DEAD_AFTER_MS = 5000;
 /** Between the tries to send something. */
 export const UPLOAD_WAITS_MS = [1000, 2000, 3000, 4000, 5000];
 /** In a long outage each try may send megabytes in vain. */
-export const LONGEST_WAIT_MS = 5 * 60_000;
+const LONGEST_WAIT_MS = 5 * 60_000;
 
 /** Calls back when the connection returns. Gives the unsubscribe. */
 export type OnReconnect = (run: () => void) => () => void;
+
+/** What a transfer knows of its surroundings. All its requests get the same. */
+export interface Line {
+  /** The user cancels. */
+  signal?: AbortSignal;
+  /** For what somebody has sent: while the server is away, it waits as long as it takes. Else that counts as busy. */
+  onReconnect: OnReconnect;
+  /** Whether the event channel stands: see `judge`. */
+  isConnected: () => boolean;
+}
 
 /** One request under watch: its signal fires when the user cancels, or when nothing moves for too long. */
 export interface WatchedConnection extends SilenceWatch {
@@ -21,7 +31,7 @@ export interface WatchedConnection extends SilenceWatch {
   explain(text: string): Error;
 }
 
-export function watchConnection(clock: Clock, signal?: AbortSignal, onReconnect?: OnReconnect): WatchedConnection {
+export function watchConnection(clock: Clock, { signal, onReconnect }: Partial<Line>): WatchedConnection {
   const watch = watchSilence(clock, MAX_SILENCE_MS, signal);
   let movedAt = clock.now();
   const stopListening = onReconnect?.(() => {
@@ -46,18 +56,14 @@ export function watchConnection(clock: Clock, signal?: AbortSignal, onReconnect?
 
 /** What a transfer does between two tries. */
 export type RetryStep = { phase: 'waiting' } | { phase: 'retrying'; retryAttempt: number };
+/** A try failed, and another follows after a wait. */
+export type OnRetry = (step: RetryStep) => void;
 
-export interface RetryPlan {
+export interface RetryPlan extends Partial<Line> {
   clock: Clock;
   /** The waits between the tries while the server is busy: one try more than there are waits. */
   waits: readonly number[];
-  signal?: AbortSignal;
-  /** For what somebody has sent: while the server is away, it waits as long as it takes. Else that counts as busy. */
-  onReconnect?: OnReconnect;
-  /** Whether the event channel stands: see `judge`. */
-  isConnected?: () => boolean;
-  /** A try failed, and another follows after a wait. */
-  onRetry?: (step: RetryStep) => void;
+  onRetry?: OnRetry;
 }
 
 /** The one place where a request of a transfer is repeated. Whoever calls it around others gives no `waits`. */

@@ -13,7 +13,7 @@ export const PHOTO_PIXELS = 4096 * 3072;
 
 interface Verdict {
   fits: boolean;
-  /** It would hold up the page in an `img`. */
+  /** Drawn by `MovingPicture`: in an `img` it would hold up the page. */
   apart?: { file: Blob } & Size;
 }
 
@@ -55,7 +55,7 @@ export function BoundedImage({
 
   const measure = async ({ currentTarget: picture }: SyntheticEvent<HTMLImageElement>) => {
     const { src } = image;
-    // It couldn't be drawn apart, and is back.
+    // `MovingPicture` couldn't draw it, so the `img` does after all.
     if (verdict) return;
     const found = await judge(src, { width: picture.naturalWidth, height: picture.naturalHeight }, maxPixels);
     // Gone by now, or showing another one.

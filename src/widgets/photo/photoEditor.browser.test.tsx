@@ -22,7 +22,7 @@ function draw(width: number, height: number, paint: (context: CanvasRenderingCon
   return { canvas, context };
 }
 
-function photoWithFace(type = 'image/png') {
+function photoWithFace() {
   const { canvas } = draw(WIDTH, HEIGHT, (context) => {
     for (let stripe = 0; stripe < 12; stripe += 1) {
       context.fillStyle = `rgb(40 ${60 + stripe * 12} ${200 - stripe * 9})`;
@@ -31,7 +31,7 @@ function photoWithFace(type = 'image/png') {
     context.fillStyle = 'rgb(255 0 0)';
     context.fillRect(FACE.x * WIDTH - FACE.size / 2, FACE.y * HEIGHT - FACE.size / 2, FACE.size, FACE.size);
   });
-  return canvas.convertToBlob({ type }).then((blob) => new File([blob], 'Двор.png', { type }));
+  return canvas.convertToBlob().then((blob) => new File([blob], 'Двор.png', { type: blob.type }));
 }
 
 async function readPixels(source: Blob | HTMLCanvasElement) {

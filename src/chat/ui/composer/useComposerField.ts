@@ -112,7 +112,7 @@ function autosizeComposer(field: HTMLTextAreaElement, text: string) {
 }
 
 /** Enter without Shift, unless it only confirms an input method's composition. */
-export function isSubmitKey({ key, shiftKey, nativeEvent }: KeyboardEvent): boolean {
+function isSubmitKey({ key, shiftKey, nativeEvent }: KeyboardEvent): boolean {
   return key === 'Enter' && !shiftKey && !nativeEvent.isComposing && nativeEvent.keyCode !== 229;
 }
 

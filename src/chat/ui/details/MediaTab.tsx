@@ -26,7 +26,7 @@ interface MediaTabProps {
   wording: MediaWording;
 }
 
-/** The room's media of one kind. `--media-photo-columns` and `--media-video-height` set the sizes. */
+/** The room's media of one kind. */
 export function MediaTab({ id, conversation, wording }: MediaTabProps) {
   const { media } = conversation;
   const { list, Item, className } = TABS[id];

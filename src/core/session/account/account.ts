@@ -173,7 +173,7 @@ export function createAccount(context: SessionContext, steps: SignOutSteps): Acc
     await keyCheck.confirm();
   }
 
-  /** The server can't tell this page without a connection. */
+  /** Another page has signed out. The server tells this one too, but not without a connection. */
   function followSignOut() {
     if (sessionToken && !server.getAuthToken()) leave('everything');
   }

@@ -21,8 +21,7 @@ import { createMessageOperations } from '../messages/messageOperations';
 import { createOpenRoomActions } from '../messages/openRoom';
 import { createOutbox } from '../messages/outbox';
 import { createReactionActions } from '../messages/reactions';
-import { createSendText } from '../messages/sending';
-import { createFileSending } from '../messages/sendingFiles';
+import { createSending } from '../messages/sending';
 import { bringBackTexts } from '../messages/strayTexts';
 import { createUploadFile } from '../messages/uploadFile';
 import { answerOtherPages } from '../otherPages';
@@ -111,7 +110,7 @@ export function createSession(platform: Environment, firstPolicy: LayoutPolicy):
   const messageOperations = createMessageOperations(core, openRoom.fetchSingleMessage);
   const previews = createPreviews(core, openRoom.fetchSingleMessage);
   const outbox = createOutbox(core, drafts);
-  const fileSending = createFileSending(core, outbox, createUploadFile(core, files));
+  const sending = createSending(core, outbox, createUploadFile(core, files));
   const reactions = createReactionActions(core);
   const reader = createEventReader(core, { rooms, outbox, reactions });
   const connection = createConnectionLife(core, { friends, openRoom, outbox, rotation });
@@ -153,7 +152,6 @@ export function createSession(platform: Environment, firstPolicy: LayoutPolicy):
     core.keyring.setUser(user);
     storedUser(storage).save(user);
     if (!user) channel.close();
-    else abilities.userChanged(user);
     if (!user || user.id === before?.id) return;
 
     drafts.loadDrafts(user.id);
@@ -167,7 +165,7 @@ export function createSession(platform: Environment, firstPolicy: LayoutPolicy):
   function stop(): void {
     core.retries.stop();
     abilities.end();
-    fileSending.stopUploads();
+    sending.stopUploads();
   }
 
   function signOff(): void {
@@ -240,8 +238,8 @@ export function createSession(platform: Environment, firstPolicy: LayoutPolicy):
     isMessageDeleted: openRoom.isMessageDeleted,
     markAsRead: openRoom.markAsRead,
 
-    sendText: createSendText(outbox),
-    sendMedia: fileSending.sendMedia,
+    sendText: sending.sendText,
+    sendMedia: sending.sendMedia,
     uploads: outbox.uploads,
     editMessage: messageOperations.editMessage,
     deleteMessage: messageOperations.deleteMessage,

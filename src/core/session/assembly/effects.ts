@@ -42,7 +42,7 @@ export function createEffects(core: SessionCore, parts: EffectParts) {
     typing.set(key, clock.after(TYPING_ENDS_AFTER_MS, end));
   };
 
-  /** When as many seconds have passed as there were reloads. */
+  /** Each reload moves it on by a second: how far ahead it lies tells how many there were just now. */
   let reloadsDoneAt = 0;
   let isReloadPlanned = false;
 

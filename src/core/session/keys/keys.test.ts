@@ -95,8 +95,8 @@ async function read(text: string, fields = {}) {
 }
 
 const saves = () => place.sentTo('/api/rooms/group/save-encrypted-code');
-const invitation = async (roomId = 'group', secret = SECRET) => ({
-  invitedEncryptedCode: await encryptString(await sharedKey(boris, anna.user, `invite:${roomId}`), secret),
+const invitation = async (roomId = 'group') => ({
+  invitedEncryptedCode: await encryptString(await sharedKey(boris, anna.user, `invite:${roomId}`), SECRET),
   inviterPublicKeyJwk: boris.user.publicKeyJwk,
 });
 

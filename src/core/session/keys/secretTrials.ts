@@ -29,7 +29,7 @@ export function createSecretTrials(server: ServerAccess) {
     for (const proof of readList(proofs).map(readRecord)) {
       const authorId = readText(proof?.authorId);
       const isOpened = (await openSealed(key, readText(proof?.text))) !== null;
-      // However many accounts somebody has brought into the group to speak against it.
+      // Whoever made the group decides: anybody else could bring in any number of accounts to speak against the secret.
       if (isOpened && authorId === room.createdBy) return 'right';
       if (isOpened) backers.add(authorId);
       else {

@@ -191,7 +191,7 @@ export function createOutbox(core: SessionCore, drafts: DraftStore): Outbox {
     if (lost.length === 0) return;
     const arrived = await findArrived(environment.server, roomId, lost).catch((error) => {
       if (mayStillSucceed(error) || !(error instanceof ServerRefusal)) throw error;
-      // Somebody who was removed can't look any more. The server takes none of them twice, or refuses them.
+      // Somebody who was removed can't look any more. All are sent again: the server refuses them, or takes none twice.
       return new Set<Entry>();
     });
     for (const entry of lost) {

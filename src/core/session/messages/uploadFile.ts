@@ -3,7 +3,7 @@ import { MAX_NON_DEV_FILE_BYTES } from '../../../../protocol/limits';
 import type { OutgoingMessage } from '../../../../protocol/records';
 import { Failure } from '../../failure';
 import { inferMediaMime } from '../../transfer/mediaTypes';
-import type { UploadRequest } from '../../transfer/transfer';
+import type { Line } from '../../transfer/watchedConnection';
 import type { FileStore } from '../files';
 import type { SendMediaRequest } from '../session';
 import type { SessionCore } from '../sessionContext';
@@ -13,7 +13,7 @@ import { refuseTooLong, requireRoom, requireRoomKey, sealFields } from './sealin
 /** What the server is told instead of a file's name. */
 const NEUTRAL_NAME = 'encrypted.enc';
 
-interface UploadOptions extends Pick<UploadRequest, 'onReconnect' | 'isConnected'> {
+interface UploadOptions extends Line {
   signal: AbortSignal;
   report: ReportProgress;
 }

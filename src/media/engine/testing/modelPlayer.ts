@@ -64,7 +64,6 @@ export function createModelPlayer(now: () => number, line: Line = { seekMs: 0, s
 
   return {
     getTime,
-    getRate: () => playbackRate,
     /** By how much it has jumped, each time. */
     jumps,
     seek,
