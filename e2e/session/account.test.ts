@@ -244,6 +244,13 @@ describe('a new password', () => {
     expect(anna.transport.sentTo('/change-password')).toEqual([]);
   });
 
+  test('ends with the sign-out', async () => {
+    const anna = await register();
+    const changing = anna.session.changePassword(OLD, NEW);
+    anna.session.logout();
+    await expect(changing).rejects.toThrow('Операция отменена');
+  });
+
   test('is not sent while the rooms cannot be loaded, and again when a room got a new key meanwhile', async () => {
     const anna = await register();
     const roomId = await write(anna, 'раньше');

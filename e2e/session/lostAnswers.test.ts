@@ -6,8 +6,10 @@ import { createRoomBotClient } from '../../src/bots/rooms/roomBotClient';
 import { createSignedMedia } from '../../src/core/server/signedMedia';
 import { createSession } from '../../src/core/session/assembly/createSession';
 import { compact, wide } from '../../src/core/session/layoutPolicy';
+import { ownProfileOf } from '../../src/profile/ownProfile';
 import { administrationOf } from '../../src/settings/developer/administration';
 import { createStickerClient } from '../../src/stickers/client/stickerClient';
+import type { Failure } from '../testing/line/answers';
 import { createDevice } from '../testing/session/device';
 import { createViewer } from '../testing/session/partyViewer';
 import { befriend, type Person, register } from '../testing/session/person';
@@ -68,6 +70,18 @@ test('a group that was made without an answer is found by the next try, and its 
   expect(anna.state.rooms.filter(isHike)).toHaveLength(3);
 });
 
+test('whoever was removed without an answer gets no new key, while one who is still there stays a member', async () => {
+  const { room } = await anna.session.createRoom('Сюрприз', 'text', [boris.id]);
+  const remove = () => anna.session.kickMember(room.id, boris.id);
+  const keyEpoch = () => anna.state.rooms.find(({ id }) => id === room.id)?.keyEpoch;
+  anna.line.fail('POST /api/rooms/*/kick', { status: 502 });
+  await expect(remove()).rejects.toThrow();
+  expect(keyEpoch()).toBe(1);
+  anna.line.fail('POST /api/rooms/*/kick', 'no answer');
+  expect(await remove()).toEqual({ keyRotated: true });
+  expect(keyEpoch()).toBe(2);
+});
+
 test('a vote that is repeated because its answer was lost is not taken back', async () => {
   const { room } = await anna.session.createRoom('Ужин', 'text', [boris.id]);
   const option = { id: 'yes', text: 'Да', votes: [] };
@@ -114,6 +128,38 @@ test('a sticker pack is made once, and what is gone already can be deleted', asy
   await expect(stickers.deleteStickerPack(id)).rejects.toThrow('Нет связи с сервером');
   await stickers.deleteStickerPack(id);
   expect(stickers.store.getState().packs).toHaveLength(1);
+});
+
+test('a sticker is added once, and is not taken for another one that came after it', async () => {
+  const stickers = stickersOf(anna);
+  const { id } = await stickers.createStickerPack('Собаки');
+  const add = (name: string) => stickers.uploadStickerToPack(id, new Blob([STICKER_FILES.png, name]), false);
+  const fail = async (failure: Failure) => {
+    anna.line.fail('POST /api/stickers/packs/*/stickers', failure);
+    await expect(add('пёс')).rejects.toThrow();
+  };
+  const countStickers = async () =>
+    (await stickers.fetchStickerPacks(true)).find((pack) => pack.id === id)?.stickers.length;
+  await fail({ status: 502 });
+  await add('щенок');
+  await add('пёс');
+  expect(await countStickers()).toBe(2);
+  await fail('no answer');
+  await add('пёс');
+  // It was there before, and somebody may want it twice.
+  expect(await countStickers()).toBe(3);
+});
+
+test("a picture stands in the profile's gallery once, though its answer was lost", async () => {
+  const upload = (slot?: number) => ownProfileOf(anna.session).uploadGalleryMedia(new Blob([STICKER_FILES.png]), slot);
+  const slots = () => anna.state.user?.profileMedia.map(Boolean);
+  anna.line.fail('POST /api/users/*/gallery', { status: 502 });
+  await expect(upload()).rejects.toThrow('Ошибка загрузки фото (502)');
+  for (const slot of [undefined, 2]) {
+    anna.line.fail('POST /api/users/*/gallery', 'no answer');
+    await upload(slot);
+  }
+  expect(slots()).toEqual([true, false, true]);
 });
 
 test('an import that runs already is not started again', async () => {

@@ -356,6 +356,18 @@ test('a link whose acknowledgement is lost does not block adding', async () => {
   expect(host.state().notice?.text).toBe('Не удалось добавить ссылку в очередь');
 });
 
+test('a link that shows in the queue is added, whatever became of its acknowledgement', async () => {
+  const { host } = await gather();
+  await addLink(host, 'https://films.invalid/first.mp4');
+  const acknowledgement = host.person.line.hold('wp:queue:add');
+  const adding = addLink(host, FILM);
+  await acknowledgement.given;
+  await soon(() => titles(host)).toEqual(['first.mp4', 'film.mp4']);
+  host.clock.fire(ANSWER_TIMEOUT_MS);
+  await adding;
+  expect(host.state()).toMatchObject({ adding: false, linkText: '', notice: null });
+});
+
 test('a refused link waits for its field while another one is typed there', async () => {
   const { host } = await gather();
   const adding = addLink(host, 'ftp://films.invalid/old.mp4');

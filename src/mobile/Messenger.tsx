@@ -5,6 +5,7 @@ import { announceCalls } from '../calls/session/incomingCalls';
 import { useVoice } from '../calls/session/useVoice';
 import { prepareCalls } from '../calls/session/voice';
 import { haptic } from '../core/native/haptic';
+import { initNotifications } from '../core/native/notifications';
 import { useSharedStandalonePlayerState } from '../media/engine/sharedPlayerState';
 import { WatchPartyMiniBanner } from '../media/party/stage/WatchPartyMiniBanner';
 import { usePartyInvitations } from '../media/party/usePartyStatus';
@@ -49,6 +50,8 @@ function Screens() {
   const party = usePartyInFrame();
   const banner = isInCall && !callShown && <ActiveCallBanner onOpen={() => go({ kind: 'showCall' })} />;
 
+  // Asked on the sign-in screen, people would refuse notifications, and a refusal lasts.
+  useEffect(() => void initNotifications((roomId) => roomId && openRoomById(roomId)), [openRoomById]);
   useEffect(prepareCalls, []);
   useEffect(watchForVoiceBot, []);
   useEffect(() => announceCalls(session, (roomId) => openRoomById(roomId, true)), [session, openRoomById]);

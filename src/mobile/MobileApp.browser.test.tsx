@@ -15,7 +15,7 @@ vi.mock('./Messenger', () => ({
   },
 }));
 
-test('the chat that the shell asks for, and the question about notifications, wait for the sign-in', async () => {
+test('the chat that the shell asks for waits for the sign-in, and nobody is asked about notifications before it', async () => {
   const requestPermission = vi.fn();
   vi.stubGlobal('Notification', { permission: 'default', requestPermission });
   onTestFinished(() => void vi.unstubAllGlobals());
@@ -35,6 +35,4 @@ test('the chat that the shell asks for, and the question about notifications, wa
   session.store.setState({ user: { id: 'me' } as OwnUser });
   session.store.setState({ rooms: [{ id: 'hike', type: 'text' } as Room] });
   await expect.element(page.getByText('Открыт: hike')).toBeVisible();
-  await userEvent.click(document.body);
-  expect(requestPermission).toHaveBeenCalledOnce();
 });

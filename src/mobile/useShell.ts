@@ -1,21 +1,14 @@
 import { useEffect } from 'react';
 import { useStore } from 'zustand';
 import { onNativeAppResume } from '../core/native/foreground';
-import { initNotifications, listenForNotificationClicks } from '../core/native/notifications';
 import { nativeClearRoomNotifications, nativeEnsurePushService, nativeSetAppState } from '../core/native/pushService';
-import { useSession, useSessionState } from '../widgets/session/SessionProvider';
+import { useSession } from '../widgets/session/SessionProvider';
 import type { Frame } from './frame';
 
 /** Reports the open chat to the Android shell and opens the chats and parties it asks for, also before sign-in. */
 export function useShell({ go, openRoomById, navigation }: Frame): void {
   const { visibility } = useSession().environment;
   const openRoomId = useStore(navigation, (state) => state.openRoomId);
-  const isSignedIn = useSessionState((state) => state.user !== null);
-
-  // Asked on the sign-in screen, people would refuse notifications, and a refusal lasts.
-  useEffect(() => {
-    if (isSignedIn) void initNotifications();
-  }, [isSignedIn]);
 
   useEffect(() => {
     const page = window as { __qelMobileMounted?: boolean };
@@ -26,7 +19,6 @@ export function useShell({ go, openRoomById, navigation }: Frame): void {
       const partyId = typeof detail?.watchPartyId === 'string' && detail.watchPartyId.trim();
       if (partyId) go({ kind: 'openParty', partyId });
     };
-    void listenForNotificationClicks((roomId) => roomId && openRoomById(roomId));
     page.__qelMobileMounted = true;
     window.addEventListener('qel:open_room', onOpenRoom);
     window.addEventListener('qel:open_watch_party', onOpenParty);

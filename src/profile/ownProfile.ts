@@ -1,4 +1,5 @@
 import type { OwnUser, User } from '../../protocol/records';
+import { isAbortError, isDefiniteRefusal } from '../core/failure';
 import { nameOfPicture, uploadPicture } from '../core/server/pictures';
 import { requireOwnId } from '../core/session/ownRecord';
 import { perSession } from '../core/session/perSession';
@@ -36,7 +37,7 @@ export const ownProfileOf = perSession(createOwnProfile);
 function createOwnProfile(session: Session): OwnProfile {
   const { server } = session.environment;
 
-  const ownPath = (part: string) => `/api/users/${encodeURIComponent(requireOwnId(session))}/${part}`;
+  const ownPath = (part: string) => `/api/users/${encodeURIComponent(requireOwnId(session))}${part && `/${part}`}`;
   const change = (part: string, body?: object, method?: string) =>
     session.changeOwnRecord(server.apiFetch<OwnRecordAnswer>(ownPath(part), body, method));
   const changePicture = (part: string, form: FormData | null, failure: string) =>
@@ -72,7 +73,16 @@ function createOwnProfile(session: Session): OwnProfile {
     uploadGalleryMedia: async (picture, slot) => {
       const form = new FormData();
       form.append('media', picture, nameOfPicture('media', picture));
-      return changePicture(slot === undefined ? 'gallery' : `gallery?slot=${slot}`, form, 'Ошибка загрузки фото');
+      const before = session.store.getState().user?.profileMedia;
+      const isNew = (url: string, place: number) => url && !before?.includes(url) && (slot ?? place) === place;
+      const path = slot === undefined ? 'gallery' : `gallery?slot=${slot}`;
+      return changePicture(path, form, 'Ошибка загрузки фото').catch(async (error) => {
+        if (isAbortError(error) || isDefiniteRefusal(error)) throw error;
+        // If only the answer was lost, another try would add it a second time.
+        const user = await change('').catch(() => null);
+        if (!user?.profileMedia.some(isNew)) throw error;
+        return user;
+      });
     },
     removeGalleryMedia: async (url, keepSlot = false) =>
       change(`gallery?url=${encodeURIComponent(url)}${keepSlot ? '&keepSlot=1' : ''}`, undefined, 'DELETE'),

@@ -52,11 +52,10 @@ const shownByPage = new Map<string, { subject: NotificationSubject; close(): unk
 
 /** Listens for clicks and asks for the permission, once. Later calls only replace the callback. */
 export async function initNotifications(onClick?: ClickCallback): Promise<void> {
-  await Promise.all([listenForNotificationClicks(onClick), askForPermissionOnce()]);
+  await Promise.all([listenForClicks(onClick), askForPermissionOnce()]);
 }
 
-/** The part of the set-up that asks the person nothing, so it may run before signing in. */
-export async function listenForNotificationClicks(onClick?: ClickCallback): Promise<void> {
+async function listenForClicks(onClick?: ClickCallback): Promise<void> {
   if (onClick) onNotificationClickCallback = onClick;
   // A click that has opened this page is told at once, and would be lost without the callback.
   if (isListening || !onNotificationClickCallback) return;

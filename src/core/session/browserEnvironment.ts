@@ -3,7 +3,6 @@ import { createKeyVault } from '../crypto/vault';
 import { browserPages } from '../native/browserPages';
 import { systemClock } from '../native/clock';
 import { isForeground, visListeners } from '../native/foreground';
-import { closeNotifications, showPushNotification } from '../native/notifications';
 import { nativeClearSession, nativeSaveSession } from '../native/pushService';
 import { isNative } from '../native/shell';
 import { browserStorage, lastingForPage } from '../native/storage';
@@ -66,13 +65,17 @@ let io: typeof import('socket.io-client').io;
 
 let transfer: FileTransfer;
 
+let notifications: typeof import('../native/notifications') | undefined;
+
 /** Code that nobody needs before signing in. `connect` and `transfer` work once it is here. */
 export async function loadConnections(): Promise<void> {
-  const [channel, { createFileTransfer }] = await Promise.all([
+  const [channel, { createFileTransfer }, shown] = await Promise.all([
     import('socket.io-client'),
     import('../transfer/transfer'),
+    import('../native/notifications'),
   ]);
   ({ io } = channel);
+  notifications = shown;
   transfer = createFileTransfer({ server: browserServer, clock: systemClock });
 }
 
@@ -98,8 +101,8 @@ export function createBrowserEnvironment(): Environment {
     connect: (url) => openEventChannel(io, url, browserServer),
     clock: systemClock,
     visibility,
-    notify: (request) => void showPushNotification(request),
-    closeNotifications: (isOver) => void closeNotifications(isOver),
+    notify: (request) => void notifications?.showPushNotification(request),
+    closeNotifications: (isOver) => void notifications?.closeNotifications(isOver),
     showError: (text) => errorSink(text),
     objectUrls: { create: (blob) => URL.createObjectURL(blob), revoke: (url) => URL.revokeObjectURL(url) },
     shell: {
@@ -107,7 +110,7 @@ export function createBrowserEnvironment(): Environment {
       saveSession: (session) => void nativeSaveSession(session),
       clearSession: () => {
         void nativeClearSession();
-        void closeNotifications();
+        void notifications?.closeNotifications();
       },
     },
   };

@@ -52,14 +52,19 @@ export function createQueue(context: PartyContext): PartyQueue {
   }
 
   async function addLinkToPartyQueue(): Promise<void> {
-    const url = store.getState().linkText.trim();
+    const { party, userId, linkText } = store.getState();
+    const url = linkText.trim();
     if (!url || !mayAdd()) return;
     const work = begin();
     store.setState({ linkText: '' });
     const answer = await channel.request('wp:queue:add', { track: { url }, autoPlay: true });
     if (!finish(work)) return;
-    if (answer?.ok && answer.track) {
-      void resolveTitle(normalizePartyTrack(answer.track), url);
+    const isNew = ({ id, addedByUserId }: WatchPartyTrack) =>
+      addedByUserId === userId && !party?.queue.some((before) => before.id === id);
+    // Only the acknowledgement may have been lost.
+    const added = answer ? answer.ok && answer.track : store.getState().party?.queue.find(isNew);
+    if (added) {
+      void resolveTitle(normalizePartyTrack(added), url);
     } else {
       refusedLinks.push(url);
       showError(readText(answer?.error) || 'Не удалось добавить ссылку в очередь');

@@ -25,6 +25,7 @@ interface PackActionsContext {
   cache: StickerCache;
   fetchStickerPacks(force: boolean): Promise<StickerPack[]>;
   rememberFile(imageUrl: string, file: Blob): void;
+  getStickerBlob(imageUrl: string, packId: string): Promise<Blob>;
   onChange(change: PackChange): void;
 }
 
@@ -34,7 +35,7 @@ const isNotFound = (error: unknown) => error instanceof ServerRefusal && error.s
 
 /** Finding and changing packs. A change that fails leaves the stored list as it was. */
 export function createPackActions(context: PackActionsContext) {
-  const { server, cache, fetchStickerPacks, rememberFile, onChange } = context;
+  const { server, cache, fetchStickerPacks, rememberFile, getStickerBlob, onChange } = context;
 
   async function send<Result>(request: ServerRequest<Result>): Promise<Result> {
     const account = cache.current();
@@ -70,13 +71,29 @@ export function createPackActions(context: PackActionsContext) {
     form.append('sticker', file);
     form.append('hasTransparency', hasTransparency ? '1' : '0');
     for (const [name, text] of Object.entries(texts)) if (text) form.append(name, text);
-    const sticker = await send({
-      method: 'POST',
-      path: `${packPath(packId)}/stickers`,
-      body: form,
-      timeLimitMs: TIME_LIMITS_MS.transfer,
-      read: (answer) => normalizeSticker(answer?.sticker, packId),
-      failure: 'Не удалось загрузить стикер',
+    const stickersIn = (packs: StickerPack[] | null) => packs?.find(({ id }) => id === packId)?.stickers ?? [];
+    const sticker = await cache.current().onlyOnce<Sticker>({
+      wanted: JSON.stringify([packId, file.size]),
+      trace: stickersIn(cache.store.getState().packs).map(({ id }) => id),
+      make: () =>
+        send({
+          method: 'POST',
+          path: `${packPath(packId)}/stickers`,
+          body: form,
+          timeLimitMs: TIME_LIMITS_MS.transfer,
+          read: (answer) => normalizeSticker(answer?.sticker, packId),
+          failure: 'Не удалось загрузить стикер',
+        }),
+      find: async ([before = []]) => {
+        const added = stickersIn(await fetchStickerPacks(true)).filter(({ id }) => !before.includes(id));
+        // Others may have come into the pack since.
+        const isSame = ({ imageUrl }: Sticker) =>
+          getStickerBlob(imageUrl, packId).then(
+            (stored) => hasSameBytes(stored, file),
+            () => false,
+          );
+        return added[(await Promise.all(added.map(isSame))).indexOf(true)];
+      },
     });
     // The server has judged the bytes, while a picked file's type only follows its name.
     rememberFile(sticker.imageUrl, file.slice(0, file.size, sticker.mimeType || file.type));
@@ -162,4 +179,10 @@ export function createPackActions(context: PackActionsContext) {
       });
     },
   };
+}
+
+async function hasSameBytes(one: Blob, other: Blob): Promise<boolean> {
+  if (one.size !== other.size) return false;
+  const [bytes, otherBytes] = [new Uint8Array(await one.arrayBuffer()), new Uint8Array(await other.arrayBuffer())];
+  return bytes.every((byte, index) => byte === otherBytes[index]);
 }

@@ -59,7 +59,7 @@ export function createStickerClient(session: Session, { signedMedia, events, whe
       return () => events.removeEventListener(STICKERS_UPDATED, listener);
     },
     ...packList,
-    ...createPackActions({ server, cache, rememberFile, onChange, fetchStickerPacks: packList.fetchStickerPacks }),
+    ...createPackActions({ server, cache, rememberFile, onChange, ...packList, ...files }),
     ...files,
     ...urls,
     ...createLastPack(storage),

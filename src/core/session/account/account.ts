@@ -1,4 +1,4 @@
-import { createAbortError, namingStatus, Unreachable } from '../../failure';
+import { createAbortError, namingStatus } from '../../failure';
 import type { TextStorage } from '../../platform';
 import { isRunning } from '../../runningWork';
 import { createIdempotent } from '../../tools/idempotent';
@@ -6,6 +6,7 @@ import { createLatest } from '../../tools/latest';
 import type { AuthRequest } from '../session';
 import type { KeptAtLogout, SessionContext } from '../sessionContext';
 import { createKeyCheck } from './keyCheck';
+import { createMasterKeyChange } from './masterKeyChange';
 import { signIn } from './signIn';
 import { storedUser } from './storedUser';
 import { endToken } from './tokenRequests';
@@ -53,6 +54,7 @@ export function createAccount(context: SessionContext, steps: SignOutSteps): Acc
     onKeyLost: askForPassword,
     onKeyUncertain: () => leave('everything', UNCERTAIN_KEY_TEXT),
   });
+  const masterKeyChange = createMasterKeyChange(context, keyCheck);
   /** Only the newest sign-in may store anything; signing out ends them all. */
   const attempts = createLatest();
   const registeringOnce = createIdempotent<string>();
@@ -103,29 +105,7 @@ export function createAccount(context: SessionContext, steps: SignOutSteps): Acc
       throw createAbortError();
     }
     context.setSessionUser(user);
-    if (user.kdfVersion !== 4) void upgradeKdf(user.id, request.password);
-  }
-
-  /** Few need it, and the sign-in form never does. */
-  async function loadMasterKeyChange() {
-    const { createMasterKeyChange } = await import('./masterKeyChange').catch(() => {
-      throw new Unreachable();
-    });
-    return createMasterKeyChange(context, keyCheck);
-  }
-
-  /** In the background after a sign-in. Never fails: the next sign-in tries again. */
-  async function upgradeKdf(userId: string, password: string) {
-    try {
-      await (await loadMasterKeyChange()).upgradeKdf(userId, password);
-    } catch (error) {
-      console.warn('Background KDF v4 upgrade warning:', error);
-    }
-  }
-
-  async function changePassword(oldPassword: string, newPassword: string) {
-    const masterKeyChange = await loadMasterKeyChange();
-    await masterKeyChange.changePassword(oldPassword, newPassword);
+    if (user.kdfVersion !== 4) void masterKeyChange.upgradeKdf(user.id, request.password);
   }
 
   function leave(kept: KeptAtLogout, notice?: string) {
@@ -184,7 +164,7 @@ export function createAccount(context: SessionContext, steps: SignOutSteps): Acc
     logout: (notice, kept = 'nothing') => leave(kept, notice),
     sessionRefused,
     changePassword: (oldPassword, newPassword) =>
-      namingStatus(changePassword(oldPassword, newPassword), 'Не удалось сменить пароль'),
+      namingStatus(masterKeyChange.changePassword(oldPassword, newPassword), 'Не удалось сменить пароль'),
     dispose() {
       attempts.cancel();
       sessionToken = '';

@@ -66,20 +66,25 @@ export function createMasterKeyChange(context: SessionContext, keyCheck: KeyChec
     await context.reloadRooms();
   }
 
+  /** In the background after a sign-in. Never fails: the next sign-in tries again. */
   async function upgradeKdf(userId: string, password: string) {
-    await keyring.replacingMasterKey(async () => {
-      const { user, tellsKeys } = await loadAccount(userId);
-      const oldKey = await keyring.getMasterKey();
-      if (!oldKey || user.kdfVersion === 4) return;
-      const privateKey = await openPrivateKey(oldKey, user);
-      if (user.encryptedPrivateKey && !privateKey) return;
+    try {
+      await keyring.replacingMasterKey(async () => {
+        const { user, tellsKeys } = await loadAccount(userId);
+        const oldKey = await keyring.getMasterKey();
+        if (!oldKey || user.kdfVersion === 4) return;
+        const privateKey = await openPrivateKey(oldKey, user);
+        if (user.encryptedPrivateKey && !privateKey) return;
 
-      const kdfSalt = generateKdfSalt();
-      const newKey = await deriveMasterKeyV4(password, kdfSalt);
-      const keyPair = privateKey ? { encryptedPrivateKey: await encryptString(newKey, privateKey) } : {};
-      await change({ user, tellsKeys, newKey, kdfSalt, keyPair, path: '/api/auth/upgrade-kdf' });
-    });
-    await context.reloadRooms();
+        const kdfSalt = generateKdfSalt();
+        const newKey = await deriveMasterKeyV4(password, kdfSalt);
+        const keyPair = privateKey ? { encryptedPrivateKey: await encryptString(newKey, privateKey) } : {};
+        await change({ user, tellsKeys, newKey, kdfSalt, keyPair, path: '/api/auth/upgrade-kdf' });
+      });
+      await context.reloadRooms();
+    } catch (error) {
+      console.warn('Background KDF v4 upgrade warning:', error);
+    }
   }
 
   /** The newest record: an upgrade that ran until now has changed the salt. */

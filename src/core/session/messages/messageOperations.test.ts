@@ -63,3 +63,19 @@ it('a second press before the answer, as after coming back to the chat, repeats 
   await Promise.all(presses);
   expect(place.sentTo('/api/polls/vote')).toMatchObject(Array(2).fill({ optionId: 'yes', isOn: true }));
 });
+
+it('whoever returns to the old answer before the new one shows keeps the old one', async () => {
+  place.receive('poll:updated', { ...PLACE, pollId: 'p', pollData: pollWith(true) });
+  await expect.poll(isChosen).toBe(true);
+  const presses = [session.votePoll('p', 'no', PLACE), vote()];
+  await votes.answer(0, { poll: pollWith(false) });
+  await expect.poll(votes.count).toBe(2);
+  expect(place.sentTo('/api/polls/vote')).toMatchObject(['no', 'yes'].map((optionId) => ({ optionId, isOn: true })));
+  await votes.answer(1, { poll: pollWith(true) });
+  await Promise.all(presses);
+  // Alone, the next press takes the answer back.
+  const taken = vote();
+  await votes.answer(2, { poll: pollWith(false) });
+  await taken;
+  expect(isChosen()).toBe(false);
+});

@@ -37,6 +37,7 @@ export function createMessageOperations(
 
   /** The server's answer depends on what was chosen before. */
   const voteInTurn = createKeyedMutex<string>();
+  const pendingVotes = new Set<{ messageId: string; optionId: string }>();
 
   const findPoll = ({ roomId, messageId }: PollPlace) => findMessage(core, roomId, messageId)?.pollData;
 
@@ -91,10 +92,18 @@ export function createMessageOperations(
 
     votePoll: (pollId, optionId, place) => {
       const isChosen = (poll?: PollData | null) => poll?.options.find(({ id }) => id === optionId)?.votedByMe;
+      const { messageId } = place;
+      const shown = findPoll(place);
+      // With a single choice, another answer on its way moves the vote: whoever returns to the old one wants to keep it.
+      const isReturning =
+        !shown?.isMultiple &&
+        [...pendingVotes].some((other) => other.messageId === messageId && other.optionId !== optionId);
       // What was pressed is what shows now, whatever becomes of it before this vote has its turn.
-      const isOn = !isChosen(findPoll(place));
+      const isOn = isReturning || !isChosen(shown);
       const vote = () => sendPollAction('vote', { pollId, ...place }, { optionId, isOn });
-      return voteInTurn(place.messageId, async () => {
+      const pending = { messageId, optionId };
+      pendingVotes.add(pending);
+      return voteInTurn(messageId, async () => {
         const answered = await vote().catch((error) => {
           // No failure if an event has shown the vote and only the answer is missing.
           if (isChosen(findPoll(place)) !== isOn) throw error;
@@ -102,7 +111,7 @@ export function createMessageOperations(
         });
         // Another server may have taken back an earlier vote whose answer was lost: see `Pressed`.
         if (isChosen(answered) === !isOn) await vote();
-      });
+      }).finally(() => pendingVotes.delete(pending));
     },
     closePoll: async (pollId, place) => {
       await sendPollAction('close', { pollId, ...place }).catch((error) => {

@@ -3,10 +3,11 @@ import { encryptString } from '../../../../protocol/crypto/texts';
 import type { Room, User, WireRoom } from '../../../../protocol/records';
 import { readRoomDetails } from '../../../../protocol/room';
 import { normalizeUsers } from '../../../../protocol/user';
-import { createAbortError, Failure } from '../../failure';
+import { createAbortError, Failure, isAbortError, isDefiniteRefusal } from '../../failure';
 import { nameOfPicture, uploadPicture } from '../../server/pictures';
 import { createIdempotent } from '../../tools/idempotent';
 import { replayOnRooms } from '../events/replay';
+import { fetchMembersForKeys } from '../keys/roomMembers';
 import type { KeyRotation } from '../keys/rotation';
 import type { KeySharing } from '../keys/sharing';
 import type { Session } from '../session';
@@ -164,7 +165,12 @@ export function createRoomOperations(
       }),
 
     kickMember: async (roomId, userId) => {
-      const removal = () => server.apiFetch(pathOf(roomId, '/kick'), { userId: ownId(), targetUserId: userId });
+      const isMember = async () => (await fetchMembersForKeys(server, roomId)).some(({ id }) => id === userId);
+      const removal = () =>
+        server.apiFetch(pathOf(roomId, '/kick'), { userId: ownId(), targetUserId: userId }).catch(async (error) => {
+          // If only the answer was lost, the room's key must change now: the next connect may be hours away.
+          if (isAbortError(error) || isDefiniteRefusal(error) || (await isMember().catch(() => true))) throw error;
+        });
       return { keyRotated: await keys.rotateAfterRemoval(roomId, removal) };
     },
 
