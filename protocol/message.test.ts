@@ -100,6 +100,7 @@ describe('names from outside', () => {
     ['isolated letters', '\u2067fdp.exe\u2069', 'fdp.exe'],
     ['blanks that push the ending away', `Счёт.pdf${' '.repeat(60)}.exe`, 'Счёт.pdf .exe'],
     ['the same with letters that look blank', `Счёт.pdf${'\u00a0\u200b\u3164\u2800'.repeat(15)}.exe`, 'Счёт.pdf .exe'],
+    ['more letters than a page can lay out', 'Ы'.repeat(100_000), 'Ы'.repeat(4096)],
     ['a red heart among words', 'Мы ❤️ Ладогу', 'Мы ❤️ Ладогу'],
     ['Hebrew', 'דוח שנתי (2).pdf', 'דוח שנתי (2).pdf'],
     ['Arabic', 'تقرير ٢٠٢٦.docx', 'تقرير ٢٠٢٦.docx'],

@@ -40,9 +40,12 @@ export function joinBlanks(text: string): string {
   return text.replace(BLANKS, ' ');
 }
 
+/** Of a sealed name too. One of a hundred thousand letters stops the page wherever it is laid out. */
+const MAX_NAME_LENGTH = 4096;
+
 /** The name of a person, a room, a file and the like. */
 export function readName(input: unknown): string {
-  return joinBlanks(dropDirectionMarks(readText(input)));
+  return joinBlanks(dropDirectionMarks(readText(input).slice(0, MAX_NAME_LENGTH)));
 }
 
 /** Browsers save "Счёт.exe . ." as "Счёт.exe", so that is what it is called everywhere. */

@@ -27,3 +27,9 @@ export function isPublicAddress(text: string, interfaces = networkInterfaces()):
   });
   return address.match(GLOBAL_IPV6) && !isAtHome;
 }
+
+/** Whether this machine itself has an address of the public internet, beside those of IPv4. */
+export function hasPublicIPv6(interfaces = networkInterfaces()): boolean {
+  const own = Object.values(interfaces).flatMap((list) => list ?? []);
+  return own.some(({ family, address }) => family === 'IPv6' && ipaddr.IPv6.parse(address).match(GLOBAL_IPV6));
+}

@@ -1,10 +1,26 @@
+import { createSocket } from 'node:dgram';
+import { once } from 'node:events';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import type { networkInterfaces } from 'node:os';
-import { afterAll, beforeAll, describe, expect, test } from 'vitest';
+import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
 import { type Device, register } from '../../testing/testPerson';
 import { startTestServer, type TestServer } from '../../testing/testServer';
 import { type MediaHost, sampleFilm, serveBytes, startMediaHost } from '../testing/mediaHost';
 import { isPublicAddress } from './addressRule';
 import { readMediaHosts } from './mediaHosts';
+
+const nameServer = vi.hoisted(() => ({ address: '' }));
+vi.mock('node:dns/promises', async (load) => {
+  const dns = await load<typeof import('node:dns/promises')>();
+  class Resolver extends dns.Resolver {
+    constructor(options: object) {
+      super(options);
+      this.setServers([nameServer.address]);
+    }
+  }
+  return { ...dns, Resolver };
+});
 
 describe('the address rule', () => {
   test.each([
@@ -104,10 +120,52 @@ describe('the outbound client', () => {
     expect(await statusOf('file:///etc/passwd')).toBe(400);
   });
 
+  test('no host decides how long a connection to it stays open', { timeout: 20_000 }, async () => {
+    const clinging = createServer({ keepAliveTimeout: 0 }, (_request, response) =>
+      response.writeHead(404, { 'keep-alive': 'timeout=600' }).end(),
+    );
+    await once(clinging.listen(0), 'listening');
+    const connected = once(clinging, 'connection');
+    expect(await statusOf(`http://listed.test:${(clinging.address() as AddressInfo).port}`)).toBe(502);
+    const [connection] = await connected;
+    await once(connection, 'close');
+    clinging.close();
+  });
+
   test('never fetches from this server, even under a listed name', async () => {
     const path = `/api/watch-party/demo/ambient.wav?token=${anna.token}`;
     expect(await statusOf(`http://listed.test:${server.port}${path}`)).toBe(502);
   });
+});
+
+test('links whose name servers never answer keep nobody from the others', async () => {
+  const names = createSocket('udp4', (question, { port }) => {
+    if (question.includes('silent')) return;
+    const isForIPv4 = question.includes(Buffer.from([0, 0, 1, 0, 1]));
+    const answer = Buffer.from([0xc0, 12, 0, 1, 0, 1, 0, 0, 0, 0, 0, 4, 127, 0, 0, 1]);
+    const header = [0x81, 0x80, 0, 1, 0, Number(isForIPv4), 0, 0, 0, 0];
+    const asked = question.subarray(12, question.indexOf(0, 12) + 5);
+    names.send(
+      Buffer.concat([question.subarray(0, 2), Buffer.from(header), asked, ...(isForIPv4 ? [answer] : [])]),
+      port,
+    );
+  });
+  await new Promise<void>((bound) => names.bind(0, '127.0.0.1', bound));
+  nameServer.address = `127.0.0.1:${names.address().port}`;
+  const server = await startTestServer({ resolveHost: undefined });
+  const [anna, eva] = [await register(server, 'anna'), await register(server, 'eva')];
+  const film = (host: string) => `/api/media/proxy?url=http://${host}/film`;
+
+  const hanging = Array.from({ length: 10 }, () => eva.call('GET', film('silent.test')).catch(() => {}));
+  const begunAt = performance.now();
+  // The name is found, and leads to this machine.
+  expect(await anna.call('GET', film('film.test'))).toMatchObject({ status: 403 });
+  expect(performance.now() - begunAt).toBeLessThan(2000);
+
+  for (const person of [anna, eva]) person.leave();
+  await server.close();
+  await Promise.all(hanging);
+  names.close();
 });
 
 test('listed hosts are spelled as in links, and have no port', () => {

@@ -1,19 +1,25 @@
 import { randomUUID } from 'node:crypto';
-import { lookup as systemLookup } from 'node:dns/promises';
+import { Resolver, lookup as systemLookup } from 'node:dns/promises';
 import { isIP, type LookupFunction } from 'node:net';
 import type { Readable } from 'node:stream';
 import { Agent, buildConnector, type Dispatcher, interceptors, request } from 'undici';
 import type { Server, ServerSettings } from '../../base/context';
 import { OpenCounts } from '../../base/openCounts';
 import { badRequest, forbidden, Refusal } from '../../base/refusal';
-import { isPublicAddress } from './addressRule';
+import { hasPublicIPv6, isPublicAddress } from './addressRule';
 
 const MAX_REDIRECTIONS = 5;
 /** A paused player keeps its request open, and a person may have several devices. */
 const MAX_REQUESTS_PER_PERSON = 32;
 const CONNECT_TIMEOUT_MS = 10_000;
+/** The second try takes twice as long, so both end before that. */
+const DNS_PATIENCE = { timeout: 3000, tries: 2 };
+/** Of each kind. A name may have thousands, and each is checked while everybody waits. */
+const MAX_ADDRESSES = 8;
 /** Doesn't count while the listener isn't reading. */
 const SILENCE_TIMEOUT_MS = 60_000;
+/** A host may ask for more, and one person's links may lead to thousands of hosts. */
+const LONGEST_IDLE_MS = 4000;
 /** What may wait in memory for each listener who has stopped reading. With many of them it is less. */
 const BUFFER_BYTES = 1024 * 1024;
 const SHARED_BUFFER_BYTES = 64 * 1024 * 1024;
@@ -49,7 +55,11 @@ export class Outbound {
   readonly #via = `1.1 ${randomUUID()}`;
 
   constructor({ http, settings }: Server) {
-    this.#agent = new Agent({ connect: guardedConnector(settings), bodyTimeout: SILENCE_TIMEOUT_MS });
+    this.#agent = new Agent({
+      connect: guardedConnector(settings),
+      bodyTimeout: SILENCE_TIMEOUT_MS,
+      keepAliveMaxTimeout: LONGEST_IDLE_MS,
+    });
     this.#dispatcher = this.#agent.compose(interceptors.redirect({ maxRedirections: MAX_REDIRECTIONS }));
     // This server can't know all its public names, but it recognises its own requests.
     http.addHook('onRequest', async ({ headers }) => {
@@ -108,11 +118,12 @@ export async function readStart(body: Readable, bytes: number): Promise<Buffer> 
 }
 
 /** Checks the address where the connection is made, so that redirects and changing DNS answers can't get around it. */
-function guardedConnector({ mediaHosts = [], resolveHost = resolveByDns }: ServerSettings): buildConnector.connector {
+function guardedConnector({ mediaHosts = [], resolveHost }: ServerSettings): buildConnector.connector {
   const isListed = (host: string) => mediaHosts.includes(host);
+  const usualResolver = (host: string) => (isListed(host) ? resolveAtHome : resolveByDns);
 
   async function checkedAddresses(host: string) {
-    const addresses = await resolveHost(host);
+    const addresses = await (resolveHost ?? usualResolver(host))(host);
     if (!isListed(host) && !addresses.every((address) => isPublicAddress(address))) throw notPublic();
     const [first, ...others] = addresses.map((address) => ({ address, family: isIP(address) }));
     if (!first) throw unreachable();
@@ -136,6 +147,21 @@ function guardedConnector({ mediaHosts = [], resolveHost = resolveByDns }: Serve
   };
 }
 
-async function resolveByDns(host: string): Promise<string[]> {
+/** Only the system knows the names of a home network. */
+async function resolveAtHome(host: string): Promise<string[]> {
   return (await systemLookup(host, { all: true })).map(({ address }) => address);
+}
+
+/**
+ * The system looks up two names at a time, for the whole process: a few links whose name servers never answer would keep
+ * everybody from every outside service. The order is the system's, since YouTube sends a video only to the address that
+ * asked for it, and yt-dlp asks by itself.
+ */
+async function resolveByDns(host: string): Promise<string[]> {
+  const resolver = new Resolver(DNS_PATIENCE);
+  const answers = await Promise.allSettled([resolver.resolve6(host), resolver.resolve4(host)]);
+  const [ipv6 = [], ipv4 = []] = answers.map((answer) =>
+    answer.status === 'fulfilled' ? answer.value.slice(0, MAX_ADDRESSES) : [],
+  );
+  return hasPublicIPv6() ? [...ipv6, ...ipv4] : [...ipv4, ...ipv6];
 }

@@ -5,6 +5,12 @@ import { createMutex } from '../../../core/tools/mutex';
 /** An answer that takes longer is lost, or its offer was. */
 const ANSWER_TIMEOUT_MS = 5000;
 
+/**
+ * Two people who send everything need seven, and some clients add one each time a camera is switched on. The page stands
+ * still while the browser reads them: for seconds, if there are thousands.
+ */
+const MAX_LINES = 100;
+
 export interface Negotiation {
   /** The connection asks for it by itself, only later. */
   offer(): Promise<void>;
@@ -89,6 +95,7 @@ export function createNegotiation(parts: NegotiationParts): Negotiation {
   }
 
   async function accept(type: 'offer' | 'answer', sdp: string): Promise<void> {
+    if (sdp.split('\nm=').length > MAX_LINES) throw new Error('Too many lines');
     await connection.setRemoteDescription({ type, sdp });
     cancelReminder();
     for (const candidate of earlyCandidates.splice(0)) await addCandidate(candidate);

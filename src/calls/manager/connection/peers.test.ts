@@ -1,7 +1,7 @@
 import { afterEach, describe, expect, it, vi } from 'vitest';
 import type { CallSignal } from '../../../../protocol/calls';
 import { createTestCall, send, type TestCaller } from '../testing/testCall';
-import type { TestConnection } from '../testing/testConnection';
+import { TestConnection } from '../testing/testConnection';
 import { quiet } from '../testing/testRoom';
 import type { SourceName } from './trackSending';
 
@@ -158,6 +158,21 @@ describe('signals', () => {
     await call.room.settle();
     expect(heardBy(anna, boris)).toEqual(['camera of b', 'voice of b']);
     expect(warn).toHaveBeenCalledOnce();
+  });
+
+  it('with thousands of lines never reach the browser, and the call goes on', async () => {
+    vi.spyOn(console, 'warn').mockReturnValue();
+    const apply = vi.spyOn(TestConnection.prototype, 'setRemoteDescription');
+    const call = createTestCall();
+    const [anna, boris] = [call.join('a'), call.join('b')];
+    await call.room.settle();
+    const sdp = `o=- 1 1\r\n${'m=video 9 UDP/TLS/RTP/SAVPF 96\r\n'.repeat(2000)}`;
+    call.room.post('a', 'voice:signal', { from: 'b', signal: { type: 'offer', sdp } });
+    await call.room.settle();
+    call.clock.pass(1000);
+    await call.room.settle();
+    expect(apply.mock.calls.filter(([description]) => description.sdp === sdp)).toEqual([]);
+    expect([heardBy(anna, boris), heardBy(boris, anna)]).toEqual([['voice of b'], ['voice of a']]);
   });
 
   it.each(['offer', 'answer'] as const)('that are lost are asked for again: %s', async (type) => {
