@@ -145,6 +145,19 @@ test('the actions cover no text, and a screen reader hears who wrote', async () 
   expect(own).toMatch(/Прочитано|Отправлено/);
 });
 
+test('a chat that opens under the resting mouse shows the actions there', async () => {
+  const text = 'Мышь лежит здесь';
+  await openChat(anna, 'Поход');
+  await send(anna, text);
+  await message(anna, text).hover();
+  for (const name of ['Кухня', 'Поход']) {
+    await room(anna, name).press('Enter');
+    await anna.getByRole('region', { name }).waitFor();
+  }
+  await message(anna, text).hover({ position: { x: 9, y: 9 } });
+  await message(anna, text).getByRole('toolbar').waitFor({ timeout: 3000 });
+});
+
 describe('a chat of 120 messages', () => {
   const line = (number: number) => message(anna, `Запись ${number}.`);
   const topOf = async (row: Locator) => (await row.boundingBox())?.y ?? Number.NaN;

@@ -57,7 +57,8 @@ test('by keyboard alone: a stranger is found and written to, and the row shows t
   await tabTo(searchField(anna));
   await anna.keyboard.type('@borisx');
   await sees(anna, 'По запросу «@borisx» ничего не найдено');
-  await anna.keyboard.press('Backspace');
+  await anna.keyboard.press('Escape');
+  await anna.keyboard.type('@boris');
   await pressByKeys(button(sidebar(anna), 'Написать'));
   await room(anna, 'Борис').waitFor();
   expect(await searchField(anna).inputValue()).toBe('');

@@ -45,43 +45,45 @@ export function CallHeader({ room, micTest, devicesButton, botButton, panel, onT
           joined && <LinkQuality formatFigures={formatFigures} />
         )}
       </p>
-      <button
-        type="button"
-        className={css.toggle}
-        title="Услышать собственный микрофон (тест до или во время звонка)"
-        aria-pressed={micTest.isOn}
-        data-qel-voice-mic-test-top="true"
-        onClick={micTest.onToggle}
-      >
-        <Icon of={Mic} size={16} />
-        {micTest.isOn ? 'Тест микрофона: ВКЛ' : 'Тест микрофона'}
-      </button>
-      <button
-        ref={botButton}
-        type="button"
-        className={classes(css.toggle, hasBot && css.live)}
-        title="Голосовой AI-собеседник в звонке"
-        aria-label="AI-бот"
-        aria-expanded={panel === 'bot'}
-        data-qel-voice-bot-toggle="true"
-        onClick={() => onTogglePanel('bot')}
-      >
-        <Icon of={Bot} size={16} />
-        AI-бот
-        {hasBot && <PulsingDot />}
-      </button>
-      <button
-        ref={devicesButton}
-        type="button"
-        className={css.toggle}
-        title="Выбор микрофона и устройства вывода звука (наушники/колонки)"
-        aria-label="Устройства звука"
-        aria-expanded={panel === 'devices'}
-        onClick={() => onTogglePanel('devices')}
-      >
-        <Icon of={SlidersHorizontal} size={16} />
-        Устройства звука
-      </button>
+      <div className={css.tools}>
+        <button
+          type="button"
+          className={css.toggle}
+          title="Услышать собственный микрофон (тест до или во время звонка)"
+          aria-pressed={micTest.isOn}
+          data-qel-voice-mic-test-top="true"
+          onClick={micTest.onToggle}
+        >
+          <Icon of={Mic} size={16} />
+          {micTest.isOn ? 'Тест микрофона: ВКЛ' : 'Тест микрофона'}
+        </button>
+        <button
+          ref={botButton}
+          type="button"
+          className={classes(css.toggle, hasBot && css.live)}
+          title="Голосовой AI-собеседник в звонке"
+          aria-label="AI-бот"
+          aria-expanded={panel === 'bot'}
+          data-qel-voice-bot-toggle="true"
+          onClick={() => onTogglePanel('bot')}
+        >
+          <Icon of={Bot} size={16} />
+          AI-бот
+          {hasBot && <PulsingDot />}
+        </button>
+        <button
+          ref={devicesButton}
+          type="button"
+          className={css.toggle}
+          title="Выбор микрофона и устройства вывода звука (наушники/колонки)"
+          aria-label="Устройства звука"
+          aria-expanded={panel === 'devices'}
+          onClick={() => onTogglePanel('devices')}
+        >
+          <Icon of={SlidersHorizontal} size={16} />
+          Устройства звука
+        </button>
+      </div>
     </div>
   );
 }

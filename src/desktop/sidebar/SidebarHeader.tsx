@@ -9,6 +9,7 @@ import { Count } from '../../widgets/kit/Count';
 import { IconButton } from '../../widgets/kit/IconButton';
 import { Tag } from '../../widgets/kit/Tag';
 import { useAction } from '../../widgets/notices/useAction';
+import { useEscapeHandler } from '../../widgets/overlays/useEscapeHandler';
 import { useSessionState } from '../../widgets/session/SessionProvider';
 import { useFrame, useNavigation } from '../frame';
 import type { Section } from '../navigation';
@@ -64,6 +65,8 @@ function SavedRoomButton() {
 function SearchField() {
   const { search } = useFrame();
   const query = useStore(search.store, (state) => state.query);
+  useEscapeHandler(query !== '', () => search.setQuery(''));
+
   return (
     <FilterField
       size="small"

@@ -76,6 +76,7 @@ export function ChatVideo({ message, file, sizes, fillsParent, onDownload }: Cha
         <video
           ref={player}
           src={url}
+          aria-label={excerptFileName(message.fileName) || 'Видео'}
           controls
           playsInline
           preload="metadata"

@@ -20,7 +20,7 @@ import colors from '../../../widgets/look/bubble.module.css';
 import { focusWhenReachable } from '../../../widgets/panels/focusTrap';
 import { useFrame } from '../../frame';
 import { ActionBar } from './ActionBar';
-import { togglePicker, useList } from './listContext';
+import { pointAt, togglePicker, useList } from './listContext';
 import css from './MessageRow.module.css';
 import { findNeighbour } from './useRowKeys';
 
@@ -62,7 +62,7 @@ export function MessageRow({ row, conversation }: RowProps) {
         className={classes(css.row, isOwn && css.own, isGrouped && css.grouped, isSticker && css.sticker)}
         data-row
         data-ring={ring ?? undefined}
-        onPointerEnter={() => active.setState({ hoveredId: id })}
+        onPointerOver={() => pointAt(active, id)}
         onFocus={() => active.setState({ focusedId: id })}
       >
         {!isOwn && <span className={css.side}>{!isGrouped && <SenderAvatar message={message} />}</span>}

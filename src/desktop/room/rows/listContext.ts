@@ -14,6 +14,14 @@ export function createActiveRows(): StoreApi<ActiveRows> {
   return createStore<ActiveRows>(() => ({ hoveredId: null, focusedId: null, pickerId: null }));
 }
 
+/**
+ * For `pointerover`, which comes for each element in a row. React keeps `pointerenter` back when a chat opens under the
+ * resting pointer.
+ */
+export function pointAt(active: StoreApi<ActiveRows>, messageId: string): void {
+  if (active.getState().hoveredId !== messageId) active.setState({ hoveredId: messageId });
+}
+
 export function togglePicker(active: StoreApi<ActiveRows>, messageId: string): void {
   active.setState(({ pickerId }) => ({ pickerId: pickerId === messageId ? null : messageId }));
 }
