@@ -91,6 +91,7 @@ it('two people meet in a voice channel, one of them from the notice of the call,
   await anna.locator('[data-qel-voice-lobby-join]').tap();
   await card(anna, 'Анна').waitFor();
   await boris.getByText('Веранда: Анна в голосовом звонке').waitFor();
+  await button(boris, 'Все').tap(); // The notice covers nothing.
   await button(boris, 'Ответить на звонок').tap();
   await Promise.all([hears(anna, 1), hears(boris, 1)]);
   for (const page of [anna, boris]) await button(page, 'Завершить звонок').tap();

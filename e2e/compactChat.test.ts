@@ -18,6 +18,7 @@ import {
   requestFriendship,
   room,
   send,
+  tab,
 } from './testing/compact';
 import { button, seesToast } from './testing/page';
 import { openTown, register, type Town } from './testing/people';
@@ -344,6 +345,17 @@ test('above the keyboard of a small phone there is room for what a search found,
   await anna.touchscreen.tap(100, y + height - 12);
   await messages(anna).waitFor();
   if (upright) await anna.setViewportSize(upright);
+});
+
+test('on a page that is enlarged twice there is room to write, and for every tab', async () => {
+  const size = anna.viewportSize();
+  await anna.setViewportSize({ width: 195, height: 422 });
+  await openChat(anna, 'Поход');
+  expect((await messageField(anna).boundingBox())?.width).toBeGreaterThan(150);
+  await button(anna, 'Назад').tap();
+  await tab(anna, 'Профиль').tap();
+  await tab(anna, 'Чаты').tap();
+  if (size) await anna.setViewportSize(size);
 });
 
 test('back closes what lies on top: sheet, details, chat, tab', async () => {

@@ -110,8 +110,13 @@ test('a chat line marks the tab of the phone, whose draft survives the other tab
   await openTab(/^Чат/);
   await sees(boris, 'Начинаем?');
   await boris.getByLabel('Новые сообщения').waitFor({ state: 'detached' });
+  const size = boris.viewportSize();
+  await boris.setViewportSize({ width: 320, height: 250 }); // above the keyboard of a small phone
+  const field = await mark(boris, 'chat-input').boundingBox();
+  expect(field && field.y + field.height).toBeLessThanOrEqual(250);
   await mark(boris, 'chat-send').tap();
   await sees(anna, 'Уже иду');
+  if (size) await boris.setViewportSize(size);
   await openTab(/^Плеер/);
 });
 

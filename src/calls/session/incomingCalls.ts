@@ -4,6 +4,7 @@ import { isNotifying } from '../../core/native/notifications';
 import { announceCall } from '../../core/session/events/announcements';
 import type { Session } from '../../core/session/session';
 import { findRoom, isCallWaiting } from '../../core/session/sessionState';
+import { excerpt } from '../../core/tools/excerpt';
 import {
   noticeStore,
   type StandingNotice,
@@ -13,6 +14,9 @@ import {
 } from '../../widgets/notices/notices';
 import { nameOf } from '../screens/participants';
 import { callStore } from './callState';
+
+/** The notice stays for long, and must leave room on a phone. */
+const NAME_LENGTH = 32;
 
 /** A group may stay in its call all evening. */
 const GROUP_RINGS_MS = 45_000;
@@ -79,8 +83,8 @@ export function announceCalls(session: Session, answer: (roomId: string) => void
     const call = findCall(roomId);
     if (!call) return;
     const { room, caller } = call;
-    const place = room.type === 'dm' ? '' : `${room.displayName || 'Голосовой канал'}: `;
-    const text = `📞 ${place}${nameOf(caller) || 'Собеседник'} в голосовом звонке`;
+    const place = room.type === 'dm' ? '' : `${excerpt(room.displayName, NAME_LENGTH) || 'Голосовой канал'}: `;
+    const text = `📞 ${place}${excerpt(nameOf(caller), NAME_LENGTH) || 'Собеседник'} в голосовом звонке`;
     const shownMs = room.type === 'dm' ? undefined : GROUP_RINGS_MS;
     const notice: StandingNotice = { kind: 'call', id: roomId, text, tone: 'info', shownMs, isUnspoken: isNotifying() };
     if (!callStore.getState().roomId) return ring(notice);

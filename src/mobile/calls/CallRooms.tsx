@@ -87,7 +87,7 @@ function LiveCall({ room, onOpen }: { room: Room; onOpen: (room: Room) => void }
             key={person.socketId || person.userId}
             className={classes(css.talker, person.speaking && !person.muted && css.speaking)}
           >
-            {nameOf(person)}
+            <span className="qel-one-line">{nameOf(person)}</span>
             {person.isBot && <Icon of={Bot} size={14} />}
           </li>
         ))}

@@ -37,13 +37,29 @@ export function Toast({ policy }: { policy: ToastPolicy }) {
   return createPortal(
     // Always there, or screen readers miss the first text.
     <div role="status" className={css.place}>
-      {standing.map((lasting) => (
-        <NoticeCard key={lasting.id} notice={lasting} policy={policy} timeMs={lasting.shownMs} />
-      ))}
+      {standing.length > 0 && (
+        <div ref={reportHeight} className={css.standing}>
+          {standing.map((lasting) => (
+            <NoticeCard key={lasting.id} notice={lasting} policy={policy} timeMs={lasting.shownMs} />
+          ))}
+        </div>
+      )}
       {notice && <NoticeCard key={notice.text} notice={notice} policy={policy} timeMs={timeMs} />}
     </div>,
     document.body,
   );
+}
+
+/** A call may ring for long, so a layout can keep the room below its header free: --qel-standing-notices says how much. */
+function reportHeight(notices: HTMLElement | null): (() => void) | undefined {
+  if (!notices) return undefined;
+  const { style } = document.body;
+  const sizes = new ResizeObserver(() => style.setProperty('--qel-standing-notices', `${notices.offsetHeight}px`));
+  sizes.observe(notices);
+  return () => {
+    sizes.disconnect();
+    style.removeProperty('--qel-standing-notices');
+  };
 }
 
 interface NoticeCardProps {

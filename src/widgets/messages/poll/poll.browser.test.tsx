@@ -59,6 +59,21 @@ test('a vote shows what the server answers, and an impatient second tap does not
   await expect.element(page.getByText('Опрос закрыт')).toBeVisible();
 });
 
+test('the shares move no answer away from the next tap', async () => {
+  const texts = ['Да, '.repeat(40), 'Нет'];
+  const initial = freshPoll({ ...asked, options: texts.map((text) => ({ id: text, text })) });
+  const options = initial.options.map((option) => ({ ...option, votesCount: 1, votedByMe: true }));
+  const { container } = await render(
+    <Poll initial={initial} onVote={async () => ({ ...initial, options, totalVotes: 1 })} />,
+  );
+  container.style.width = '272px';
+  const no = page.getByRole('button', { name: 'Нет' });
+  const { top } = no.element().getBoundingClientRect();
+  await no.click();
+  await expect.element(no).toHaveTextContent('%');
+  expect(no.element().getBoundingClientRect().top).toBe(top);
+});
+
 test.each([
   { isMultiple: false, votes: ['Да', 'Нет', 'Да', 'Нет'] },
   { isMultiple: true, votes: ['Да', 'Нет', 'Да'] },
