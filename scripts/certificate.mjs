@@ -2,7 +2,7 @@
 import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
 import { networkInterfaces } from 'node:os';
 import { domainToASCII } from 'node:url';
-import { installPackages } from './setup.mjs';
+import { installPackages, requireRights } from './setup.mjs';
 
 /** npm runs its scripts in the project's folder. */
 const FOLDER = 'data/tls';
@@ -27,6 +27,7 @@ const hosts = [...new Set([...process.argv.slice(2).map(readHost), 'localhost', 
 if (existsSync(`${FOLDER}/server.key`)) {
   refuse(`${FOLDER} already has a certificate. Delete that folder to make a new one; every device must trust it anew.`);
 }
+requireRights(existsSync('data') ? 'data' : '.');
 installPackages();
 // Only now: this may be the first command after a fresh clone, and the module needs a package.
 const { createCertificates } = await import('./x509.mjs');

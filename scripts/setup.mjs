@@ -2,7 +2,18 @@
 import { spawn, spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { once } from 'node:events';
-import { cpSync, existsSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import {
+  accessSync,
+  constants,
+  cpSync,
+  existsSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs';
 import { dirname, join, relative } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { findBrowser } from './browser.mjs';
@@ -42,6 +53,20 @@ function requireNode() {
   process.exit(1);
 }
 
+/** Ends this process when another user owns what it is about to write. */
+export function requireRights(...paths) {
+  for (const path of paths.map((name) => join(root, name)).filter(existsSync)) {
+    try {
+      accessSync(path, constants.W_OK);
+    } catch {
+      console.error(
+        `This user may not write to ${path}. Take the project back, as after a start with sudo: sudo chown -R $(id -un) "${root}"`,
+      );
+      process.exit(1);
+    }
+  }
+}
+
 /** Installs the packages when the lock file changed since the last time. */
 export function installPackages() {
   requireNode();
@@ -50,6 +75,7 @@ export function installPackages() {
     .digest('hex');
   const stamp = join(root, 'node_modules', '.qel-installed');
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === lock) return;
+  requireRights('.', 'node_modules');
   console.log('Installing packages…');
   run(npm, ['ci', '--no-audit', '--no-fund', '--loglevel=error'], inShell);
   writeFileSync(stamp, lock);
@@ -142,6 +168,7 @@ export function buildClient() {
   const fingerprint = fingerprintPage();
   const stamp = join(root, '.cache', 'built');
   if (existsSync(join(page, 'index.html')) && existsSync(stamp) && readFileSync(stamp, 'utf8') === fingerprint) return;
+  requireRights('.', 'node_modules', 'dist', '.cache');
   console.log('Building…');
   runTool('vite', ['build', '--logLevel', 'warn', '--outDir', NEW_PAGE, '--emptyOutDir']);
   replacePage();

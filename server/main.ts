@@ -1,9 +1,10 @@
+import type { Server } from 'node:https';
 import { join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { parseArgs } from 'node:util';
 import { type RunningServer, startServer } from './app';
 import { isDiskFull } from './base/refusal';
-import { publicHostsOf, readTlsFiles } from './base/tls';
+import { followRenewals, publicHostsOf, readTlsFiles } from './base/tls';
 import { readMediaHosts } from './media/outbound/mediaHosts';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
@@ -73,7 +74,7 @@ function explain(error: NodeJS.ErrnoException, { port, data }: ReturnType<typeof
   if (error.code === 'EACCES' && error.syscall === 'listen')
     return `Port ${port} needs more rights. Choose another one.`;
   if (error.code === 'EACCES' && error.path)
-    return `This user may not use ${error.path}. Name another folder with --data, or take it back, as after a start with sudo: sudo chown -R $(id -un) ${resolve(data)}`;
+    return `This user may not use ${error.path}. Name another folder with --data, or take it back, as after a start with sudo: sudo chown -R $(id -un) "${resolve(data)}"`;
   return error.message;
 }
 
@@ -82,6 +83,7 @@ try {
   try {
     const server = await start(options);
     closeOnSignals(server);
+    if (server.settings.tls) followRenewals(server.http.server as Server, options['tls-cert'], options['tls-key']);
     if (!options.quiet) console.log(describeAddresses(server));
   } catch (error) {
     throw new Error(explain(error as NodeJS.ErrnoException, options));

@@ -1,7 +1,9 @@
 import { createPrivateKey, X509Certificate } from 'node:crypto';
 import { readFileSync } from 'node:fs';
-import { createSecureContext, type SecureContextOptions } from 'node:tls';
+import { createSecureContext, type SecureContextOptions, type Server } from 'node:tls';
 import type { ServerSettings } from './context';
+
+const RENEWAL_CHECK_MS = 60 * 60 * 1000;
 
 /** Reads and tries the files of the two options, so that an error can name the one that is wrong. */
 export function readTlsFiles(certFile?: string, keyFile?: string): ServerSettings['tls'] {
@@ -15,6 +17,22 @@ export function readTlsFiles(certFile?: string, keyFile?: string): ServerSetting
     throw new Error(`--tls-key: ${keyFile} is not the key of the certificate ${certFile}.`);
   }
   return { cert, key };
+}
+
+/**
+ * Certificates of public authorities last some weeks, and new ones take the place of the same files: a server that runs
+ * for months must not go on with the first.
+ */
+export function followRenewals(server: Server, certFile?: string, keyFile?: string): void {
+  const renew = () => {
+    try {
+      const files = readTlsFiles(certFile, keyFile);
+      if (files) server.setSecureContext(files);
+    } catch (error) {
+      console.error((error as Error).message);
+    }
+  };
+  setInterval(renew, RENEWAL_CHECK_MS).unref();
 }
 
 /** The names and IPv4 addresses under which other devices accept this certificate. */
