@@ -5,6 +5,8 @@ interface HookArguments {
   messageSent: [message: WireMessage];
   messageEdited: [message: WireMessage];
   keyRotated: [roomId: string];
+  /** Somebody who was invited has joined. */
+  memberInvited: [roomId: string];
   roomDeleted: [roomId: string];
   /** `byDisconnect`: the last device lost its connection, and may be back in a moment. */
   callEmptied: [callId: string, byDisconnect: boolean];
@@ -18,6 +20,7 @@ export class Hooks {
     messageSent: [],
     messageEdited: [],
     keyRotated: [],
+    memberInvited: [],
     roomDeleted: [],
     callEmptied: [],
   };

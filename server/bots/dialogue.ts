@@ -18,6 +18,15 @@ export function dialoguePrompt(instructions: string[], lines: DialogueLine[], ta
   ];
 }
 
+/** Code, which stays as it is; words between two pairs of asterisks; the signs before a heading. */
+const CODE_OR_STRESS =
+  /```[\s\S]*?(?:```|(?![\s\S]))|`[^`\n]*`|(?<![\p{L}\p{N}*])\*\*(?=\S)([^*\n]+)(?<=\S)\*\*(?![\p{L}\p{N}*])|^#{1,6} +/gmu;
+
+/** Models stress words in spite of their instructions, and a chat would show the signs. */
+export function withoutStress(answer: string): string {
+  return answer.replace(CODE_OR_STRESS, (found, words) => words ?? (found.startsWith('`') ? found : ''));
+}
+
 /** Models tend to sign their answer like the lines they were shown. */
 export function withoutSignature(answer: string, name: string): string {
   return (answer.startsWith(`${name}:`) && answer.slice(name.length + 1).trim()) || answer;

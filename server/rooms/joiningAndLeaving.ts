@@ -42,6 +42,7 @@ export function membership(server: Server): void {
       throw forbidden(`Вы пригласили этого человека в слишком много бесед.${advice}`);
     }
     addMember(server, roomId, userId, inviterId);
+    server.hooks.emit('memberInvited', roomId);
   }
 
   http.post<{ Params: { id: string } }>('/api/rooms/:id/invite', async ({ caller, params, body }) => {

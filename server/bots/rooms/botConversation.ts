@@ -8,7 +8,7 @@ import { Fields } from '../../base/fields';
 import { runGuarded } from '../../base/guarded';
 import { sendMessage } from '../../messages/messages';
 import { announceTyping } from '../../messages/typing';
-import { type DialogueLine, oneLine, shorten, withoutSignature } from '../dialogue';
+import { type DialogueLine, oneLine, shorten, withoutSignature, withoutStress } from '../dialogue';
 import { mentions } from '../mentions';
 import { ParallelLimit } from '../parallelLimit';
 import { type AiProvider, logUnexpected } from '../provider/aiProvider';
@@ -134,7 +134,7 @@ export class BotConversation {
     const prompt = answerPrompt(bot, recall(server, bot.id, LENGTHS.recalledForAnswer), addressed);
     const askers = cues.map(({ senderId }) => senderId);
     const answer = await this.#whileTyping(bot, (signal) => this.ai.chat(askers, prompt, signal));
-    const plain = shorten(withoutSignature(answer, bot.name), LENGTHS.answer);
+    const plain = shorten(withoutSignature(withoutStress(answer), bot.name), LENGTHS.answer);
     const text = await encryptString(cue.roomKey, plain);
     if (!this.#current(bot)) return;
     const message = { roomId: bot.roomId, type: 'text', text, keyEpoch: bot.keyEpoch };

@@ -23,7 +23,7 @@ export interface BotRow extends RoomBotPersona {
   sealedTopic: string;
   messagesSinceTopic: number;
   lastAnswerAt: number;
-  /** Grows with a pause and with a cleared memory: work that began before is dropped. */
+  /** Grows with a pause, and when it has to forget: work that began before is dropped. */
   generation: number;
 }
 

@@ -47,12 +47,26 @@ export function forgetMessage({ database }: Server, botId: string, messageId: st
   return database.run('DELETE FROM botMemory WHERE messageId = ? AND botId = ?', messageId, botId) > 0;
 }
 
-export function clearMemory({ database }: Server, botId: string): void {
-  database.transaction(() => {
-    database.run('DELETE FROM botMemory WHERE botId = ?', botId);
-    database.run(
-      `UPDATE roomBots SET sealedTopic = '', messagesSinceTopic = 0, generation = generation + 1 WHERE id = ?`,
-      botId,
-    );
+export function clearMemory(server: Server, botId: string): void {
+  server.database.transaction(() => {
+    server.database.run('DELETE FROM botMemory WHERE botId = ?', botId);
+    dropTopicAndWork(server, botId);
   });
+}
+
+/** Newcomers get only the room's current key. What it doesn't open, they must not hear from a bot either. */
+export function forgetEarlierKeys(server: Server, botId: string, keyEpoch: number): void {
+  const forgotten = server.database.run(
+    'DELETE FROM botMemory WHERE botId = ? AND (SELECT keyEpoch FROM messages WHERE id = messageId) < ?',
+    botId,
+    keyEpoch,
+  );
+  if (forgotten > 0) dropTopicAndWork(server, botId);
+}
+
+function dropTopicAndWork({ database }: Server, botId: string): void {
+  database.run(
+    `UPDATE roomBots SET sealedTopic = '', messagesSinceTopic = 0, generation = generation + 1 WHERE id = ?`,
+    botId,
+  );
 }

@@ -7,7 +7,7 @@ import { decryptString, encryptString } from '../../../protocol/crypto/texts';
 import type { WireMessage } from '../../../protocol/records';
 import { Vault } from '../../base/vault';
 import { wavHeader } from '../../media/party/demoTrack';
-import { call, makeGroup, verifiers } from '../../testing/testPerson';
+import { call, makeGroup, PUBLIC_KEY, register, verifiers } from '../../testing/testPerson';
 import type { TestServerOptions } from '../../testing/testServer';
 import { eventually, payloadsOf, startBotWorld } from '../testing/botWorld';
 
@@ -226,6 +226,32 @@ describe('the secret', () => {
     await boris.send(roomId, await encryptString(newKey, 'Макс?'));
     const { keyEpoch, text } = await answer();
     expect([keyEpoch, await decryptString(newKey, text)]).toEqual([2, provider.answer]);
+  });
+
+  it('tells a newcomer nothing that was written under an earlier key', async () => {
+    const { server, anna, boris, provider, room, roomId, path, wrap, rotate, write, remembers, answer } =
+      await startGroup();
+    const invite = async (username: string) => {
+      const { id } = await register(server, username, { publicKeyJwk: PUBLIC_KEY });
+      await anna.post(`${room}/invite`, { targetUserId: id, encryptedCodeForTarget: `wrap for ${username}` });
+    };
+    await write('Подарок в гараже');
+    await remembers(1);
+    // This one gets the key that opens it.
+    await invite('vera');
+    await remembers(1);
+
+    await rotate();
+    await anna.post(`${path}/key`, { encryptedCodeForTarget: await wrap('the-next-secret'), keyEpoch: 2 });
+    const newKey = await deriveGroupRoomKey('the-next-secret');
+    await boris.send(roomId, await encryptString(newKey, 'Всем привет'));
+    await remembers(2);
+    await invite('grisha');
+    await remembers(1);
+    await boris.send(roomId, await encryptString(newKey, 'Макс, о чём речь?'));
+    await answer();
+    expect(provider.asked('chat')[0]?.text).toContain('Всем привет');
+    expect(provider.asked('chat')[0]?.text).not.toContain('гараже');
   });
 });
 

@@ -14,7 +14,7 @@ import { shorten } from '../dialogue';
 import { type AiProvider, logUnexpected } from '../provider/aiProvider';
 import { BotConversation } from './botConversation';
 import { type BotRow, botRecord, botsOfRoom, createBot, createBotTables, findBot, storePersona } from './botRecords';
-import { clearMemory } from './memory';
+import { clearMemory, forgetEarlierKeys } from './memory';
 import { characterPrompt, readPersona } from './persona';
 
 const PATH = '/api/rooms/:id/bots';
@@ -32,6 +32,9 @@ export function roomBots(server: Server, ai: AiProvider): void {
   hooks.on('messageSent', (message) => void conversation.receive(message).catch(logUnexpected));
   hooks.on('messageEdited', (message) => void conversation.receiveEdit(message).catch(logUnexpected));
   hooks.on('keyRotated', (roomId) => database.run(`UPDATE roomBots SET sealedSecret = '' WHERE roomId = ?`, roomId));
+  hooks.on('memberInvited', (roomId) => {
+    for (const { id, keyEpoch } of botsOfRoom(server, roomId)) forgetEarlierKeys(server, id, keyEpoch);
+  });
 
   function requireBot({ params, caller }: FastifyRequest<Route>, botId = params.botId): BotRow {
     const room = requireManager(server, params.id, caller);

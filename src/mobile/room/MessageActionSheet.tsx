@@ -2,6 +2,7 @@ import { Copy, Download, Forward, type LucideIcon, Pencil, Pin, PinOff, Reply, S
 import type { Message } from '../../../protocol/records';
 import type { Conversation } from '../../chat/conversation';
 import { haptic } from '../../core/native/haptic';
+import { isStickerMessage } from '../../core/session/stickerMessage';
 import { excerptFileName } from '../../core/tools/excerpt';
 import { useRoom } from '../../rooms/useRoom';
 import { Icon } from '../../widgets/kit/Icon';
@@ -81,7 +82,7 @@ export function MessageActionSheet({ message, conversation, onForward, onClose }
           {...item(
             Download,
             'Скачать файл / фото',
-            excerptFileName(message.fileName) || 'Сохранить на устройство',
+            (!isStickerMessage(message) && excerptFileName(message.fileName)) || 'Сохранить на устройство',
             () => attachments.downloadAttachment(message, 'menu'),
           )}
         />

@@ -148,6 +148,13 @@ describe('the gallery', () => {
     expect(box(cell(6)).top).toBeGreaterThan(a.bottom);
   });
 
+  it('the pieces of a panorama meet, though they were cut at whole pixels', async () => {
+    const galleryTileAspects = ['533/500', '534/500', '533/500', '534/500'];
+    const galleryBlocks = [blockOf('a', '2x1', [0, 1, 2, 3])];
+    await showGallery(pictures.slice(0, 4), { galleryGap: 'none', galleryBlocks, galleryTileAspects });
+    for (const slot of [0, 1]) expect(box(cell(slot)).bottom).toBe(box(cell(slot + 2)).top);
+  });
+
   it('a tile keeps its slot, caption and badge when the gaps close', async () => {
     const onGalleryClick = vi.fn();
     const look = { galleryTileCaptions: ['', 'Пусто', 'Маяк'], galleryTileBadges: ['none', 'moon', 'fire'] };

@@ -97,7 +97,7 @@ interface TileFrame {
 }
 
 function frameOf(style: ProfileStyle): TileFrame {
-  if (joinsTiles(style)) return { className: css.backed };
+  if (joinsTiles(style)) return { className: classes(css.backed, css.joined) };
 
   const border = getGalleryTileBorderPreset(style.galleryTileBorder);
   const withLook = (...looks: (string | false | undefined)[]) => ({

@@ -1,7 +1,8 @@
-import { ChartNoAxesColumn, type LucideIcon, Mic, Paperclip, Search, Video } from 'lucide-react';
+import { ChartNoAxesColumn, type LucideIcon, Mic, Paperclip, Search, Sparkles, Video } from 'lucide-react';
 import { useState } from 'react';
-import type { Message, MessageType, Room } from '../../../../protocol/records';
+import type { Message, Room } from '../../../../protocol/records';
 import { Failure } from '../../../core/failure';
+import { type MessageKind, messageKind } from '../../../core/session/messageKind';
 import { arrangeAs } from '../../../core/tools/arrangeAs';
 import { excerpt } from '../../../core/tools/excerpt';
 import { RoomAvatar } from '../../avatar/RoomAvatar';
@@ -134,11 +135,13 @@ const PREVIEWS = {
   file: ({ fileName }) => ['📎 ', Paperclip, `Файл: ${fileName}`],
   voice: () => ['🎤 ', Mic, 'Голосовое сообщение'],
   video_note: () => ['📹 ', Video, 'Видео-кружочек'],
-} satisfies Record<MessageType, (message: Message) => Preview>;
+  sticker: () => ['✨ ', Sparkles, 'Стикер'],
+} satisfies Record<MessageKind, (message: Message) => Preview>;
 
 function Preview({ message }: { message: Message }) {
-  const [sign, icon, text] = PREVIEWS[message.type](message);
-  const isFile = message.type === 'file';
+  const kind = messageKind(message);
+  const [sign, icon, text] = PREVIEWS[kind](message);
+  const isFile = kind === 'file';
   return (
     <div className={css.preview}>
       <b>{nameSender(message)}</b>

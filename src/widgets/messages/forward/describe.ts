@@ -1,4 +1,5 @@
-import type { Message, MessageType, Room } from '../../../../protocol/records';
+import type { Message, Room } from '../../../../protocol/records';
+import { type MessageKind, messageKind } from '../../../core/session/messageKind';
 import { PICTURE_EXTENSIONS } from '../../../core/transfer/mediaTypes';
 
 const TYPE_LABELS = {
@@ -8,7 +9,8 @@ const TYPE_LABELS = {
   voice: 'Голосовое',
   video_note: 'Кружочек',
   file: 'Файл',
-} satisfies Record<MessageType, string>;
+  sticker: 'Стикер',
+} satisfies Record<MessageKind, string>;
 
 const FILE_LABELS: readonly (readonly [label: string, extensions: RegExp])[] = [
   ['GIF', /\.gif\b/],
@@ -18,9 +20,10 @@ const FILE_LABELS: readonly (readonly [label: string, extensions: RegExp])[] = [
 ];
 
 /** What kind of message is forwarded, in one word. */
-export function getMessageTypeLabel({ type, fileName, fileUrl }: Message): string {
-  const names = type === 'file' ? `${fileName} ${fileUrl}`.toLowerCase() : '';
-  return FILE_LABELS.find(([, extensions]) => extensions.test(names))?.[0] ?? TYPE_LABELS[type];
+export function getMessageTypeLabel(message: Message): string {
+  const kind = messageKind(message);
+  const names = kind === 'file' ? `${message.fileName} ${message.fileUrl}`.toLowerCase() : '';
+  return FILE_LABELS.find(([, extensions]) => extensions.test(names))?.[0] ?? TYPE_LABELS[kind];
 }
 
 /** The person whom a forwarded copy names: who sent this message, not who wrote it first. */

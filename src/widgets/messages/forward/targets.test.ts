@@ -26,6 +26,7 @@ test.each([
   [{ type: 'file', fileName: 'a.gifts' }, 'Файл'],
   [{ type: 'file', fileUrl: 'https://a.ru/b.mp4?x=1' }, 'Видео'],
   [{ type: 'file', fileName: 'a.pdf' }, 'Файл'],
+  [{ type: 'file', fileName: 'qel_sticker_1__2.webp' }, 'Стикер'],
   [{ type: 'system', text: 'a.png' }, 'Текст'],
 ])('%j is called "%s"', (message, label) => {
   expect(getMessageTypeLabel(normalizeMessage(message))).toBe(label);
