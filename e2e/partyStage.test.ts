@@ -88,6 +88,10 @@ test('an invited friend sees the same film at the same place, also after a reloa
   await seekToMiddle(anna);
   for (const page of [anna, boris]) await poll(() => timeOf(page)).toBeCloseTo(300, -1);
   await poll(async () => (await timeOf(boris)) - (await timeOf(anna))).toBeCloseTo(0, 1);
+  // Each press goes on from the one before, though none has been answered yet.
+  const place = await timeOf(anna);
+  for (let press = 0; press < 4; press += 1) await mark(anna, 'seekbar').press('ArrowRight');
+  for (const page of [anna, boris]) await poll(() => timeOf(page)).toBeCloseTo(place + 20, 0);
 
   await boris.reload();
   await compact.tab(boris, 'Чаты').waitFor();

@@ -3,6 +3,7 @@ import { synthesizeDemoTrack } from '../../server/media/party/demoTrack';
 import { createFakeYtDlp, playableFormat } from '../../server/media/testing/fakeYtDlp';
 import { startTestServer, type TestServer } from '../../server/testing/testServer';
 import { wide } from '../../src/core/session/layoutPolicy';
+import { selectSeekTarget } from '../../src/media/party/partyState';
 import { partyScreen } from '../../src/media/party/stage/partyScreen';
 import { PLAYER_STATE } from '../../src/media/youtube/driver';
 import { clearNotice, noticeStore, standingNotices } from '../../src/widgets/notices/notices';
@@ -16,6 +17,7 @@ vi.mock('../../protocol/crypto/derive', async (load) =>
 const MINUTES = 60_000;
 const DRIFT_CHECK_MS = 2500;
 const RETURN_MS = 500;
+const LONGEST_SEEK_MS = 2000;
 /** Longer than anything here waits. */
 const SLEEP_MS = 20_000;
 const FIRST_REPETITION_MS = 1000;
@@ -173,6 +175,28 @@ test('quick presses of "+10" count together', async () => {
   for (const answers of [0, 0, 1, 4]) await jumpTo(answers);
   expect(record(host)?.baseTime).toBeGreaterThanOrEqual(40);
   expect(record(host)?.baseTime).toBeLessThan(45 + (Date.now() - startedAt) / 1000);
+});
+
+test('what was chosen on the seek bar shows until the answer, or for a moment where none comes', async () => {
+  const { host } = await gather();
+  await addLink(host, FILM);
+  await settle(host);
+  const shown = () => selectSeekTarget(host.state());
+  const seekTo = (currentTime: number) => host.sendPlaybackAction({ action: 'seek', currentTime });
+  for (const place of [100, 200]) {
+    seekTo(place);
+    expect(shown()).toBe(place);
+  }
+  await soon(shown).toBe(null);
+  expect(record(host)?.baseTime).toBe(200);
+
+  seekTo(300);
+  host.clock.fire(LONGEST_SEEK_MS);
+  expect(shown()).toBe(null);
+  host.person.line.cut();
+  await host.person.until('the gap', ({ connected }) => !connected);
+  seekTo(400);
+  expect(shown()).toBe(null);
 });
 
 test('a pause right after a seek keeps the place', async () => {

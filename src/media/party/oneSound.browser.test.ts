@@ -1,9 +1,11 @@
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { normalizePartyState } from '../../../protocol/media/normalizeParty';
 import { callStore, outsideOfCall } from '../../calls/session/callState';
+import { NoteRecorder } from '../../widgets/messages/recorder/noteRecorder';
 import { Playback } from '../../widgets/messages/voice/playback';
 import { sampleVoice } from '../../widgets/testing/sampleVoice';
 import { getSharedStandalonePlayerEngine } from '../engine/sharedPlayer';
+import { selectIsHeld } from './partyState';
 import { partyEngine, watchParty } from './watchParty';
 
 const url = URL.createObjectURL(sampleVoice(60));
@@ -73,6 +75,22 @@ it('another sound pauses the party on this device alone, until the person or the
   note.play();
   await onlySounds('note');
   receiveRecord(2);
+  await onlySounds('party');
+});
+
+it('what others start in the party stays out of a note that is being recorded', async () => {
+  const recorder = new NoteRecorder('voice');
+  await recorder.open();
+  receiveRecord(1);
+  await onlySounds('party');
+  recorder.start();
+  await expect.poll(sounding).toEqual({ note: false, player: false, party: false });
+
+  receiveRecord(2);
+  await expect.poll(() => selectIsHeld(watchParty.store.getState())).toBe(true);
+  expect(sounding()).toEqual({ note: false, player: false, party: false });
+  recorder.close();
+  receiveRecord(3);
   await onlySounds('party');
 });
 

@@ -7,7 +7,7 @@ import { SERVER_FALLBACK_CODES } from '../youtube/driver';
 import { sendCommand, togglePauseRequest } from './commands';
 import type { PartyPlayback } from './partyClient';
 import type { PartyContext } from './partyContext';
-import { selectCanControl, selectIsHeld, selectReportsEnds } from './partyState';
+import { selectCanControl, selectIsHeld, selectReportsEnds, selectSeekTarget } from './partyState';
 import { toMediaTrack } from './partyTracks';
 import { computePartyPosition, seenRecord, skipTarget } from './position';
 import { YouTubeSync } from './YouTubeSync';
@@ -18,7 +18,6 @@ const HAVE_CURRENT_DATA = 2;
 const LONGEST_ANSWER_MS = 2000;
 /** Durations that services tell are off by as much. */
 const MISSED_END_SEC = 2;
-const NO_SKIP = { to: 0, seq: 0, at: 0 };
 
 /** Makes this device's players follow the open party's record. Nothing here changes that record but by asking the server. */
 export function createPlayback(context: PartyContext): PartyPlayback {
@@ -28,8 +27,6 @@ export function createPlayback(context: PartyContext): PartyPlayback {
   const streams = new Map<string, YouTubeStream>();
   const triedVideoIds = new Set<string>();
   let cancelDriftCheck: (() => void) | null = null;
-  /** Where the last skip leads, and the record that will say so. */
-  let skipped = NO_SKIP;
 
   const getRecord = () => store.getState().party?.playback;
   const isHeld = () => selectIsHeld(store.getState());
@@ -61,7 +58,6 @@ export function createPlayback(context: PartyContext): PartyPlayback {
 
   function forgetParty(): void {
     hold(null);
-    skipped = NO_SKIP;
     streams.clear();
     triedVideoIds.clear();
     // This also gives back the media keys.
@@ -132,6 +128,7 @@ export function createPlayback(context: PartyContext): PartyPlayback {
     if (!record) return;
     if (selectCanControl(store.getState())) {
       store.setState({ autoplayBlocked: false });
+      if (action.action === 'seek' && channel.isConnected()) rememberSeek(action.currentTime, record.seq);
       sendCommand(
         context,
         'wp:playback:action',
@@ -140,6 +137,12 @@ export function createPlayback(context: PartyContext): PartyPlayback {
     } else {
       showError(NO_CONTROL);
     }
+  }
+
+  function rememberSeek(to: number, seenSeq: number): void {
+    const seek = { to, seq: Math.max(seenSeq, store.getState().seek?.seq ?? 0) + 1 };
+    store.setState({ seek });
+    clock.after(LONGEST_ANSWER_MS, () => store.getState().seek === seek && store.setState({ seek: null }));
   }
 
   function pauseHere(): void {
@@ -221,14 +224,12 @@ export function createPlayback(context: PartyContext): PartyPlayback {
     fallBackToServerStream,
     mountYouTube: youTube.mount,
     skip(seconds) {
-      const { seq = 0 } = getRecord() ?? {};
+      const state = store.getState();
       const duration = getDuration();
-      const last = context.now() - skipped.at < LONGEST_ANSWER_MS ? skipped : NO_SKIP;
-      // Quick presses count together: players report their old position until the answer, and a moment longer.
-      const answered = seq > last.seq ? getPartyCurrentTime() : expected(duration);
-      const currentTime = skipTarget(seq < last.seq ? last.to : answered, seconds, duration);
-      skipped = { to: currentTime, seq: Math.max(seq, last.seq) + 1, at: context.now() };
-      sendPlaybackAction({ action: 'seek', currentTime });
+      // After the answer to a seek, players report their old position a moment longer.
+      const isSought = state.seek !== null && state.seek.seq === getRecord()?.seq;
+      const position = selectSeekTarget(state) ?? (isSought ? expected(duration) : getPartyCurrentTime());
+      sendPlaybackAction({ action: 'seek', currentTime: skipTarget(position, seconds, duration) });
     },
     togglePlayPause() {
       if (isHeld()) resumeHere();

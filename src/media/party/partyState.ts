@@ -73,6 +73,8 @@ export interface PartyState extends PartyView {
   autoplayBlocked: boolean;
   /** The number of the record during which this device alone is paused. */
   heldSeq: number | null;
+  /** Where this person's last seek leads, and the record that will say so. It is forgotten soon after. */
+  seek: { to: number; seq: number } | null;
   /** The video that YouTube's player shows; null for any other track. */
   youTubeVideoId: string | null;
   youTubeTime: number;
@@ -92,6 +94,7 @@ export const NO_PARTY = {
   upload: null,
   autoplayBlocked: false,
   heldSeq: null,
+  seek: null,
   compactTab: 'player',
   chatText: '',
   linkText: '',
@@ -138,6 +141,10 @@ export const selectIsHost = ({ party, userId }: PartyState): boolean => party !=
 /** Paused on this device alone, while the others go on. Nobody needs the host's leave to join them again. */
 export const selectIsHeld = ({ party, heldSeq }: PartyState): boolean =>
   party?.playback.playing === true && party.playback.seq === heldSeq;
+
+/** Where a seek leads that isn't answered yet: until then the players stay at the old place. Null without one. */
+export const selectSeekTarget = ({ party, seek }: PartyState): number | null =>
+  party && seek && party.playback.seq < seek.seq ? seek.to : null;
 
 /** What the play key shows. */
 export const selectShowsPlaying = (state: PartyState): boolean =>

@@ -1,5 +1,5 @@
 import { useMediaPlayerEngine } from '../../engine/useMediaPlayerEngine';
-import { selectCanControl, selectIsHeld, selectOwnMember, selectShowsPlaying } from '../partyState';
+import { selectCanControl, selectIsHeld, selectOwnMember, selectSeekTarget, selectShowsPlaying } from '../partyState';
 import { youTubeVideoOf } from '../partyTracks';
 import { useParty } from '../useParty';
 import { partyEngine, watchParty } from '../watchParty';
@@ -19,11 +19,12 @@ export function usePartyPlayback() {
 
 /** Changes several times a second: only for the smallest components. */
 export function useShownTime(): { position: number; duration: number } {
+  const seekTarget = useParty(selectSeekTarget);
   const youTubeTime = useParty((state) => (state.youTubeVideoId ? state.youTubeTime : null));
   const youTubeDuration = useParty((state) => state.youTubeDuration);
   const currentTime = useMediaPlayerEngine(partyEngine, (state) => state.currentTime);
   const duration = useMediaPlayerEngine(partyEngine, (state) => state.duration);
-  return { position: youTubeTime ?? currentTime, duration: youTubeDuration || duration };
+  return { position: seekTarget ?? youTubeTime ?? currentTime, duration: youTubeDuration || duration };
 }
 
 /** The frame of a service other than YouTube. Only its own controls drive it. */

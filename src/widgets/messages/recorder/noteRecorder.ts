@@ -3,7 +3,7 @@ import { openOtherCamera } from '../../../devices/cameras';
 import { getDefaultCircleCamera } from '../../../devices/chosenDevices';
 import { watchLevel } from '../../../devices/levelMeter';
 import { openDevices, stopTracks } from '../../../devices/openDevices';
-import { announceMedia } from '../voice/mediaEvents';
+import { announceMedia, onMediaEvent } from '../voice/mediaEvents';
 import { microphoneConstraints, type NoteMicrophone, plainMicrophone, prepareMicrophone } from './noteMicrophone';
 import { chooseFormat, finishNote, makePortable, type NoteMode, type RecordedNote } from './recordedNote';
 import { hasRecording, openingRecorder, possibleSteps, type RecorderState } from './recorderState';
@@ -15,6 +15,7 @@ const CIRCLE_PICTURE = {
   frameRate: { ideal: 30 },
 } satisfies MediaTrackConstraints;
 
+const RECORDER_MEDIA_ID = 'recorder';
 const SLICE_MS = 250;
 const AUDIO_BITS = 96_000;
 const VIDEO_BITS = 1_200_000;
@@ -88,8 +89,12 @@ export class NoteRecorder {
 
   start(): void {
     if (!possibleSteps(this.store.getState()).start || !this.microphone) return;
-    // A note that plays now would be recorded too.
-    announceMedia('qel:media-play', 'recorder');
+    // What plays now would be recorded too, and so would what starts later, as when a friend goes on with a film.
+    const silenceOthers = () => announceMedia('qel:media-play', RECORDER_MEDIA_ID);
+    silenceOthers();
+    // Not at once: whoever starts is still in the middle of it.
+    const onStart = (id: string) => id !== RECORDER_MEDIA_ID && queueMicrotask(silenceOthers);
+    onMediaEvent('qel:media-play', onStart, this.opening.signal);
     try {
       const picture = this.video?.capture() ?? this.camera?.getVideoTracks()[0];
       this.record(new MediaStream(picture ? [this.microphone.track, picture] : [this.microphone.track]));
