@@ -347,11 +347,15 @@ test('above the keyboard of a small phone there is room for what a search found,
   if (upright) await anna.setViewportSize(upright);
 });
 
-test('on a page that is enlarged twice there is room to write, and for every tab', async () => {
+test('on a page that is enlarged twice there is room to write, for the name of the chat and for every tab', async () => {
   const size = anna.viewportSize();
   await anna.setViewportSize({ width: 195, height: 422 });
   await openChat(anna, 'Поход');
   expect((await messageField(anna).boundingBox())?.width).toBeGreaterThan(150);
+  const name = await button(anna, /^Поход/)
+    .locator('b')
+    .boundingBox();
+  expect(name?.width).toBeGreaterThan(40);
   await button(anna, 'Назад').tap();
   await tab(anna, 'Профиль').tap();
   await tab(anna, 'Чаты').tap();

@@ -21,6 +21,8 @@ vi.mock('node:dns/promises', async (load) => {
   }
   return { ...dns, Resolver };
 });
+// This machine has no IPv6.
+vi.mock('node:os', async (load) => ({ ...(await load<typeof import('node:os')>()), networkInterfaces: () => ({}) }));
 
 describe('the address rule', () => {
   test.each([
@@ -140,15 +142,13 @@ describe('the outbound client', () => {
 
 test('links whose name servers never answer keep nobody from the others', async () => {
   const names = createSocket('udp4', (question, { port }) => {
-    if (question.includes('silent')) return;
+    // As some home routers do, it leaves questions about IPv6 without an answer.
     const isForIPv4 = question.includes(Buffer.from([0, 0, 1, 0, 1]));
+    if (!isForIPv4 || question.includes('silent')) return;
     const answer = Buffer.from([0xc0, 12, 0, 1, 0, 1, 0, 0, 0, 0, 0, 4, 127, 0, 0, 1]);
-    const header = [0x81, 0x80, 0, 1, 0, Number(isForIPv4), 0, 0, 0, 0];
+    const header = Buffer.from([0x81, 0x80, 0, 1, 0, 1, 0, 0, 0, 0]);
     const asked = question.subarray(12, question.indexOf(0, 12) + 5);
-    names.send(
-      Buffer.concat([question.subarray(0, 2), Buffer.from(header), asked, ...(isForIPv4 ? [answer] : [])]),
-      port,
-    );
+    names.send(Buffer.concat([question.subarray(0, 2), header, asked, answer]), port);
   });
   await new Promise<void>((bound) => names.bind(0, '127.0.0.1', bound));
   nameServer.address = `127.0.0.1:${names.address().port}`;

@@ -154,14 +154,12 @@ async function resolveAtHome(host: string): Promise<string[]> {
 
 /**
  * The system looks up two names at a time, for the whole process: a few links whose name servers never answer would keep
- * everybody from every outside service. The order is the system's, since YouTube sends a video only to the address that
- * asked for it, and yt-dlp asks by itself.
+ * everybody from every outside service. IPv6 comes first, as with the system: YouTube sends a video only to the address
+ * that asked for it, and yt-dlp asks by itself. Some home routers never answer questions about IPv6, so they are asked
+ * only by a machine that has it.
  */
 async function resolveByDns(host: string): Promise<string[]> {
   const resolver = new Resolver(DNS_PATIENCE);
-  const answers = await Promise.allSettled([resolver.resolve6(host), resolver.resolve4(host)]);
-  const [ipv6 = [], ipv4 = []] = answers.map((answer) =>
-    answer.status === 'fulfilled' ? answer.value.slice(0, MAX_ADDRESSES) : [],
-  );
-  return hasPublicIPv6() ? [...ipv6, ...ipv4] : [...ipv4, ...ipv6];
+  const answers = await Promise.allSettled([hasPublicIPv6() ? resolver.resolve6(host) : [], resolver.resolve4(host)]);
+  return answers.flatMap((answer) => (answer.status === 'fulfilled' ? answer.value.slice(0, MAX_ADDRESSES) : []));
 }

@@ -27,7 +27,7 @@ export interface AccountCache {
   readonly stickerBlobCache: BoundedCache<string, Blob>;
   /** Oldest first. A request leaves when it ends, or when a newer one has been answered. */
   packsInflight: PackListRequest[];
-  /** For new packs. Their traces are the packs that were there before. */
+  /** For new packs and stickers. Their traces are those that were there before. */
   readonly onlyOnce: Idempotent<readonly string[]>;
 }
 
