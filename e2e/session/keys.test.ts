@@ -1,4 +1,7 @@
-import { afterEach, expect, test } from 'vitest';
+import { cpSync, mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, expect, onTestFinished, test } from 'vitest';
 import {
   deriveAuthPassword,
   deriveGroupRoomKey,
@@ -197,4 +200,24 @@ test('a new password keeps the past of a group whose newest key has not arrived 
   await later.opens(id);
   await later.sees('Раньше');
   await expect(later.session.sendText(id, 'Тайна')).rejects.toThrow('Не найден ключ шифрования');
+});
+
+test('after a new password, a server that is restored from an earlier backup asks for the old one', async () => {
+  server = await startTestServer();
+  const [anna] = (await arrive('anna')) as [Person];
+  const backup = mkdtempSync(join(tmpdir(), 'qel-backup-'));
+  onTestFinished(() => rmSync(backup, { recursive: true }));
+  const copyWhileStopped = async (from: string, to: string) => {
+    await server.stop();
+    await anna.until('the break', ({ connected }) => !connected);
+    rmSync(to, { recursive: true });
+    cpSync(from, to, { recursive: true });
+    await server.start();
+  };
+  await copyWhileStopped(server.dataFolder, backup);
+  await anna.isReady();
+  await anna.session.changePassword(OLD, NEW);
+  await copyWhileStopped(backup, server.dataFolder);
+  await anna.until('the question', ({ user, authNotice }) => !user && authNotice?.includes('Войдите с паролем'));
+  await anna.session.auth({ mode: 'login', username: 'anna', password: OLD, displayName: '' });
 });

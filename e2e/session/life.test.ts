@@ -231,6 +231,27 @@ describe('without a connection', () => {
     expect(boris.state.open).toMatchObject({ hasMore: false, loadingOlder: false });
   });
 
+  test('what was changed on another device shows afterwards, however far back', async () => {
+    const roomId = await openGroup('Архив');
+    await anna.session.sendText(roomId, 'давно');
+    await anna.sees('давно');
+    server.copyMessage(anna.message('давно').id, 280);
+    const desktop = await boris.signInElsewhere();
+    await desktop.opens(roomId);
+    while (desktop.state.open?.hasMore) await desktop.session.loadOlderMessages();
+    const [first, second] = desktop.state.open?.messages ?? [];
+
+    desktop.line.cut();
+    await desktop.until('the break', ({ connected }) => !connected);
+    await anna.session.deleteMessage(first?.id ?? '', roomId);
+    await anna.session.editMessage(roomId, second?.id ?? '', 'исправлено');
+    await ownProfileOf(boris.session).updateProfileStyle({ statusText: 'В отпуске' });
+    desktop.line.mend();
+    await desktop.sees('исправлено', ...Array.from({ length: 279 }, () => 'давно'));
+    await desktop.until('the own status', ({ user }) => user?.statusText === 'В отпуске');
+    desktop.close();
+  });
+
   test('a room that cannot be loaded says so, and is there after the return', async () => {
     const roomId = await openGroup('Подвал');
     await anna.session.sendText(roomId, 'Тут темно');

@@ -4,6 +4,7 @@ import { createFakeYtDlp, playableFormat } from '../../server/media/testing/fake
 import { startTestServer, type TestServer } from '../../server/testing/testServer';
 import { wide } from '../../src/core/session/layoutPolicy';
 import { selectSeekTarget } from '../../src/media/party/partyState';
+import { partyStatusOf } from '../../src/media/party/partyStatus';
 import { partyScreen } from '../../src/media/party/stage/partyScreen';
 import { PLAYER_STATE } from '../../src/media/youtube/driver';
 import { clearNotice, noticeStore, standingNotices } from '../../src/widgets/notices/notices';
@@ -104,7 +105,13 @@ test('an invitation is counted and announced, until it is declined', async () =>
   expect(standingNotices.getState()).toMatchObject([{ text, shownMs: 10_000, action: { label: 'Войти в комнату' } }]);
   expect(guest.person.device.notifications.at(-1)).toMatchObject({ body: 'Анна зовёт в «Кинозал Анна»' });
 
+  const phone = await guest.person.signInElsewhere();
+  people.push(phone);
+  const invitesOnPhone = () => partyStatusOf(phone.session).store.getState().invites;
+  await soon(invitesOnPhone).toHaveLength(1);
+
   await guest.declineInvite(partyId);
+  await soon(invitesOnPhone).toEqual([]);
   expect([guest.status().invites, standingNotices.getState(), guest.person.device.notifications]).toEqual([[], [], []]);
   await guest.joinParty(partyId);
   expect(guest.state().notice).toEqual({ kind: 'err', text: 'В эту комнату можно войти только по приглашению' });

@@ -58,9 +58,6 @@ export function createChat(session: Session, device: DeviceActions): Chat {
   };
   syncOpenRoom(session.store.getState(), { open: null });
   session.store.subscribe(syncOpenRoom);
-  session.onMessageChange((change) => {
-    if (change.kind === 'message:deleted') conversations.get(change.roomId)?.messageDeleted(change.messageId);
-  });
   session.registerAbility({
     onRoomGone: forget,
     onEnd: () => {

@@ -43,7 +43,6 @@ export interface Conversation {
 /** The lifecycle, which only `Chat` drives. */
 export interface OwnedConversation extends Conversation {
   show(open: OpenRoom | null): void;
-  messageDeleted(messageId: string): void;
   /** Its screen closes: the search, the viewer and pending playback end. Uploads and everything unfinished stay. */
   leave(): void;
   /** The room was removed, or the user signed out. */
@@ -94,8 +93,10 @@ export function createConversation(
     media: createMediaHistory(context, roomId, list),
     roomActions: createRoomActions(context, roomId),
 
-    show: list.show,
-    messageDeleted: composer.messageDeleted,
+    show: (open) => {
+      list.show(open);
+      composer.show(open);
+    },
     leave: () => {
       follow.leave();
       composer.leave();

@@ -93,6 +93,8 @@ export function partyMembership(server: Server): void {
     const party = requireParty(server, params.id);
     if (!party.invitedUserIds.includes(caller.id)) throw forbidden('Приглашения в эту комнату нет');
     dropInvitation(server, party, caller.id);
+    // For the person's other devices: they show the invitation too.
+    events.send([caller.id], 'wp:state', stateOf(server, requireParty(server, party.id)));
     return {};
   });
 

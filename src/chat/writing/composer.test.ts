@@ -1,7 +1,7 @@
 import { describe, expect, test, vi } from 'vitest';
 import { Failure, Unreachable } from '../../core/failure';
 import { compact, wide } from '../../core/session/layoutPolicy';
-import type { MessageChange, SendMediaRequest, Session } from '../../core/session/session';
+import type { SendMediaRequest, Session } from '../../core/session/session';
 import { openConversation, write } from '../testing/testConversation';
 
 const file = new File(['x'], 'план.pdf');
@@ -177,19 +177,14 @@ describe('an edit', () => {
     ['the edit of another one', 'Привет', { edited: null, text: 'черновик' }],
     ['the edit of another one', 'Пока', { edited: null, text: 'Пока\nчерновик' }],
   ])('ends with %s, but "%s" is not lost', async (event, typed, expected) => {
-    let happen = (_: MessageChange) => {};
-    const onMessageChange: Session['onMessageChange'] = (listener) => {
-      happen = listener;
-      return () => undefined;
-    };
-    const { conversation, leave, settle } = openConversation({ onMessageChange });
+    const { conversation, leave, show, settle } = openConversation();
     const { composer } = conversation;
+    show([write('Привет'), write('другое')]);
     composer.setText('черновик');
     composer.startEdit(write('Привет'));
     composer.setText(typed);
     if (event === 'leaving the room') leave();
-    else if (event === 'the deletion of its message')
-      happen({ kind: 'message:deleted', roomId: 'room', messageId: 'Привет' });
+    else if (event === 'the deletion of its message') show([write('другое')]);
     else {
       composer.startEdit(write('другое'));
       composer.cancelEdit();
@@ -219,6 +214,17 @@ describe('an edit', () => {
     await settle();
     if (event !== 'the room was left') composer.cancelEdit();
     expect(composer.store.getState()).toMatchObject(expected);
+  });
+
+  test('goes on when only the page with its message is not loaded any more', () => {
+    const { conversation, session, show } = openConversation();
+    const { composer } = conversation;
+    show([write('Привет')]);
+    composer.startEdit(write('Привет'));
+    const { open } = session.store.getState();
+    const newest = { messages: [write('позже', { createdAt: 2000 })], hasMore: true };
+    session.store.setState({ open: open && { ...open, ...newest } });
+    expect(composer.store.getState().edited).toMatchObject({ id: 'Привет' });
   });
 
   test('keeps its text when it is started again', () => {

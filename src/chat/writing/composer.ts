@@ -1,6 +1,7 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { Message } from '../../../protocol/records';
 import type { DraftReply } from '../../core/session/drafts';
+import type { OpenRoom } from '../../core/session/sessionState';
 import type { ChatContext } from '../chatContext';
 import { buildReplyRef } from '../quote';
 import type { RoomDraft } from './roomDraft';
@@ -39,7 +40,8 @@ export interface Composer {
 
 export interface OwnedComposer extends Composer {
   leave(): void;
-  messageDeleted(messageId: string): void;
+  /** What the session holds of the room has changed. */
+  show(open: OpenRoom | null): void;
   end(): void;
 }
 
@@ -188,11 +190,18 @@ export function createComposer(
       // A pending save ends the edit itself, or fails and needs the text for the next try.
       if (edit && !edit.saving && !isUnsaved(edit)) setEdit(null);
     },
-    messageDeleted: (messageId) => {
-      if (edit?.message.id === messageId) breakOffEdit();
+    show: (open) => {
+      if (edit && open && lacks(open, edit.message)) breakOffEdit();
     },
     end: unsubscribe,
   };
+}
+
+/** It was deleted, perhaps while the connection was away. */
+function lacks({ phase, messages, hasMore }: OpenRoom, { id, createdAt }: Message): boolean {
+  const [oldest] = messages;
+  const isInReach = !hasMore || (oldest !== undefined && oldest.createdAt < createdAt);
+  return phase === 'ready' && isInReach && messages.every((message) => message.id !== id);
 }
 
 function isUnsaved({ message, text }: Edit): boolean {

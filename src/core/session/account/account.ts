@@ -1,8 +1,10 @@
+import { readUserFields } from '../../../../protocol/user';
 import { createAbortError, namingStatus } from '../../failure';
 import type { TextStorage } from '../../platform';
 import { isRunning } from '../../runningWork';
 import { createIdempotent } from '../../tools/idempotent';
 import { createLatest } from '../../tools/latest';
+import { changeOwnRecord, fetchOwnUser } from '../ownRecord';
 import type { AuthRequest } from '../session';
 import type { KeptAtLogout, SessionContext } from '../sessionContext';
 import { createKeyCheck } from './keyCheck';
@@ -30,6 +32,8 @@ export interface Account {
   logout(notice?: string, kept?: KeptAtLogout): void;
   /** The server has ended this session without saying why. */
   sessionRefused(): void;
+  /** After each connect: takes over what this person has changed on other devices meanwhile. */
+  catchUp(): Promise<void>;
   changePassword(oldPassword: string, newPassword: string): Promise<void>;
   dispose(): void;
 }
@@ -146,6 +150,15 @@ export function createAccount(context: SessionContext, steps: SignOutSteps): Acc
     else leave('sealed messages', SESSION_ENDED_TEXT);
   }
 
+  async function catchUp() {
+    const request = fetchOwnUser(server, store.getState().user?.id);
+    const profile = request.then((record) => ({ user: readUserFields(record) }));
+    const user = await changeOwnRecord(context, profile);
+    const { kdfSalt } = await request;
+    // A server that was restored from a backup may know an earlier password. Nobody could open what the newer key seals.
+    if (user && kdfSalt && kdfSalt !== user.kdfSalt) void keyCheck.confirm();
+  }
+
   /** Another page of this browser signed in or changed the master key. */
   async function followOtherPage() {
     if (!store.getState().user) return;
@@ -163,6 +176,7 @@ export function createAccount(context: SessionContext, steps: SignOutSteps): Acc
     auth,
     logout: (notice, kept = 'nothing') => leave(kept, notice),
     sessionRefused,
+    catchUp,
     changePassword: (oldPassword, newPassword) =>
       namingStatus(masterKeyChange.changePassword(oldPassword, newPassword), 'Не удалось сменить пароль'),
     dispose() {

@@ -89,6 +89,7 @@ export function createMasterKeyChange(context: SessionContext, keyCheck: KeyChec
 
   /** The newest record: an upgrade that ran until now has changed the salt. */
   async function loadAccount(userId: string) {
+    requireSameUser({ id: userId });
     const answer = await fetchOwnUser(server, userId);
     return { user: normalizeOwnUser(answer, requireSameUser(answer)), tellsKeys: hasOwnKeys(answer) };
   }

@@ -1,3 +1,4 @@
+import type { Account } from '../account/account';
 import type { EventChannel } from '../environment';
 import { isLooking } from '../events/messageEvents';
 import type { KeyRotation } from '../keys/rotation';
@@ -19,6 +20,7 @@ export interface ConnectionLife {
 }
 
 interface ConnectionParts {
+  account: Pick<Account, 'catchUp'>;
   friends: FriendActions;
   openRoom: OpenRoomActions;
   outbox: Outbox;
@@ -28,7 +30,7 @@ interface ConnectionParts {
 export function createConnectionLife(core: SessionCore, parts: ConnectionParts): ConnectionLife {
   const { environment, store, channel } = core;
   const { server, shell, visibility, clock } = environment;
-  const { friends, openRoom, outbox, rotation } = parts;
+  const { account, friends, openRoom, outbox, rotation } = parts;
   let wasForeground = visibility.isForeground();
   let refreshedAt = Number.NEGATIVE_INFINITY;
 
@@ -65,6 +67,7 @@ export function createConnectionLife(core: SessionCore, parts: ConnectionParts):
 
       void core.loadRooms();
       void friends.loadFriends();
+      void core.retries.run('account', account.catchUp);
       void openRoom.catchUp();
       void rotation.settleOwedRotations();
     },

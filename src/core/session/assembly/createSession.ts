@@ -113,8 +113,8 @@ export function createSession(platform: Environment, firstPolicy: LayoutPolicy):
   const sending = createSending(core, outbox, createUploadFile(core, files));
   const reactions = createReactionActions(core);
   const reader = createEventReader(core, { rooms, outbox, reactions });
-  const connection = createConnectionLife(core, { friends, openRoom, outbox, rotation });
   const account = createAccount(core, { hasDrafts: drafts.hasDrafts, stop: signOff, forget });
+  const connection = createConnectionLife(core, { account, friends, openRoom, outbox, rotation });
   const serverChange = createServerChange(core, account, records);
   const runEffect = createEffects(core, {
     abilities,

@@ -8,7 +8,7 @@ import type { Session } from '../session';
 import type { SessionCore } from '../sessionContext';
 import { findRoom, type OpenRoom } from '../sessionState';
 import { decryptMessageForView, decryptMessagesForView } from './decrypting';
-import { MAX_PAGE_SIZE, mergeNewestPage, mergeOlderPage, type Page, reachesBack } from './pagination';
+import { MAX_PAGE_SIZE, mergeEarlierPage, mergeNewestPage, mergeOlderPage, type Page, reachesBack } from './pagination';
 
 const PAGE_SIZE = 50;
 const RECEIPT_THROTTLE_MS = 300;
@@ -46,6 +46,8 @@ export function createOpenRoomActions(core: SessionCore): OpenRoomActions {
   let visit = new AbortController();
   /** All messages of this room are to be read again: it may have new keys. */
   let outdatedRoomId: string | null = null;
+  /** Older messages than the newest page may have changed while the connection was away. */
+  let isPastOutdated = false;
 
   const patchOpen = (roomId: string, patch: (open: OpenRoom) => OpenRoom) =>
     store.setState(({ open }) => (open?.roomId === roomId ? { open: patch(open) } : {}));
@@ -99,6 +101,7 @@ export function createOpenRoomActions(core: SessionCore): OpenRoomActions {
       const page = await load();
       const userId = store.getState().user?.id ?? '';
       patchOpen(roomId, (open) => replayOnMessages(merge(open, page), since, userId));
+      return page.messages[0];
     });
 
   const isWatched = () => {
@@ -153,9 +156,10 @@ export function createOpenRoomActions(core: SessionCore): OpenRoomActions {
       isFirstTry = false;
       const { open } = store.getState();
       if (open?.roomId !== roomId) return;
-      await fetchNewest(open);
+      const first = await fetchNewest(open);
       if (!channel.connected()) loseTrack();
       if ((isOpened || isWatched()) && store.getState().open?.roomId === roomId) markAsRead(roomId);
+      if (isPastOutdated) await refreshPast(roomId, first);
     };
     return core.retries.run('messages', load).catch(() => undefined);
   };
@@ -177,8 +181,31 @@ export function createOpenRoomActions(core: SessionCore): OpenRoomActions {
     return older && closesGap(older) ? join(older) : page;
   };
 
+  /** For somebody who has gone back in the history: everything before this message, as far as it is loaded. */
+  const refreshPast = async (roomId: string, first: Message | undefined) => {
+    const refresh = newestPages.join();
+    let left = Number.POSITIVE_INFINITY;
+    for (let end = first; end && refresh.isLatest(); ) {
+      const { id: beforeId, createdAt: before } = end;
+      const { open } = store.getState();
+      const count = open?.roomId === roomId ? open.messages.findIndex(({ id }) => id === beforeId) : 0;
+      // A server that gives the same page again would be asked for ever.
+      if (count <= 0 || count >= left) break;
+      left = count;
+      const limit = Math.min(count, MAX_PAGE_SIZE);
+      end = await loadPage(
+        roomId,
+        () => requestPage(roomId, { limit, before, beforeId, signal: visit.signal }),
+        (current, page) => (refresh.isLatest() ? mergeEarlierPage(current, page, beforeId) : current),
+      );
+    }
+    if (refresh.isLatest()) isPastOutdated = false;
+  };
+
+  /** Returns the first message of the page. */
   const fetchNewest = async (open: OpenRoom) => {
     const { roomId, messages } = open;
+    if (open.missingAfter) isPastOutdated = true;
     const request = newestPages.begin();
     const replacesAll = outdatedRoomId === roomId;
     const limit = Math.min(Math.max(messages.length, PAGE_SIZE), MAX_PAGE_SIZE);
@@ -192,7 +219,7 @@ export function createOpenRoomActions(core: SessionCore): OpenRoomActions {
       return mergeNewestPage(current, page, { replacesAll });
     };
     try {
-      await loadPage(roomId, load, merge);
+      return await loadPage(roomId, load, merge);
     } catch (error) {
       if (replacesAll) outdatedRoomId = roomId;
       const fail = (open: OpenRoom): OpenRoom => (open.phase === 'loading' ? { ...open, phase: 'failed' } : open);

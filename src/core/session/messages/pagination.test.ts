@@ -3,7 +3,7 @@ import type { Message } from '../../../../protocol/records';
 import { insertMessage } from '../messageOrder';
 import type { OpenRoom } from '../sessionState';
 import { makeMessage, openGroup } from '../testing/testRecords';
-import { mergeNewestPage, mergeOlderPage } from './pagination';
+import { mergeEarlierPage, mergeNewestPage, mergeOlderPage } from './pagination';
 
 const list = (...numbers: number[]) => numbers.map((number) => makeMessage(`m${number}`));
 const ids = (messages: { id: string }[]) => messages.map(({ id }) => id.slice(1)).join();
@@ -59,6 +59,16 @@ describe('the newest page', () => {
     });
     expect(merged.messages.map((message, index) => message === before.messages[index])).toEqual([true, false]);
   });
+});
+
+it.each([
+  { when: 'lacks what was deleted meanwhile', page: [2, 4], hasMore: true, shows: '1,2,4,5,6', leavesMore: false },
+  { when: 'begins with the first message of all', page: [2, 4], hasMore: false, shows: '2,4,5,6', leavesMore: false },
+  { when: 'begins before what is loaded', page: [0, 1, 2, 4], hasMore: true, shows: '0,1,2,4,5,6', leavesMore: true },
+  { when: 'is empty', page: [], hasMore: false, shows: '5,6', leavesMore: false },
+])('a page before a loaded message that $when leaves what follows alone', ({ page, hasMore, shows, leavesMore }) => {
+  const merged = mergeEarlierPage(open({}, 1, 2, 3, 4, 5, 6), { messages: list(...page), hasMore }, 'm5');
+  expect([ids(merged.messages), merged.hasMore]).toEqual([shows, leavesMore]);
 });
 
 it('an older page goes in front, without what is there already', () => {

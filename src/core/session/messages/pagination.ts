@@ -40,6 +40,14 @@ export function mergeNewestPage(open: OpenRoom, page: Page, { replacesAll = fals
   };
 }
 
+/** The same for the page that ends before this message. What follows it stays. */
+export function mergeEarlierPage(open: OpenRoom, page: Page, endId: string): OpenRoom {
+  const end = open.messages.findIndex(({ id }) => id === endId);
+  if (end < 0) return open;
+  const { messages, hasMore } = mergeNewestPage({ ...open, messages: open.messages.slice(0, end) }, page);
+  return { ...open, messages: [...messages, ...open.messages.slice(end)], hasMore };
+}
+
 /** An older page goes in front of the message that it was asked for. */
 export function mergeOlderPage(open: OpenRoom, page: Page): OpenRoom {
   const loaded = new Set(open.messages.map(({ id }) => id));
