@@ -1,3 +1,4 @@
+import { markOpaque } from './webmAlpha';
 import { markAudioKeyFrames } from './webmKeyFrames';
 
 export type NoteMode = 'voice' | 'video_note';
@@ -23,7 +24,8 @@ export function chooseFormat(mode: NoteMode, isSupported: (type: string) => bool
 export async function makePortable(recording: Blob): Promise<Blob> {
   try {
     const bytes = new Uint8Array(await recording.arrayBuffer());
-    return markAudioKeyFrames(bytes) ? new Blob([bytes], { type: recording.type }) : recording;
+    const changes = [markAudioKeyFrames(bytes), markOpaque(bytes)];
+    return changes.includes(true) ? new Blob([bytes], { type: recording.type }) : recording;
   } catch {
     return recording;
   }

@@ -1,15 +1,17 @@
-const ID = {
+export const ID = {
   header: 0x1a45dfa3,
   segment: 0x18538067,
   tracks: 0x1654ae6b,
   trackEntry: 0xae,
   trackNumber: 0xd7,
   trackType: 0x83,
+  video: 0xe0,
+  alphaMode: 0x53c0,
   cluster: 0x1f43b675,
   simpleBlock: 0xa3,
 };
 /** Elements whose children matter here. */
-const PARENTS = new Set([ID.segment, ID.tracks, ID.trackEntry, ID.cluster]);
+const PARENTS = new Set([ID.segment, ID.tracks, ID.trackEntry, ID.video, ID.cluster]);
 const AUDIO_TRACK = 2;
 /** They stand between a block's track number and its flags. */
 const TIMESTAMP_BYTES = 2;
@@ -19,7 +21,6 @@ const TIMESTAMP_BYTES = 2;
  * A stranger's file may consist of millions of empty elements, hence the bound.
  */
 export function* readAudioBlocks(file: Uint8Array, maxElements = Number.POSITIVE_INFINITY): Generator<Uint8Array> {
-  if (toNumber(file.subarray(0, 4)) !== ID.header) return;
   const tracks: { number?: number; type?: number }[] = [];
   let elements = 0;
 
@@ -40,10 +41,11 @@ export function* readAudioBlocks(file: Uint8Array, maxElements = Number.POSITIVE
 }
 
 /**
- * The elements in the order of the file, up to the first damaged one. A parent comes without content and its
+ * The elements of a WebM file in their order, up to the first damaged one. A parent comes without content and its
  * children follow it: its size is never used, since a recorder doesn't know it yet when it writes the parent.
  */
-function* readElements(file: Uint8Array): Generator<{ id: number; content: Uint8Array }> {
+export function* readElements(file: Uint8Array): Generator<{ id: number; content: Uint8Array }> {
+  if (toNumber(file.subarray(0, 4)) !== ID.header) return;
   let at = 0;
   while (true) {
     const name = readVarInt(file, at);
