@@ -1,5 +1,6 @@
 import { Failure } from '../../core/failure';
-import { fitForUpload, isSvgFile } from '../../widgets/photo/fitForUpload';
+import { fitForUpload } from '../../widgets/photo/fitForUpload';
+import { isSvgFile } from '../../widgets/photo/imageFormat';
 import type { CutPicture } from './cutPicture';
 import type { CutReply, CutRequest } from './panorama.worker';
 import type { CutShape } from './tileRects';

@@ -1,6 +1,6 @@
 import { Failure } from '../../core/failure';
 import type { Size } from './crop';
-import { detectImageFormatFromBlob, isAnimatedPicture } from './imageFormat';
+import { detectImageFormatFromBlob, isAnimatedPicture, isSvgFile } from './imageFormat';
 import { EXPORT_SIDE, fitSide } from './measures';
 import { type Picture, shrinkSmoothly } from './renderPhoto';
 
@@ -30,10 +30,6 @@ export async function fitForUpload(file: File): Promise<File> {
   const fitted = isFit ? file : await redraw(picture, size, isDrawing ? 'image/png' : (format?.mime ?? 'image/webp'));
   if ('close' in picture) picture.close();
   return fitted === file ? file : new File([fitted], nameLike(file, fitted), { type: fitted.type });
-}
-
-export function isSvgFile({ type, name }: File): boolean {
-  return type === 'image/svg+xml' || /\.svg$/i.test(name);
 }
 
 /** Only an image element can draw an SVG. */

@@ -58,3 +58,7 @@ function isAnimatedPng(file: DataView): boolean {
 
 /** "acTL" and "IDAT". */
 const PNG_CHUNK = { animation: 0x6163544c, pixels: 0x49444154 };
+
+export function isSvgFile({ type, name }: File): boolean {
+  return type === 'image/svg+xml' || /\.svg$/i.test(name);
+}

@@ -4,7 +4,7 @@ import { createSvgAddress } from '../../../core/crypto/fileTypes';
 import { isAbortError } from '../../../core/failure';
 import { BoundedImage } from '../../../widgets/kit/BoundedImage';
 import { Icon } from '../../../widgets/kit/Icon';
-import { isSvgFile } from '../../../widgets/photo/fitForUpload';
+import { isSvgFile } from '../../../widgets/photo/imageFormat';
 import { shrinkPicture } from '../../../widgets/photo/shrinkPicture';
 import type { StagedAttachment } from '../../writing/staging';
 import { NearContext } from '../MessageRows';
