@@ -16,7 +16,7 @@ import {
   writeVoice,
 } from './testing/listening';
 import { beginAt, button, sees } from './testing/page';
-import { openTown, PASSWORD, signIn, type Town } from './testing/people';
+import { openTown, PASSWORD, type PageOnLine, signIn, type Town } from './testing/people';
 import { befriend, register } from './testing/session/person';
 
 // Three browsers encode sound and pictures in real time, on a machine that has other work too.
@@ -25,7 +25,7 @@ vi.setConfig({ testTimeout: 180_000, hookTimeout: 120_000 });
 const PATIENCE = { timeout: 30_000 };
 const folder = mkdtempSync(join(tmpdir(), 'qel-calls-'));
 let town: Town;
-let anna: Page;
+let anna: PageOnLine;
 let boris: Page;
 let vera: Page;
 
@@ -252,6 +252,32 @@ it('coming and going leaves nothing behind', async () => {
   await card(boris, 'Анна').waitFor({ state: 'detached' });
   await button(boris, 'Завершить звонок').tap();
   await anna.getByText('Сейчас никто не говорит в голосовых комнатах').waitFor();
+});
+
+it('a friend who calls again rings: after a declined call and a closed page, and after a broken line', async () => {
+  const ringing = button(anna, 'Ответить на звонок');
+  const callAnna = async () => {
+    await openChat(boris, 'Анна');
+    await button(boris, 'Голосовой звонок').tap();
+  };
+  const hangUp = (page: Page) => button(page, 'Завершить звонок').tap();
+
+  await callAnna();
+  await ringing.waitFor();
+  await button(anna, 'Закрыть уведомление').tap();
+  await boris.reload();
+  await callAnna();
+  await ringing.tap();
+  await card(anna, 'Борис').waitFor();
+
+  anna.line.cut();
+  await Promise.all([anna, boris].map(hangUp));
+  await callAnna();
+  await call(boris).waitFor();
+  anna.line.mend();
+  await ringing.waitFor();
+  await hangUp(boris);
+  await ringing.waitFor({ state: 'detached' });
 });
 
 it('a call that is answered during a recording doesn’t get into the note, which waits in its chat', async () => {

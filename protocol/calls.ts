@@ -3,6 +3,11 @@ export const PARTY_CALL_PREFIX = 'wp:';
 
 /** What somebody in a call reports of themselves. */
 export interface CallReport {
+  /**
+   * Each press of the call key has an id of its own. A device that comes back after a break repeats it, and rings nobody.
+   * "" on servers that don't pass it on.
+   */
+  pressId: string;
   muted: boolean;
   deafened: boolean;
   noiseSuppression: boolean;
@@ -33,13 +38,18 @@ export interface VoiceParticipant extends CallReport {
 export interface CallState {
   roomId: string;
   participants: VoiceParticipant[];
-  /** The last one has hung up, so whoever joins next calls anew. Otherwise it may be a line that broke. */
+  /** The last one has hung up, so whoever comes back now calls anew. Otherwise it may be a line that broke. */
   isOver?: boolean;
 }
 
 /** Bots neither begin a call nor keep it going. */
 export function callersIn(participants: readonly VoiceParticipant[]): VoiceParticipant[] {
   return participants.filter(({ isBot }) => !isBot);
+}
+
+/** The ids of the presses that brought people into the call. */
+export function pressesIn(participants: readonly VoiceParticipant[]): string[] {
+  return callersIn(participants).flatMap(({ pressId }) => pressId || []);
 }
 
 /** All that others in a call learn of an account through the signalling. */
@@ -73,7 +83,8 @@ export interface CallEventsFromClient {
   'voice:join': (payload: { roomId: string; user: CallUser } & Partial<CallReport>) => void;
   'voice:signal': (payload: { to: string; signal: CallSignal; fromUser?: CallUser }) => void;
   'voice:update-state': (payload: { roomId: string } & Partial<CallReport>) => void;
-  'voice:leave': () => void;
+  /** Older pages send nothing with it. */
+  'voice:leave': (payload?: { roomId: string; pressId: string }) => void;
 }
 
 /** What only those in a call get. Signals and departures name no room: a connection is in one call at most. */

@@ -96,6 +96,7 @@ export function normalizeParticipants(input: unknown): VoiceParticipant[] {
       // Some servers leave the flag out.
       isBot: Boolean(participant.isBot) || socketId.startsWith('bot:'),
       botStatus: readText(participant.botStatus),
+      pressId: readText(participant.pressId),
       muted: Boolean(participant.muted),
       deafened: Boolean(participant.deafened),
       noiseSuppression: Boolean(participant.noiseSuppression),

@@ -362,7 +362,12 @@ test.each([compact, wide])('a call rings once, whoever loses the connection ($la
     phone.until(`${count} callers`, ({ rooms }) =>
       rooms.some(({ id, voiceParticipants }) => id === roomId && voiceParticipants.length === count),
     );
-  const join = (person: Person) => person.channel.emit('voice:join', { roomId, user: person.state.user as OwnUser });
+  const join = (person: Person, press = 'first') =>
+    person.channel.emit('voice:join', {
+      roomId,
+      user: person.state.user as OwnUser,
+      pressId: press && `${press} of ${person.id}`,
+    });
   const rings: string[] = [];
   phone.session.registerAbility({ onCall: () => void rings.push('ring') });
   // As a call does on its own.
@@ -394,11 +399,21 @@ test.each([compact, wide])('a call rings once, whoever loses the connection ($la
   expect(rings).toHaveLength(expected);
 
   for (const unregister of returning) unregister();
-  for (const person of callers) person.channel.emit('voice:leave');
+  // Nobody hangs up: their pages are closed.
+  for (const person of callers) await person.reconnect();
   await seated(0);
-  join(boris);
+  join(boris, 'second');
   await seated(1);
   expect(rings).toHaveLength(expected + 1);
+  // Who comes back after the others have hung up would wait alone, and an older page names no press.
+  for (const press of ['second', '', '']) {
+    boris.channel.emit('voice:leave');
+    await seated(0);
+    rings.length = 0;
+    join(boris, press);
+    await seated(1);
+    expect(rings).toHaveLength(1);
+  }
   boris.channel.emit('voice:leave');
   phone.close();
 });

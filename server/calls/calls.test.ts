@@ -105,6 +105,18 @@ describe('joining and leaving', () => {
     await expect.poll(async () => (await boris.room(other)).voiceParticipants).toEqual([]);
   });
 
+  it('takes out whoever has hung up without a line, and nobody else, on the next connection', async () => {
+    const phone = await signIn(server, 'anna');
+    await join(anna, { pressId: 'first' });
+    await join(boris, { pressId: 'first' });
+    await phone.emit('voice:leave', { roomId, pressId: 'second' });
+    await phone.emit('voice:leave', {});
+    expect(namesOf((await vera.room(roomId)).voiceParticipants)).toBe('anna,boris');
+    await phone.emit('voice:leave', { roomId, pressId: 'first' });
+    expect(namesOf((await vera.room(roomId)).voiceParticipants)).toBe('boris');
+    phone.leave();
+  });
+
   it('keeps the ten newest devices of one person', async () => {
     const devices = await Promise.all(Array.from({ length: 11 }, () => signIn(server, 'anna')));
     for (const device of devices) await join(device);

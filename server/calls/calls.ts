@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import type { CallReport, CallSignal, VoiceParticipant } from '../../protocol/calls';
 import { Allowance } from '../base/allowance';
 import type { CallKind, Seat } from '../base/callList';
@@ -15,6 +16,7 @@ const CALLS_PER_SECOND = 0.2;
 const CALLS_IN_A_ROW = 30;
 
 export const SILENT: CallReport = {
+  pressId: '',
   muted: false,
   deafened: false,
   noiseSuppression: false,
@@ -41,6 +43,8 @@ export function calls(server: Server): void {
     if (before && before.callId !== callId) leaveCall(server, before);
 
     const report = { ...SILENT, ...readReport(payload), speaking: false };
+    // Older pages give their presses no id.
+    report.pressId ||= randomUUID();
     calls.enter({ callId, userId: caller.id, socket, report });
     // Whoever talks in a room may never open its chat.
     database.run('UPDATE members SET isNew = 0 WHERE roomId = ? AND userId = ? AND isNew', callId, caller.id);
@@ -84,8 +88,13 @@ export function calls(server: Server): void {
     const seat = calls.find(socketId);
     if (seat) leaveCall(server, seat);
   };
-  events.on('voice:leave', (_caller, _payload, socket) => {
+  events.on('voice:leave', (caller, payload, socket) => {
     leave(socket.id);
+    if (!payload.has('pressId')) return undefined;
+    // Whoever hangs up while the line is away says so on the next connection, and the broken one may still count.
+    const pressId = payload.id('pressId');
+    const isLeft = ({ userId, report }: Seat) => userId === caller.id && report.pressId === pressId;
+    for (const seat of calls.in(payload.id('roomId')).filter(isLeft)) leaveCall(server, seat);
     return undefined;
   });
   events.onDisconnect((socket) => leave(socket.id));

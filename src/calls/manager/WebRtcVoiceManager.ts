@@ -28,6 +28,7 @@ const clock = systemClock;
 export class WebRtcVoiceManager {
   readonly #config: VoiceManagerConfig;
   readonly #user: CallUser;
+  readonly #pressId = crypto.randomUUID();
   readonly #context = new CallContext();
   readonly #ended = new AbortController();
   readonly #bitrate: BitrateLadder;
@@ -172,6 +173,7 @@ export class WebRtcVoiceManager {
     this.#config.socket.emit('voice:join', {
       roomId: this.#roomId,
       user: this.#user,
+      pressId: this.#pressId,
       muted,
       deafened,
       noiseSuppression: this.#isNoiseSuppression,
@@ -182,11 +184,12 @@ export class WebRtcVoiceManager {
   }
 
   leave(): void {
-    if (!this.#roomId) return;
+    const roomId = this.#roomId;
+    if (!roomId) return;
     this.#roomId = null;
     const recorded = this.#finishRecording();
     this.#ended.abort();
-    this.#config.socket.emit('voice:leave');
+    this.#config.socket.emit('voice:leave', { roomId, pressId: this.#pressId });
     this.#peers.close();
     this.#playback.close();
     this.#voice.close();

@@ -1,24 +1,23 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { OwnUser, Room } from '../../../protocol/records';
+import { browserStorage } from '../../core/native/storage';
 import { createAbilities } from '../../core/session/abilities';
 import { compact } from '../../core/session/layoutPolicy';
-import type { SessionState } from '../../core/session/sessionState';
-import { clearNotice, noticeStore, showNotice, standingNotices } from '../../widgets/notices/notices';
+import { clearNotice, dismissNotice, noticeStore, showNotice, standingNotices } from '../../widgets/notices/notices';
 import { standInEnvironment, standInSession } from '../../widgets/testing/standInSession';
 import { callStore, outsideOfCall } from './callState';
 import { announceCalls } from './incomingCalls';
 
-const workshop = (people: string[], type = 'voice') =>
+/** "Борис" and "Борис снова" are two presses of the call key. */
+const workshop = (presses: string[], type = 'voice') =>
   ({
     id: 'workshop',
     displayName: 'Мастерская',
     type,
-    voiceParticipants: people.map((userId) => ({
-      userId,
-      displayName: userId,
-      socketId: userId,
-      isBot: userId === 'бот Маша',
-    })),
+    voiceParticipants: presses.map((pressId) => {
+      const [userId] = pressId.split(' ');
+      return { userId, pressId, displayName: userId, socketId: pressId, isBot: userId === 'бот' };
+    }),
   }) as Room;
 
 const answer = vi.fn();
@@ -33,7 +32,7 @@ beforeEach(() => {
     { user: { id: 'anna' } as OwnUser, rooms: [workshop(['Борис'])] },
     {
       registerAbility: abilities.register,
-      environment: { ...standInEnvironment(), notify },
+      environment: { ...standInEnvironment(), storage: browserStorage, notify },
       getPolicy: () => compact,
     },
   );
@@ -52,7 +51,18 @@ afterEach(() => {
 
 const ringing = () => standingNotices.getState()[0];
 const call = () => abilities.called('workshop');
-const dismiss = () => standingNotices.setState([], true);
+/** As the notice's key does. */
+const decline = () => {
+  const notice = ringing();
+  if (!notice) return;
+  dismissNotice(notice);
+  notice.onClose?.();
+};
+/** The page is loaded again, or another layout takes over. */
+const restart = () => {
+  stop();
+  stop = announceCalls(session, answer);
+};
 
 it.each([
   { type: 'voice', text: '📞 Мастерская: Борис в голосовом звонке', shownMs: 45_000 },
@@ -70,21 +80,22 @@ it.each([
 });
 
 it.each([
-  { what: 'that was left alone comes back after a broken line', isDismissed: false, hasHungUp: false, rings: 1 },
-  { what: 'that was dismissed stays away after a broken line', isDismissed: true, hasHungUp: false, rings: 0 },
-  { what: 'of a call that is over leaves the next one to ring', isDismissed: false, hasHungUp: true, rings: 0 },
-])("the notice $what, and so does the system's", ({ isDismissed, hasHungUp, rings }) => {
+  { what: 'that was left alone comes back after a broken line', isDeclined: false, next: 'Борис', rings: 1 },
+  { what: 'that was declined stays away after a broken line', isDeclined: true, next: 'Борис', rings: 0 },
+  { what: 'of a call that is over leaves the next one to ring', isDeclined: false, next: 'Борис снова', rings: 0 },
+])("the notice $what, and so does the system's", ({ isDeclined, next, rings }) => {
   for (const type of ['dm', 'voice']) {
     session.store.setState({ rooms: [workshop(['Борис'], type)] });
     call();
-    if (isDismissed) dismiss();
-    const seenCallers: SessionState['seenCallers'] = hasHungUp ? {} : { workshop: { Борис: 1 } };
-    session.store.setState({ rooms: [workshop([], type)], seenCallers });
+    if (isDeclined) decline();
+    session.store.setState({ rooms: [workshop([], type)] });
     expect(ringing()).toBeUndefined();
-    session.store.setState({ rooms: [workshop(['Борис'], type)] });
+    session.store.setState({ rooms: [workshop([next], type)] });
     expect(standingNotices.getState()).toHaveLength(rings);
     expect(notify.mock.calls).toMatchObject(Array(rings).fill([{ type: 'call', roomId: 'workshop', isQuiet: true }]));
-    dismiss();
+    abilities.end();
+    standingNotices.setState([], true);
+    restart();
     notify.mockReset();
   }
 });
@@ -95,11 +106,42 @@ it.each([
 ])('$who can be answered there: $rings', ({ type, rings }) => {
   session.store.setState({ roomsPhase: 'ready', rooms: [workshop(['Борис'], type)] });
   expect(standingNotices.getState()).toHaveLength(rings);
-  dismiss();
-  // In another layout it is no news.
-  stop();
-  stop = announceCalls(session, answer);
+  decline();
+  restart();
   expect(ringing()).toBeUndefined();
+});
+
+it('a friend who stays in a call that was left is not offered again, and rings when calling again', () => {
+  session.store.setState({ rooms: [workshop(['Борис', 'anna'], 'dm')] });
+  callStore.setState({ roomId: 'workshop', joined: true });
+  callStore.setState(outsideOfCall);
+  session.store.setState({ rooms: [workshop(['Борис'], 'dm')] });
+  restart();
+  expect(ringing()).toBeUndefined();
+  session.store.setState({ rooms: [workshop(['Борис снова'], 'dm')] });
+  call();
+  expect(ringing()).toBeDefined();
+});
+
+it('a friend whose call could not be joined still waits', () => {
+  session.store.setState({ rooms: [workshop(['Борис'], 'dm')] });
+  call();
+  callStore.setState({ roomId: 'workshop', connecting: true });
+  callStore.setState({ ...outsideOfCall, failedRoomId: 'workshop' });
+  expect(ringing()).toBeDefined();
+});
+
+it('whoever joins a declined call shows no notice, also after the first caller has gone', () => {
+  call();
+  decline();
+  for (const presses of [['Борис', 'Вера'], ['Вера'], ['Вера', 'Глеб']]) {
+    session.store.setState({ rooms: [workshop(presses)] });
+    call();
+    expect(ringing()).toBeUndefined();
+  }
+  session.store.setState({ rooms: [workshop(['Вера снова'])] });
+  call();
+  expect(ringing()).toBeDefined();
 });
 
 it('a friend who was answered on another device does not ring when that one hangs up', () => {
@@ -131,19 +173,24 @@ it.each([
   { who: 'a friend who still waits', type: 'dm', waiting: ['Борис'], rings: 1 },
   { who: 'a friend who was answered at last', type: 'dm', waiting: ['Борис'], isAnswered: true, rings: 0 },
   { who: 'a friend who has given up', type: 'dm', waiting: [], rings: 0 },
+  { who: 'a friend who was declined in another window', type: 'dm', waiting: ['Борис'], isDeclined: true, rings: 0 },
+  { who: 'a friend who was answered on another device', type: 'dm', waiting: ['Борис'], isElsewhere: true, rings: 0 },
   { who: 'a group', type: 'voice', waiting: ['Борис'], rings: 0 },
-])('after another call, $who rings again: $rings', ({ type, waiting, isAnswered, rings }) => {
+])('after another call, $who rings again: $rings', ({ type, waiting, isAnswered, isDeclined, isElsewhere, rings }) => {
   for (const ringsFirst of [true, false]) {
     session.store.setState({ rooms: [workshop(['Борис'], type)] });
     if (ringsFirst) call();
     callStore.setState({ roomId: 'kitchen', joined: true });
     if (!ringsFirst) call();
     expect(ringing()).toBeUndefined();
+    if (isElsewhere) session.store.setState({ rooms: [workshop(['Борис', 'anna'], type)] });
     session.store.setState({ rooms: [workshop(waiting, type)] });
     if (isAnswered) callStore.setState({ roomId: 'workshop' });
+    if (isDeclined) browserStorage.setItem('qel_settled_calls', '["Борис"]');
     callStore.setState(outsideOfCall);
     expect(standingNotices.getState()).toHaveLength(rings);
-    dismiss();
+    abilities.end();
+    standingNotices.setState([], true);
   }
 });
 

@@ -1,17 +1,14 @@
 import { Phone } from 'lucide-react';
-import { callersIn } from '../../../protocol/calls';
+import { callersIn, pressesIn } from '../../../protocol/calls';
+import type { Room } from '../../../protocol/records';
+import { readTexts } from '../../../protocol/untrusted';
 import { isNotifying } from '../../core/native/notifications';
 import { announceCall } from '../../core/session/events/announcements';
 import type { Session } from '../../core/session/session';
-import { findRoom, isCallWaiting } from '../../core/session/sessionState';
+import { findRoom, isCallWaiting, type SessionState } from '../../core/session/sessionState';
 import { excerpt } from '../../core/tools/excerpt';
-import {
-  noticeStore,
-  type StandingNotice,
-  showStandingNotice,
-  standingNotices,
-  withdrawNotice,
-} from '../../widgets/notices/notices';
+import { json, storedValue } from '../../core/tools/storedValue';
+import { noticeStore, showStandingNotice, standingNotices, withdrawNotice } from '../../widgets/notices/notices';
 import { nameOf } from '../screens/participants';
 import { callStore } from './callState';
 
@@ -21,13 +18,8 @@ const NAME_LENGTH = 32;
 /** A group may stay in its call all evening. */
 const GROUP_RINGS_MS = 45_000;
 
-/**
- * Calls that came during another one, or whose caller's line broke. Their notice comes back with the caller, or when the
- * other call ends.
- */
-let onHold: StandingNotice[] = [];
-/** Whether this page has looked for friends who were calling already when it opened. */
-let hasLooked = false;
+/** Far more presses than one call has. */
+const LONGEST_RECORD = 200;
 
 /**
  * A notice with a key to answer the call. The system's notification may be gone after seconds, so it shows in any case. It
@@ -35,80 +27,116 @@ let hasLooked = false;
  * Returns the unsubscribe.
  */
 export function announceCalls(session: Session, answer: (roomId: string) => void): () => void {
-  const ring = (notice: StandingNotice) => {
-    const run = () => answer(notice.id);
-    showStandingNotice({ ...notice, action: { icon: Phone, label: 'Ответить на звонок', run } });
-  };
+  const { store, environment } = session;
+  /**
+   * Presses of the call key that were declined, or whose call was left, here or in another window. Neither they nor those
+   * who join them show a notice again.
+   */
+  const settled = storedValue({
+    storage: environment.storage,
+    key: 'qel_settled_calls',
+    form: json(readTexts),
+    otherwise: [],
+  });
+  /** Presses that were answered on another device. Their friends don't wait, though they may still be in the call. */
+  const answeredElsewhere = new Set<string>();
+  /** Presses by room whose notice went with the caller's line, and comes back with it. */
+  const cutOff = new Map<string, string[]>();
 
   const ringing = () => standingNotices.getState().filter(({ kind }) => kind === 'call');
 
-  const findCall = (roomId: string) => {
-    const room = findRoom(session.store.getState(), roomId);
-    const caller = room && callersIn(room.voiceParticipants).at(-1);
-    return caller && { room, caller };
+  const settle = (room: Room) => {
+    const presses = new Set([...settled.load(), ...pressesIn(room.voiceParticipants)]);
+    settled.save([...presses].slice(-LONGEST_RECORD));
+  };
+  const isSettled = (room: Room) => {
+    const presses = settled.load();
+    return pressesIn(room.voiceParticipants).some((press) => presses.includes(press));
   };
 
-  const followCalls = () => {
-    const { roomId: ownCall } = callStore.getState();
-    const state = session.store.getState();
-    const isWaiting = ({ id }: StandingNotice) => !ownCall && isCallWaiting(state, id);
-    const isAnswered = ({ id }: StandingNotice) =>
-      id === ownCall || findRoom(state, id)?.voiceParticipants.some(({ userId }) => userId === state.user?.id);
-    // A broken line leaves a trace, hanging up doesn't.
-    const isOver = ({ id }: StandingNotice) => !findCall(id) && Object.keys(state.seenCallers[id] ?? {}).length === 0;
-    // By the end of the own call, a group may have been in its call for hours.
-    const isOutdated = ({ shownMs }: StandingNotice) => ownCall && shownMs !== undefined;
+  const ring = (room: Room) => {
+    const { id, type, displayName, voiceParticipants } = room;
+    const caller = callersIn(voiceParticipants).at(-1);
+    if (!caller) return;
+    const place = type === 'dm' ? '' : `${excerpt(displayName, NAME_LENGTH) || 'Голосовой канал'}: `;
+    const text = `📞 ${place}${excerpt(nameOf(caller), NAME_LENGTH) || 'Собеседник'} в голосовом звонке`;
+    const notice = { text, tone: 'info', isUnspoken: isNotifying() } as const;
+    if (callStore.getState().roomId) return noticeStore.setState(notice, true);
+    showStandingNotice({
+      ...notice,
+      kind: 'call',
+      id,
+      shownMs: type === 'dm' ? undefined : GROUP_RINGS_MS,
+      action: { icon: Phone, label: 'Ответить на звонок', run: () => answer(id) },
+      onClose: () => settle(findRoom(store.getState(), id) ?? room),
+    });
+  };
 
-    if (!hasLooked && state.roomsPhase === 'ready') {
-      hasLooked = true;
-      for (const { id, type } of state.rooms) if (type === 'dm' && isCallWaiting(state, id)) onCall(id);
+  /** Friends wait for an answer. A group may have been in its call for hours. */
+  const ringForFriends = () => {
+    const state = store.getState();
+    if (callStore.getState().roomId) return;
+    for (const room of state.rooms) {
+      if (room.type !== 'dm' || !isCallWaiting(state, room.id) || isSettled(room)) continue;
+      if (!pressesIn(room.voiceParticipants).some((press) => answeredElsewhere.has(press))) ring(room);
     }
-    for (const notice of ringing()) {
-      if (isWaiting(notice)) continue;
-      withdrawNotice(notice.id);
-      hold(notice);
+  };
+
+  const follow = (state: SessionState, before: SessionState) => {
+    const canRing = (roomId: string) => !callStore.getState().roomId && isCallWaiting(state, roomId);
+    for (const { id } of ringing()) {
+      if (canRing(id)) continue;
+      withdrawNotice(id);
+      cutOff.set(id, pressesIn(findRoom(before, id)?.voiceParticipants ?? []));
     }
-    const held = onHold.filter((notice) => !isAnswered(notice) && !isOver(notice) && !isOutdated(notice));
-    onHold = held.filter((notice) => !isWaiting(notice));
-    for (const notice of held.filter(isWaiting)) {
-      ring(notice);
+    for (const [id, presses] of cutOff) {
+      const room = findRoom(state, id);
+      const caller = callersIn(room?.voiceParticipants ?? []).findLast(({ pressId }) => presses.includes(pressId));
+      if (!room || !caller) continue;
+      cutOff.delete(id);
+      if (!canRing(id) || isSettled(room)) continue;
+      ring(room);
       // That of the system went with the broken line.
-      const call = findCall(notice.id);
-      if (call)
-        session.environment.notify({ ...announceCall(call.room, call.caller, session.getPolicy()), isQuiet: true });
+      environment.notify({ ...announceCall(room, caller, session.getPolicy()), isQuiet: true });
+    }
+  };
+
+  const noteAnswers = (state: SessionState) => {
+    const { roomId: ownCall } = callStore.getState();
+    for (const { id, type, voiceParticipants } of state.rooms) {
+      if (type !== 'dm' || id === ownCall || voiceParticipants.length < 2 || isCallWaiting(state, id)) continue;
+      for (const press of pressesIn(voiceParticipants)) answeredElsewhere.add(press);
     }
   };
 
   const onCall = (roomId: string) => {
-    const call = findCall(roomId);
-    if (!call) return;
-    const { room, caller } = call;
-    const place = room.type === 'dm' ? '' : `${excerpt(room.displayName, NAME_LENGTH) || 'Голосовой канал'}: `;
-    const text = `📞 ${place}${excerpt(nameOf(caller), NAME_LENGTH) || 'Собеседник'} в голосовом звонке`;
-    const shownMs = room.type === 'dm' ? undefined : GROUP_RINGS_MS;
-    const notice: StandingNotice = { kind: 'call', id: roomId, text, tone: 'info', shownMs, isUnspoken: isNotifying() };
-    if (!callStore.getState().roomId) return ring(notice);
-    noticeStore.setState(notice, true);
-    if (shownMs === undefined) hold(notice);
+    const room = findRoom(store.getState(), roomId);
+    if (!room) return;
+    if (isSettled(room)) settle(room);
+    else ring(room);
   };
-  followCalls();
-  // The layout may change while it rings, and the key must lead through the one on the screen.
-  for (const notice of ringing()) ring(notice);
 
-  const onEnd = () => {
-    onHold = [];
-    hasLooked = false;
-  };
+  // The layout may change while it rings, and the key must lead through the one on the screen.
+  for (const { id } of ringing()) onCall(id);
+  ringForFriends();
+
   const subscriptions = [
-    session.registerAbility({ onCall, onEnd }),
-    session.store.subscribe(followCalls),
-    callStore.subscribe(followCalls),
+    session.registerAbility({ onCall, isDeclined: isSettled, onEnd: settled.remove }),
+    store.subscribe((state, before) => {
+      follow(state, before);
+      if (state.rooms !== before.rooms) noteAnswers(state);
+      if (state.roomsPhase !== before.roomsPhase) ringForFriends();
+    }),
+    callStore.subscribe(({ roomId, failedRoomId }, before) => {
+      if (roomId === before.roomId) return;
+      const state = store.getState();
+      const left = findRoom(state, before.roomId);
+      if (left?.type === 'dm' && left.id !== failedRoomId) settle(left);
+      follow(state, state);
+      ringForFriends();
+    }),
   ];
   return () => {
     for (const unsubscribe of subscriptions) unsubscribe();
   };
-}
-
-function hold(notice: StandingNotice): void {
-  onHold = [...onHold.filter(({ id }) => id !== notice.id), notice];
 }

@@ -1,4 +1,4 @@
-import type { OwnUser } from '../../../protocol/records';
+import type { OwnUser, Room } from '../../../protocol/records';
 import type { EventChannel } from './environment';
 import type { SessionAbility } from './session';
 
@@ -11,6 +11,7 @@ export interface Abilities {
   called(roomId: string): void;
   end(): void;
   isInCall(roomId: string): boolean;
+  isDeclined(room: Room): boolean;
 }
 
 export function createAbilities(): Abilities {
@@ -57,5 +58,6 @@ export function createAbilities(): Abilities {
     called: (roomId) => forEachAbility((ability) => ability.onCall?.(roomId)),
     end: () => forEachAbility((ability) => ability.onEnd?.()),
     isInCall: (roomId) => [...registered.keys()].some((ability) => ability.isInCall?.(roomId) ?? false),
+    isDeclined: (room) => [...registered.keys()].some((ability) => ability.isDeclined?.(room) ?? false),
   };
 }

@@ -99,6 +99,8 @@ export interface SessionAbility {
   onCall?(roomId: string): void;
   /** Whether this device takes part in the room's call, which then isn't announced to it. */
   isInCall?(roomId: string): boolean;
+  /** Whether the person has declined the call that this record holds. Whoever joins it is announced without a sound. */
+  isDeclined?(room: Room): boolean;
 }
 
 /**

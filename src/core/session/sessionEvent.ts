@@ -50,5 +50,5 @@ export interface Moment {
   isShellAsleep: boolean;
   /** Whether this device takes part in the room's call. */
   isInCall(roomId: string): boolean;
-  now: number;
+  isDeclined(room: Room): boolean;
 }

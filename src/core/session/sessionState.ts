@@ -39,8 +39,8 @@ export interface SessionState {
   open: OpenRoom | null;
   /** By room id; rooms in which nobody types are absent. */
   typing: Record<string, Typist[]>;
-  /** By room and user id: when somebody was last seen in the room's call. Whoever comes back rings nobody. */
-  seenCallers: Record<string, Record<string, number>>;
+  /** By room id: presses of the call key that have rung, or were there first. */
+  seenPresses: Record<string, readonly string[]>;
   /** Why the session ended, for the sign-in screen. */
   authNotice: string | null;
 }
@@ -57,7 +57,7 @@ export const signedOut: SessionState = {
   unsentCount: 0,
   open: null,
   typing: {},
-  seenCallers: {},
+  seenPresses: {},
   authNotice: null,
 };
 

@@ -70,9 +70,12 @@ interface NoticeCardProps {
 }
 
 function NoticeCard({ notice, policy: { showsTone, hasCloseButton }, timeMs }: NoticeCardProps) {
-  const { text, tone, action, isUnspoken } = notice;
+  const { text, tone, action, isUnspoken, onClose } = notice;
   const isClosable = hasCloseButton || action !== undefined;
-  const close = () => dismissNotice(notice);
+  const close = () => {
+    dismissNotice(notice);
+    onClose?.();
+  };
 
   useEffect(() => {
     if (timeMs === undefined) return;
@@ -91,7 +94,7 @@ function NoticeCard({ notice, policy: { showsTone, hasCloseButton }, timeMs }: N
   }, [notice, timeMs]);
 
   const act = () => {
-    close();
+    dismissNotice(notice);
     action?.run();
   };
   return (

@@ -17,6 +17,8 @@ export interface Notice {
   isUnexpected?: boolean;
   /** Screen readers leave it out: the system's notification says the same. */
   isUnspoken?: boolean;
+  /** The person has closed it, and not used its key. */
+  onClose?(): void;
 }
 
 /** A key beside the text. Such a notice gives more time. */

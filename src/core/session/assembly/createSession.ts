@@ -137,7 +137,7 @@ export function createSession(platform: Environment, firstPolicy: LayoutPolicy):
       // What a loaded list brings has happened while the app slept.
       isShellAsleep: shell.isNative && (event.kind === 'rooms:loaded' || !visibility.isForeground()),
       isInCall: abilities.isInCall,
-      now: environment.clock.now(),
+      isDeclined: abilities.isDeclined,
     };
     const { state, effects } = applyEvent(store.getState(), event, policy, moment);
     store.setState(state);

@@ -31,11 +31,14 @@ interface Case {
 
 const newMessage: SessionEvent = { kind: 'message:new', message: makeMessage('m2'), counted: false };
 const thumbsUp = { emoji: '👍', count: 1, userIds: ['anna'] };
-const caller = { socketId: 's', userId: 'boris', displayName: 'Борис' } as VoiceParticipant;
-const callOf = (...ids: string[]): SessionEvent => ({
+const caller = { socketId: 's', pressId: 'boris', userId: 'boris', displayName: 'Борис' } as VoiceParticipant;
+/** "boris" and "boris again" are two presses of the same person. */
+const pressed = (...presses: string[]) =>
+  presses.map((pressId) => ({ ...caller, pressId, userId: pressId.split(' ')[0] as string }));
+const callOf = (...presses: string[]): SessionEvent => ({
   kind: 'voice:room-state',
   roomId: 'group',
-  participants: ids.map((userId) => ({ ...caller, userId })),
+  participants: pressed(...presses),
 });
 const bot = { ...caller, userId: 'masha', displayName: 'Маша', isBot: true };
 /** The server names the bot last. */
@@ -344,23 +347,37 @@ const callCases: Case[] = [
   {
     when: 'somebody joins the call on a second device',
     state: { rooms: [makeRoom('group', { voiceParticipants: [caller] })] },
-    event: callOf('boris', 'boris'),
+    event: callOf('boris', 'boris again'),
     see: effects,
     compact: '',
   },
   {
-    when: 'a caller is back after 45 seconds',
-    state: { seenCallers: { group: { boris: 1000 } } },
-    moment: { ...looking, now: 46_000 },
+    when: 'a caller is back after a break',
+    state: { seenPresses: { group: ['boris'] } },
     event: callOf('boris'),
     see: effects,
     compact: '',
   },
   {
-    when: 'the same person calls again after a minute',
-    state: { seenCallers: { group: { boris: 1000 } } },
-    moment: { ...looking, now: 61_000 },
-    event: callOf('boris'),
+    when: 'the same person calls again',
+    state: { seenPresses: { group: ['boris'] } },
+    event: callOf('boris again'),
+    see: effects,
+    compact: 'offerCall,notify',
+  },
+  {
+    when: 'somebody joins a call that was declined',
+    state: { rooms: [makeRoom('group', { voiceParticipants: [caller] })] },
+    moment: { ...looking, isDeclined: () => true },
+    event: callOf('boris', 'vera'),
+    see: ({ effects }) => effects.map((effect) => effect.kind === 'notify' && effect.request.isQuiet),
+    compact: [false, true],
+    wide: [],
+  },
+  {
+    when: 'the device wakes up, and who called before it slept calls again',
+    state: { rooms: [makeRoom('group', { voiceParticipants: [caller] })] },
+    event: { kind: 'rooms:loaded', rooms: [makeRoom('group', { voiceParticipants: pressed('boris again') })] },
     see: effects,
     compact: 'offerCall,notify',
   },

@@ -3,7 +3,7 @@ import { isMessageUnreadable } from '../../crypto/records';
 import type { LayoutPolicy } from '../layoutPolicy';
 import type { EventOf, Moment } from '../sessionEvent';
 import { findRoom, type OpenRoom, type SessionState } from '../sessionState';
-import { announceNewCallers, noteCallers } from './callEvents';
+import { announceNewCallers, notePresses } from './callEvents';
 import { type Change, type Effect, patchRoom, unchanged } from './change';
 
 export function loadRooms(
@@ -25,8 +25,8 @@ export function loadRooms(
   // Somebody may have called while the connection was away. What was there first is no news.
   const known = state.roomsPhase === 'ready' ? rooms : [];
   effects.push(...known.flatMap((room) => announceNewCallers(state, room, policy, moment)));
-  const seenCallers = noteCallers(state, state.rooms, moment.now);
-  return { state: { ...state, rooms, seenCallers, roomsPhase: 'ready', open }, effects };
+  const seenPresses = notePresses(state, state.rooms);
+  return { state: { ...state, rooms, seenPresses, roomsPhase: 'ready', open }, effects };
 }
 
 /** The room wasn't known when it was opened, or its new record may open what could not be read. */

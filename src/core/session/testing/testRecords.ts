@@ -54,7 +54,7 @@ export const looking: Moment = {
   isFocused: true,
   isShellAsleep: false,
   isInCall: () => false,
-  now: 0,
+  isDeclined: () => false,
 };
 /** The window is visible behind another one. */
 export const glancing: Moment = { ...looking, isFocused: false };
