@@ -577,6 +577,21 @@ describe('a text that was written after a file', () => {
     await expect.poll(isSent).toEqual(['text', 'text']);
   });
 
+  it('waits as long again for each file of an album', async () => {
+    const album = [1, 2, 3].map(() => expectFile(3 * 1024 * 1024));
+    void session.sendText('group', 'Смотри');
+    place.clock.pass(8000);
+    finishUpload?.(upload);
+    await expect.poll(isSent).toEqual(['file']);
+    for (const end of album) {
+      place.clock.pass(8000);
+      await place.settle();
+      expect(isSent()).toEqual(['file']);
+      end();
+    }
+    await expect.poll(isSent).toEqual(['file', 'text']);
+  });
+
   it('waits as long again once the connection is back', async () => {
     place.breakConnection();
     await session.sendText('group', 'Смотри');
