@@ -363,6 +363,22 @@ describe('a member who means harm', () => {
     await dora.session.sendText(roomId, 'я тут');
   });
 
+  test('cannot take the key from a newcomer with one text while the owner is away', async () => {
+    const [anna, boris, vlad, dora] = await arrive('anna', 'boris', 'vlad', 'dora');
+    const roomId = await openGroup(anna, boris, vlad);
+    await write(vlad, roomId, 'e2ee:v1:AAAA:AAAA');
+    for (const { line } of [anna, vlad]) line.cut();
+    await invite(boris, roomId, dora);
+    await expect.poll(() => dora.transport.sentTo('/refuse-key')).toHaveLength(1);
+    await dora.session.sendText(roomId, 'я тут');
+    await reads(boris, roomId, LOCKED, 'я тут');
+    const newDevice = await dora.signInElsewhere();
+    people.push(newDevice);
+    for (const device of [dora, newDevice]) await reads(device, roomId, LOCKED, 'я тут');
+    anna.line.mend();
+    await untilCopyStored(dora, roomId);
+  });
+
   test('cannot make others look at the key again and again', async () => {
     const [anna, vlad, dora] = await arrive('anna', 'vlad', 'dora');
     const roomId = await openGroup(anna, vlad);

@@ -15,7 +15,7 @@ import {
 import { deleteUser, findUser, requirePerson } from '../people/users';
 import { sendRoomTo } from './roomRecords';
 import { addMember, deleteRoom, limitApproaches } from './rooms';
-import { announceKeyRequests, isRefused, requireCurrentEpoch, storeWrap } from './secrets';
+import { announceKeyRequests, isRefused, isRequestOpen, requireCurrentEpoch, storeWrap } from './secrets';
 
 /**
  * Anybody may invite anybody, and each room makes the invited person's list larger. What one person has done there leaves
@@ -97,8 +97,7 @@ export function membership(server: Server): void {
 /** A wrong secret locks a member out: so only the owner replaces one that is there, and thereby mends it. */
 function mayGiveSecret(server: Server, caller: Caller, member: MembershipRow): boolean {
   if (member.createdBy === caller.id) return true;
-  const hasSecret = member.encryptedCode || member.invitedEncryptedCode;
-  return !hasSecret && !isRefused(server, member.id, member.userId, caller.id);
+  return isRequestOpen(server, member.id, member.userId) && !isRefused(server, member.id, member.userId, caller.id);
 }
 
 /** Its membership, keys and memory go with the account. Its messages stay. */

@@ -142,32 +142,42 @@ it('lets only the owner replace the secret of a member', async () => {
   gleb.leave();
 });
 
-it('takes a wrap back that its member refuses, and gets the next one from somebody else', async () => {
+it('takes a refused wrap back, keeps a doubtful one until the next, and gets that from somebody else', async () => {
   const gleb = await register(server, `gleb${roomId.slice(0, 8)}`, { publicKeyJwk: PUBLIC_KEY });
   const invite = (from: Device, encryptedCodeForTarget: string) =>
     from.call('POST', `/api/rooms/${roomId}/invite`, { targetUserId: gleb.id, encryptedCodeForTarget });
-  const refuse = async (invitedEncryptedCode: string) =>
-    (await gleb.call('POST', `/api/rooms/${roomId}/refuse-key`, { invitedEncryptedCode })).status;
+  const refuse = async (invitedEncryptedCode: string, isDoubtful = false) =>
+    (await gleb.call('POST', `/api/rooms/${roomId}/refuse-key`, { invitedEncryptedCode, isDoubtful })).status;
   const requestsTo = async (who: Device) => (await who.get('/api/rooms/key-requests')).requests.length;
   const rekey = async (who: Device, encryptedCodeForTarget: string) =>
     (await who.call('POST', `/api/rooms/${roomId}/rekey`, { targetUserId: gleb.id, encryptedCodeForTarget })).status;
 
-  await invite(boris, 'wrong');
+  await invite(boris, 'doubtful');
   await vera.events();
   // A late refusal must not hit the wrap that has come since.
   expect(await refuse('an earlier one')).toBe(409);
-  expect(await refuse('wrong')).toBe(200);
+  expect([await refuse('doubtful', true), await refuse('doubtful', true)]).toEqual([200, 200]);
   expect(await vera.eventNames()).toEqual(['room:key-request']);
-  expect([await requestsTo(boris), await requestsTo(vera)]).toEqual([0, 1]);
+  expect([await requestsTo(boris), await requestsTo(gleb), await requestsTo(vera)]).toEqual([0, 0, 1]);
+  const roomCodes = [{ roomId, encryptedCode: 'copy of the doubtful one' }];
+  const keys = { kdfSalt: 'salt', encryptedPrivateKey: 'key', roomCodes };
+  await gleb.post('/api/auth/change-password', { oldAuthHash: 'current пароль', newAuthHash: 'new', ...keys });
+  expect(await gleb.room(roomId)).toMatchObject({ encryptedCode: '', invitedEncryptedCode: 'doubtful' });
   expect([await rekey(boris, 'wrong again'), (await invite(boris, 'wrong again')).status]).toEqual([409, 403]);
 
-  expect([await rekey(vera, 'wrong too'), await refuse('wrong too')]).toEqual([200, 200]);
-  expect([await rekey(vera, 'wrong too'), await rekey(anna, 'doubtful')]).toEqual([409, 200]);
-  expect(await refuse('doubtful')).toBe(409);
-  expect(await gleb.room(roomId)).toMatchObject({ invitedEncryptedCode: 'doubtful', secretFrom: anna.id });
+  expect([await rekey(vera, 'wrong'), await refuse('wrong')]).toEqual([200, 200]);
+  expect(await gleb.room(roomId)).toMatchObject({ invitedEncryptedCode: '' });
+  expect([await rekey(vera, 'wrong'), await rekey(anna, 'the last one')]).toEqual([409, 200]);
+  expect(await refuse('the last one')).toBe(409);
+  expect(await gleb.room(roomId)).toMatchObject({ invitedEncryptedCode: 'the last one', secretFrom: anna.id });
 
   await anna.post(`/api/rooms/${roomId}/rotate-key`, rotation(2, boris, vera));
   expect(await rekey(boris, 'of the next epoch')).toBe(200);
+  expect([await refuse('of the next epoch'), await rekey(anna, 'damaged'), await refuse('damaged')]).toEqual([
+    200, 200, 200,
+  ]);
+  expect((await invite(anna, 'mended')).status).toBe(200);
+  expect([await requestsTo(vera), await rekey(vera, 'wrong')]).toEqual([0, 409]);
   gleb.leave();
 });
 

@@ -94,6 +94,16 @@ export function secrets(server: Server): void {
        PRIMARY KEY (roomId, userId, giverId),
        FOREIGN KEY (roomId, userId) REFERENCES members ON DELETE CASCADE
      );`,
+    `-- A refused wrap that may be the right one after all stays until another one comes.
+     DROP VIEW openKeyRequests;
+     CREATE VIEW openKeyRequests AS
+       SELECT members.roomId, members.userId, users.publicKeyJwk FROM members
+         JOIN rooms ON rooms.id = members.roomId AND rooms.type IN ('text', 'voice')
+         JOIN users ON users.id = members.userId AND users.publicKeyJwk <> '' AND NOT users.isBot
+         WHERE members.encryptedCode = '' AND (members.invitedEncryptedCode = '' OR EXISTS (
+           SELECT 1 FROM refusedGivers refused
+             WHERE refused.roomId = members.roomId AND refused.userId = members.userId AND giverId = secretFrom
+         ));`,
   ]);
 
   http.post<RoomRoute>('/api/rooms/:id/save-encrypted-code', WITH_HISTORY, async ({ caller, params, body }) => {
@@ -169,7 +179,8 @@ export function secrets(server: Server): void {
   });
 
   http.post<RoomRoute>('/api/rooms/:id/refuse-key', async ({ caller, params, body }) => {
-    const wrap = new Fields(body).neededSealed('invitedEncryptedCode');
+    const refusal = new Fields(body);
+    const wrap = refusal.neededSealed('invitedEncryptedCode');
     database.transaction(() => {
       const room = requireMember(server, params.id, caller);
       if (room.invitedEncryptedCode !== wrap) throw clash('Ключ уже заменён');
@@ -184,14 +195,18 @@ export function secrets(server: Server): void {
       );
       // A doubtful secret is better than none.
       if (!others?.left || others.refused >= MAX_REFUSED_GIVERS) throw clash('Больше ни у кого нет ключа этой беседы');
-      database.run('INSERT OR IGNORE INTO refusedGivers VALUES (?, ?, ?)', room.id, caller.id, room.secretFrom);
-      database.run(
-        `UPDATE members SET invitedEncryptedCode = '', inviterPublicKeyJwk = '' WHERE roomId = ? AND userId = ?`,
-        room.id,
-        caller.id,
-      );
-      sendRoomTo(server, room.id, caller.id);
-      announceKeyRequests(server, [room.id]);
+      const sql = 'INSERT OR IGNORE INTO refusedGivers VALUES (?, ?, ?)';
+      const isNews = database.run(sql, room.id, caller.id, room.secretFrom);
+      if (!refusal.flag('isDoubtful')) {
+        database.run(
+          `UPDATE members SET invitedEncryptedCode = '', inviterPublicKeyJwk = '' WHERE roomId = ? AND userId = ?`,
+          room.id,
+          caller.id,
+        );
+        sendRoomTo(server, room.id, caller.id);
+      }
+      // Each device of the member doubts it, whenever it starts.
+      if (isNews) announceKeyRequests(server, [room.id]);
     });
     return {};
   });
@@ -233,7 +248,10 @@ const IS_FROM_FRIEND = `(members.invitedBy IS NULL OR EXISTS (
     AND max(fromId, toId) = max(members.userId, members.invitedBy)
 ))`;
 
-const HAS_SECRET = `(me.encryptedCode <> '' OR me.invitedEncryptedCode <> '')`;
+/** A refused one doesn't count. */
+const HAS_SECRET = `(me.encryptedCode <> '' OR me.invitedEncryptedCode <> '' AND NOT EXISTS (
+  SELECT 1 FROM refusedGivers own WHERE own.roomId = me.roomId AND own.userId = me.userId AND own.giverId = me.secretFrom
+))`;
 
 /** A late answer must not overwrite a newer secret: whoever names an epoch means the current one. */
 export function requireCurrentEpoch(room: { keyEpoch: number }, named: Fields): void {
@@ -293,6 +311,9 @@ export function storeWrap(server: Server, roomId: string, targetId: string, from
     roomId,
     targetId,
   );
+  // The owner may hand over another one after a refusal.
+  const sql = 'DELETE FROM refusedGivers WHERE roomId = ? AND userId = ? AND giverId = ?';
+  server.database.run(sql, roomId, targetId, from.id);
 }
 
 /** Before a new secret: whoever is away must still be able to read what was written under the old one. */
@@ -335,7 +356,9 @@ export function replaceCopies(server: Server, userId: string, roomCodes: Fields[
     requireCurrentEpoch(room, code);
     const encryptedCode = code.sealed('encryptedCode');
     const history = code.keyHistory('encryptedKeyHistory');
-    if (encryptedCode) saveCopy(server, room.id, userId, encryptedCode, history);
+    // The request for a better secret than a refused one stays open, and the wrap with it.
+    const isWrapRefused = room.invitedEncryptedCode && isRequestOpen(server, room.id, userId);
+    if (encryptedCode && !isWrapRefused) saveCopy(server, room.id, userId, encryptedCode, history);
     // Whoever still waits for the newest secret keeps the earlier ones.
     else database.run(STORE_HISTORY, history, room.id, userId);
   }
@@ -348,7 +371,7 @@ export function roomsOfMember({ database }: Server, userId: string): string[] {
     .map((row) => row.roomId);
 }
 
-function isRequestOpen({ database }: Server, roomId: string, userId: string): boolean {
+export function isRequestOpen({ database }: Server, roomId: string, userId: string): boolean {
   return Boolean(database.get('SELECT 1 FROM openKeyRequests WHERE roomId = ? AND userId = ?', roomId, userId));
 }
 

@@ -46,7 +46,7 @@ export function createKeyring({ server, storage, vault }: Environment, events: K
   }
 
   function groupKey(roomId: string, keyEpoch: number): Promise<CryptoKey | null> {
-    const secret = known.get(roomId, keyEpoch);
+    const secret = known.getUsable(roomId, keyEpoch);
     if (!secret) return Promise.resolve(null);
     return derivations.derive(`${roomId}:${keyEpoch}`, secret, () => deriveGroupRoomKey(secret));
   }

@@ -19,6 +19,8 @@ export function createKnownSecrets(vault: KeyVault, masterKey: MasterKey) {
   let rooms = new Map<string, Map<number, string>>();
   /** Stored by older clients without an epoch. */
   let withoutEpoch: Record<string, string> = {};
+  /** By room. */
+  const doubtful = new Map<string, { epoch: number; secret: string }>();
   let loaded: Promise<void> | null = null;
   const inOrder = createMutex();
   const saves = createLatest();
@@ -49,6 +51,12 @@ export function createKnownSecrets(vault: KeyVault, masterKey: MasterKey) {
     return rooms.get(roomId)?.get(epoch);
   }
 
+  /** For messages: also a doubtful one, while there is no better. */
+  function getUsable(roomId: string, epoch: number): string | undefined {
+    const other = doubtful.get(roomId);
+    return get(roomId, epoch) ?? (other?.epoch === epoch ? other.secret : undefined);
+  }
+
   /**
    * A secret without an epoch passes for the first one. It is certain only where the key never changed: elsewhere it may
    * open any old message, but it never seals a new one.
@@ -69,10 +77,15 @@ export function createKnownSecrets(vault: KeyVault, masterKey: MasterKey) {
     void save();
   }
 
-  /** For a secret that turned out to be wrong. */
-  function withdraw(roomId: string, epoch: number, secret: string) {
+  /**
+   * Nobody could read what is written with a wrong secret. A doubtful one serves until another comes, but is neither
+   * stored nor handed on.
+   */
+  function withdraw(roomId: string, epoch: number, secret: string, isDoubtful: boolean) {
     if (get(roomId, epoch) !== secret) return;
     rooms.get(roomId)?.delete(epoch);
+    doubtful.delete(roomId);
+    if (isDoubtful) doubtful.set(roomId, { epoch, secret });
     void save();
   }
 
@@ -120,12 +133,14 @@ export function createKnownSecrets(vault: KeyVault, masterKey: MasterKey) {
   function forget(roomId: string) {
     const hadOne = roomId in withoutEpoch;
     delete withoutEpoch[roomId];
+    doubtful.delete(roomId);
     if (rooms.delete(roomId) || hadOne) void save();
   }
 
   function reset() {
     rooms = new Map();
     withoutEpoch = {};
+    doubtful.clear();
     loaded = null;
     saves.cancel();
   }
@@ -137,6 +152,7 @@ export function createKnownSecrets(vault: KeyVault, masterKey: MasterKey) {
   return {
     load,
     get,
+    getUsable,
     placeUndated,
     remember,
     withdraw,

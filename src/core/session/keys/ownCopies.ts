@@ -58,13 +58,22 @@ export function createOwnCopies(server: ServerAccess, masterKey: MasterKey, getU
     });
   }
 
-  /** Asks for the secret from somebody else than who made this wrap. Never fails. "kept" while there is nobody else. */
-  function refuseWrap({ id, invitedEncryptedCode }: KeyedRoom): Promise<'refused' | 'kept' | 'failed'> {
+  /**
+   * Asks for the secret from somebody else than who made this wrap. Until then, the server keeps a doubtful one. Never
+   * fails. "kept" while there is nobody else.
+   */
+  function refuseWrap(
+    { id, invitedEncryptedCode }: KeyedRoom,
+    isDoubtful = false,
+  ): Promise<'refused' | 'kept' | 'failed'> {
     return inOrder(async () => {
       try {
         return await masterKey.use(async (key) => {
           if (!(await isKeyOfAccount(key, getUser()?.id))) return 'failed';
-          await server.apiFetch(`/api/rooms/${encodeURIComponent(id)}/refuse-key`, { invitedEncryptedCode });
+          await server.apiFetch(`/api/rooms/${encodeURIComponent(id)}/refuse-key`, {
+            invitedEncryptedCode,
+            isDoubtful,
+          });
           return 'refused';
         });
       } catch (error) {

@@ -111,10 +111,13 @@ export function createRecordImports(parts: RecordImportParts) {
   async function keepIfRight(room: KeyedRoom, found: RecordSecrets, copy: OwnCopy) {
     const verdict = await trials.judge(room, copy.secret).catch(() => 'failed');
     if (verdict === 'right' || (verdict === 'open' && !room.secretFrom)) return ownCopies.save(copy);
-    if (verdict !== 'wrong') return verdict === 'open' ? 'on trial' : 'failed';
-    const outcome = room.invitedEncryptedCode ? await ownCopies.refuseWrap(room) : 'kept';
-    // Nobody could read what is written with it.
-    if (outcome === 'refused' && found.current === copy.secret) known.withdraw(room.id, copy.keyEpoch, copy.secret);
+    if (verdict === 'open') return 'on trial';
+    if (verdict === 'failed') return verdict;
+    const isDoubtful = verdict === 'doubtful';
+    const outcome = room.invitedEncryptedCode ? await ownCopies.refuseWrap(room, isDoubtful) : 'kept';
+    if (outcome === 'refused' && found.current === copy.secret) {
+      known.withdraw(room.id, copy.keyEpoch, copy.secret, isDoubtful);
+    }
     return outcome === 'failed' ? 'failed' : 'on trial';
   }
 

@@ -5,8 +5,8 @@ import type { ServerAccess } from '../../server/serverAccess';
 import { createMutex } from '../../tools/mutex';
 import type { KeyedRoom } from '../keyring';
 
-/** "open" while too little has been written. */
-export type Verdict = 'right' | 'wrong' | 'open';
+/** "open" while too little has been written, "doubtful" while as many speak against it as for it, and not the owner. */
+export type Verdict = 'right' | 'wrong' | 'open' | 'doubtful';
 
 /**
  * Any member can hand over a wrong secret, or write something that no secret opens. So people are counted, not messages:
@@ -26,6 +26,7 @@ export function createSecretTrials(server: ServerAccess) {
     const { proofs } = await server.apiFetch(`/api/rooms/${encodeURIComponent(room.id)}/key-proofs`);
     const key = await deriveGroupRoomKey(secret);
     let opponents = 0;
+    let isOwnerAgainst = false;
     for (const proof of readList(proofs).map(readRecord)) {
       const authorId = readText(proof?.authorId);
       const isOpened = (await openSealed(key, readText(proof?.text))) !== null;
@@ -35,9 +36,12 @@ export function createSecretTrials(server: ServerAccess) {
       else {
         backers.delete(authorId);
         opponents += 1;
+        isOwnerAgainst ||= authorId === room.createdBy;
       }
     }
-    if (opponents > 0 && backers.size <= opponents) return 'wrong';
+    if (opponents > 0 && backers.size <= opponents) {
+      return backers.size === opponents && !isOwnerAgainst ? 'doubtful' : 'wrong';
+    }
     return backers.size > 1 ? 'right' : 'open';
   }
 
