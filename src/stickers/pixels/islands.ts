@@ -1,7 +1,7 @@
 import { alphaAt, Flood, Grid, type Pixels, SOLID_ALPHA, setAlpha } from './grid';
 
-/** Removes specks that are small against both the picture (by `fraction`) and its largest figure. */
-export function removeSmallForegroundIslands(pixels: Pixels, width: number, height: number, fraction = 0.0012): void {
+/** What hangs together, each as its pixels. */
+export function findIslands(pixels: Pixels, width: number, height: number): Int32Array[] {
   const grid = new Grid(width, height);
   const flood = new Flood(grid.area);
   const addIfSolid = (index: number) => {
@@ -14,10 +14,16 @@ export function removeSmallForegroundIslands(pixels: Pixels, width: number, heig
     flood.add(start);
     islands.push(flood.run((index) => grid.around(index, addIfSolid)));
   }
+  return islands;
+}
+
+/** Removes specks that are small against both the picture (by `fraction`) and its largest figure. */
+export function removeSmallForegroundIslands(pixels: Pixels, width: number, height: number, fraction = 0.0012): void {
+  const islands = findIslands(pixels, width, height);
   if (islands.length <= 1) return;
 
   const largest = islands.reduce((size, island) => Math.max(size, island.length), 0);
-  const minSize = Math.max(14, Math.min(Math.round(grid.area * fraction), Math.round(largest * 0.03)));
+  const minSize = Math.max(14, Math.min(Math.round(width * height * fraction), Math.round(largest * 0.03)));
   for (const island of islands) {
     if (island.length < minSize) for (const index of island) setAlpha(pixels, index, 0);
   }

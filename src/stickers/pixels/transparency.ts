@@ -1,4 +1,5 @@
 import { alphaAt, type Pixels, SOLID_ALPHA } from './grid';
+import { findIslands } from './islands';
 
 /** The transparent margin that trimming leaves around a figure, in pixels. */
 export const TRIM_PADDING = 8;
@@ -51,8 +52,28 @@ export function findTrimBounds(pixels: Pixels, width: number, height: number): B
   return { left, top, width: right - left, height: bottom - top };
 }
 
-/** Specks here and there, as a cut may leave of a busy picture, make a sticker that looks empty. */
+/**
+ * Specks here and there, as a cut may leave of a busy picture, make a sticker that looks empty. A thin drawing fills no
+ * more of it, but one of its lines runs through half of the sticker.
+ */
 export function showsFigure({ data, width, height }: ImageData): boolean {
   const bounds = findTrimBounds(data, width, height);
-  return bounds !== null && keptShare(data) * width * height > 0.05 * bounds.width * bounds.height;
+  if (!bounds) return false;
+  if (keptShare(data) * width * height > 0.05 * bounds.width * bounds.height) return true;
+  const half = Math.max(bounds.width, bounds.height) / 2;
+  return findIslands(data, width, height).some((island) => lengthOf(island, width) >= half);
+}
+
+/** The longer side of the box around these pixels. */
+function lengthOf(island: Int32Array, width: number): number {
+  let [minX, minY, maxX, maxY] = [Infinity, Infinity, 0, 0];
+  for (const index of island) {
+    const x = index % width;
+    const y = (index - x) / width;
+    minX = Math.min(minX, x);
+    maxX = Math.max(maxX, x);
+    minY = Math.min(minY, y);
+    maxY = Math.max(maxY, y);
+  }
+  return Math.max(maxX - minX, maxY - minY) + 1;
 }
