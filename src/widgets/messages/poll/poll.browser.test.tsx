@@ -75,21 +75,24 @@ test('the shares move no answer away from the next tap', async () => {
 });
 
 test.each([
-  ['short answers leave a poll narrow', ['Да', 'Нет'], 272],
-  ['long ones take the room that there is', ['Да, '.repeat(40), 'Нет'], 536],
-])('%s, whatever is voted', async (_, texts, width) => {
+  ['short answers leave a poll narrow', ['Да', 'Нет'], 536, 272],
+  ['long ones take the room that there is', ['Да, '.repeat(40), 'Нет'], 536, 536],
+  ['a small phone shows a whole poll', ['Да', 'Нет'], 224, 224],
+])('%s, whatever is voted', async (_, texts, room, width) => {
   const initial = freshPoll({ ...asked, options: texts.map((text) => ({ id: text, text })) });
   const options = initial.options.map((option) => ({ ...option, votesCount: 100, votedByMe: true }));
   const { container } = await render(
     <Poll initial={initial} onVote={async () => ({ ...initial, options, totalVotes: 100 })} />,
   );
   container.style.width = 'fit-content';
-  container.style.maxWidth = '536px';
-  expect(container.offsetWidth).toBe(width);
-  await page.getByRole('button', { name: 'Нет' }).click();
+  container.style.maxWidth = `${room}px`;
+  const no = page.getByRole('button', { name: 'Нет' });
+  const widths = () => [container.offsetWidth, no.element().getBoundingClientRect().width];
+  expect(widths()).toEqual([width, width]);
+  await no.click();
   await page.getByRole('button', { name: 'Всего голосов: 100' }).click();
   await expect.element(page.getByRole('region')).toBeVisible();
-  expect(container.offsetWidth).toBe(width);
+  expect(widths()).toEqual([width, width]);
 });
 
 test.each([
