@@ -218,7 +218,18 @@ test('notes are recorded, heard and seen; a voice plays on outside of its chat',
   await messageMenu(boris).waitFor({ state: 'detached' });
   await button(boris, 'Назад').tap();
   await boris.locator('[data-qel-voice-mini-player]').getByText('Анна').waitFor();
-  await button(boris, 'Закрыть плеер').tap();
+
+  // With music, two bars push the header down, and the notice of a call still leaves it free.
+  await openTab(boris, 'Приложения');
+  await boris.locator('[data-qel-app-card=player]').tap();
+  await boris.locator('[data-qel-dev-player-load-demo]').tap();
+  await openChat(boris, 'Анна');
+  await button(anna, 'Голосовой звонок').tap();
+  await boris.getByText('Анна в голосовом звонке').waitFor();
+  await button(boris, 'Профиль Анна').tap({ trial: true });
+  await button(anna, 'Завершить звонок').tap();
+  for (const bar of ['voice-mini-player', 'player-mini-banner'])
+    await button(boris.locator(`[data-qel-${bar}]`), 'Закрыть плеер').tap();
 });
 
 test('a group with a friend; who is invited later reads what comes after', async () => {

@@ -12,6 +12,7 @@ import { usePartyInvitations } from '../media/party/usePartyStatus';
 import { PlayerMiniBanner } from '../media/player/PlayerMiniBanner';
 import { useRoom } from '../rooms/useRoom';
 import { lazyComponent, useLazyComponent } from '../widgets/kit/lazyComponent';
+import { reportHeight } from '../widgets/kit/reportHeight';
 import { GlobalVoiceMiniPlayer } from '../widgets/messages/voice/GlobalVoiceMiniPlayer';
 import { useGlobalVoicePlayer } from '../widgets/messages/voice/globalVoicePlayer';
 import { useSession } from '../widgets/session/SessionProvider';
@@ -111,6 +112,9 @@ function Lobby() {
   return <VoiceLobbySheet room={room} onJoin={join} onClose={() => go({ kind: 'closeLobby' })} />;
 }
 
+/** The bars push the header down, and the toast stays below it. */
+const reportBanners = reportHeight('--qel-toast-offset');
+
 /** What goes on while the person looks elsewhere. */
 function TopBanners({ showsParty, onOpenParty }: { showsParty: boolean; onOpenParty: () => void }) {
   const { go, openRoomById } = useFrame();
@@ -119,7 +123,7 @@ function TopBanners({ showsParty, onOpenParty }: { showsParty: boolean; onOpenPa
   const showsPlayer = useSharedStandalonePlayerState().currentTrack !== null && !isInPlayer;
   if (!isPlaying && !showsParty && !showsPlayer) return null;
   return (
-    <div className={css.banners} data-qel-mobile-top-banners="true">
+    <div ref={reportBanners} className={css.banners} data-qel-mobile-top-banners="true">
       <GlobalVoiceMiniPlayer compact applyTopSafeArea={false} onJumpToRoom={openRoomById} />
       {showsParty && <WatchPartyMiniBanner compact onOpen={onOpenParty} />}
       {showsPlayer && <PlayerMiniBanner compact onOpen={() => go({ kind: 'openMiniApp', app: 'player' })} />}

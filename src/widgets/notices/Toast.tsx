@@ -6,6 +6,7 @@ import { excerpt } from '../../core/tools/excerpt';
 import { classes } from '../kit/classes';
 import { Icon } from '../kit/Icon';
 import { IconButton } from '../kit/IconButton';
+import { reportHeight } from '../kit/reportHeight';
 import { dismissNotice, type Notice, type NoticeTone, noticeStore, standingNotices } from './notices';
 import css from './Toast.module.css';
 
@@ -28,6 +29,9 @@ const LONG_SHOWN_MS = 10_000;
 
 const ICONS = { info: Info, success: Check, error: CircleAlert } satisfies Record<NoticeTone, LucideIcon>;
 
+/** A call may ring for long, so a layout can keep the room below its header free. */
+const reportStanding = reportHeight('--qel-standing-notices');
+
 /** Shows the standing notices, and below them the passing one until its time is over. Each layout mounts one. */
 export function Toast({ policy }: { policy: ToastPolicy }) {
   const notice = useStore(noticeStore);
@@ -38,7 +42,7 @@ export function Toast({ policy }: { policy: ToastPolicy }) {
     // Always there, or screen readers miss the first text.
     <div role="status" className={css.place}>
       {standing.length > 0 && (
-        <div ref={reportHeight} className={css.standing}>
+        <div ref={reportStanding} className={css.standing}>
           {standing.map((lasting) => (
             <NoticeCard key={lasting.id} notice={lasting} policy={policy} timeMs={lasting.shownMs} />
           ))}
@@ -48,18 +52,6 @@ export function Toast({ policy }: { policy: ToastPolicy }) {
     </div>,
     document.body,
   );
-}
-
-/** A call may ring for long, so a layout can keep the room below its header free: --qel-standing-notices says how much. */
-function reportHeight(notices: HTMLElement | null): (() => void) | undefined {
-  if (!notices) return undefined;
-  const { style } = document.body;
-  const sizes = new ResizeObserver(() => style.setProperty('--qel-standing-notices', `${notices.offsetHeight}px`));
-  sizes.observe(notices);
-  return () => {
-    sizes.disconnect();
-    style.removeProperty('--qel-standing-notices');
-  };
 }
 
 interface NoticeCardProps {
