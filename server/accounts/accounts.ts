@@ -51,7 +51,7 @@ export function accounts(server: Server): void {
   }
 
   const triesOf = ({ caller }: FastifyRequest) => (caller ? triesOfPeople : triesOfStrangers);
-  const askerOf = (request: FastifyRequest) => ({ who: shareOf(request), socket: request.socket });
+  const askerOf = (request: FastifyRequest) => ({ ...shareOf(request), socket: request.socket });
 
   function hash(request: FastifyRequest, verifier: string): Promise<string> {
     return triesOf(request).enqueue(askerOf(request), () => hashVerifier(verifier, settings.passwordCost));

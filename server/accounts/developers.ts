@@ -4,7 +4,7 @@ import { hashVerifier, sameSecret } from '../base/passwords';
 import { RateLimiter } from '../base/rateLimiter';
 import { badRequest, forbidden } from '../base/refusal';
 import { endSessions } from '../base/sessions';
-import { addressOf } from '../base/shares';
+import { shareOfStranger } from '../base/shares';
 import { dropPicture } from '../files/files';
 import { leaveAllParties } from '../media/party/membership';
 import {
@@ -33,7 +33,7 @@ export function developers(server: Server): void {
     const { caller, socket } = request;
     const code = new Fields(request.body).sealed('code');
     // By address: more accounts must not bring more tries.
-    const asker = { who: addressOf(request.raw), socket };
+    const asker = { ...shareOfStranger(request.raw), socket };
     const { devCode } = settings;
     const isRight = await tries.check(asker, caller.id, () => Boolean(devCode) && sameSecret(code, devCode ?? ''));
     if (!isRight) throw forbidden('Неверный код Разработчика');

@@ -1,6 +1,6 @@
 import { connect, type Socket } from 'node:net';
 import { expect, it, onTestFinished } from 'vitest';
-import { call, register } from '../testing/testPerson';
+import { call, register, signIn } from '../testing/testPerson';
 import { startTestServer, type TestServerOptions } from '../testing/testServer';
 
 const MIB = 1024 * 1024;
@@ -31,38 +31,52 @@ async function startWithAnna(options?: TestServerOptions) {
 }
 
 it.each([
-  ['of a known length', ['/api/auth/change-password', `Content-Length: ${8 * MIB}`], 12],
-  ['of an unknown length', ['/api/auth/change-password', 'Transfer-Encoding: chunked'], 12],
-  ['small, but many', ['/api/rooms/create', 'Content-Length: 60000'], 400],
-])('counts what one person has announced before it is here: %s', async (_, [path = '', length = ''], count) => {
-  const { server, anna, begin } = await startWithAnna();
-  const boris = await register(server, 'boris');
-  onTestFinished(() => boris.leave());
-  const requests = Array.from({ length: count }, () => begin(path, anna.token, length));
-  const countRefused = () => requests.filter(({ status }) => status() === '429').length;
-  await expect.poll(countRefused).toBeGreaterThanOrEqual(10);
-  const rename = { displayName: 'x' };
-  expect((await boris.call('POST', `/api/users/${boris.id}/profile`, rename)).status).toBe(200);
-  expect(countRefused()).toBeLessThanOrEqual(count - 2);
-  for (const { connection } of requests) connection.destroy();
-  await expect.poll(async () => (await anna.call('POST', `/api/users/${anna.id}/profile`, rename)).status).toBe(200);
-});
+  ['of a known length', ['/api/auth/change-password', `Content-Length: ${8 * MIB}`], 12, 1],
+  ['of an unknown length', ['/api/auth/change-password', 'Transfer-Encoding: chunked'], 12, 1],
+  ['small, but many', ['/api/rooms/create', 'Content-Length: 60000'], 400, 1],
+  ['from many devices', ['/api/auth/change-password', `Content-Length: ${8 * MIB}`], 16, 8],
+])(
+  'counts what one person has announced before it is here: %s',
+  async (_, [path = '', length = ''], count, devices) => {
+    const { server, anna, begin } = await startWithAnna();
+    const boris = await register(server, 'boris');
+    const others = await Promise.all(Array.from({ length: devices - 1 }, () => signIn(server, 'anna')));
+    onTestFinished(() => {
+      for (const device of [boris, ...others]) device.leave();
+    });
+    const tokens = [anna, ...others].map(({ token }) => token);
+    const requests = Array.from({ length: count }, (_, index) => begin(path, tokens[index % devices] ?? '', length));
+    const countRefused = () => requests.filter(({ status }) => status() === '429').length;
+    await expect.poll(countRefused).toBeGreaterThanOrEqual(10);
+    const rename = { displayName: 'x' };
+    expect((await boris.call('POST', `/api/users/${boris.id}/profile`, rename)).status).toBe(200);
+    expect(countRefused()).toBeLessThanOrEqual(count - 2);
+    for (const { connection } of requests) connection.destroy();
+    await expect.poll(async () => (await anna.call('POST', `/api/users/${anna.id}/profile`, rename)).status).toBe(200);
+  },
+);
 
-it('makes room for somebody where the others have announced all that there is', async () => {
+it.each([
+  ['has announced less, though with one device', 1, 'own'],
+  ['was robbed of a device that has announced most', 3, 'stolen'],
+])('makes room where all is announced that there is, for somebody who %s', async (_, count, device) => {
   const { server, anna, begin } = await startWithAnna();
-  const others = await Promise.all(Array.from({ length: 13 }, (_, index) => register(server, `greedy${index}`)));
+  const stolen = await signIn(server, 'anna');
+  const names = Array.from({ length: 13 }, (_, index) => `greedy${index}`);
+  const others = await Promise.all(names.map((name) => register(server, name)));
+  for (const name of [...names, ...names]) others.push(await signIn(server, name));
   onTestFinished(() => {
-    for (const device of others) device.leave();
+    for (const device of [stolen, ...others]) device.leave();
   });
-  const requests = others.flatMap(({ token }) =>
-    [1, 2, 3].map(() => begin('/api/auth/change-password', token, `Content-Length: ${7 * MIB}`)),
+  const first = Array.from({ length: count }, () => (device === 'own' ? anna : stolen));
+  const requests = [...first, ...others].map(({ token }) =>
+    begin('/api/auth/change-password', token, `Content-Length: ${7 * MIB}`),
   );
-  await expect.poll(() => requests.some(({ status }) => status() === '429')).toBe(true);
-  const countCut = () => requests.filter(({ connection, status }) => connection.destroyed && status() !== '429').length;
-  const before = countCut();
+  const countOpen = () => requests.filter(({ connection, status }) => !connection.destroyed && !status()).length;
+  await expect.poll(countOpen).toBe(36); // as many as fit
   const passwords = { oldAuthHash: 'wrong', padding: 'x'.repeat(7 * MIB) };
   expect((await anna.call('POST', '/api/auth/change-password', passwords)).status).toBe(403);
-  expect(countCut()).toBe(before + 1);
+  await expect.poll(countOpen).toBe(35);
 });
 
 it('lets people sign in whose neighbour at the same address begins requests without end', async () => {

@@ -2,10 +2,11 @@ import type { IncomingMessage } from 'node:http';
 import type { FastifyInstance, FastifyRequest } from 'fastify';
 import { OpenCounts } from './openCounts';
 import { Refusal } from './refusal';
-import { shareOf } from './shares';
+import { type Share, shareOf } from './shares';
 
 /** In bytes: two of the largest bodies and hundreds of usual ones. */
-const MAX_OF_PERSON = 24 * 1024 * 1024;
+const MAX_OF_DEVICE = 24 * 1024 * 1024;
+const MAX_OF_PERSON = 2 * MAX_OF_DEVICE;
 /** Strangers have a part of their own, so that they take nothing from people who have signed in. */
 const MAX_TOGETHER = { people: 256 * 1024 * 1024, strangers: 64 * 1024 * 1024 };
 /** What a request takes in memory whatever its body. */
@@ -17,10 +18,8 @@ const STREAM_BYTES = 128 * 1024;
 /** A body may share a very slow line with other transfers. */
 const SLOWEST_BYTES_PER_MS = 2;
 
-interface Arriving {
+interface Arriving extends Share {
   crowd: keyof typeof MAX_TOGETHER;
-  /** A person's device, or the address of strangers. */
-  who: string;
   size: number;
   request: IncomingMessage;
 }
@@ -35,7 +34,8 @@ export function limitArrivingBodies(http: FastifyInstance, patienceMs: number): 
   const arriving = new Map<Arriving, () => void>();
 
   function add(one: Arriving): () => void {
-    const counts = [one.who, one.crowd].map((key) => announced.open(key, one.size));
+    // Strangers are only told apart by address, which counts once.
+    const counts = [...new Set([one.device, one.person, one.crowd])].map((key) => announced.open(key, one.size));
     const remove = () => {
       if (arriving.delete(one)) for (const close of counts) close();
     };
@@ -48,21 +48,32 @@ export function limitArrivingBodies(http: FastifyInstance, patienceMs: number): 
     one.request.socket.destroy();
   }
 
-  function makeRoom({ crowd, who, size }: Arriving): boolean {
-    while (announced.of(who) + size > MAX_OF_PERSON) {
+  /** The oldest request of the greediest person's greediest device. None if that is where the newcomer comes from. */
+  function findGreediest(newcomer: Arriving): Arriving | undefined {
+    const sizeOf = (one: Arriving, by: keyof Share) =>
+      announced.of(one[by]) + (one[by] === newcomer[by] ? newcomer.size : 0);
+    let greediest = newcomer;
+    for (const one of arriving.keys()) {
+      const by = one.person === greediest.person ? 'device' : 'person';
+      if (one.crowd === newcomer.crowd && sizeOf(one, by) > sizeOf(greediest, by)) greediest = one;
+    }
+    return greediest === newcomer ? undefined : greediest;
+  }
+
+  function makeRoom(newcomer: Arriving): boolean {
+    const { crowd, person, device, size } = newcomer;
+    while (announced.of(device) + size > MAX_OF_DEVICE) {
       // Strangers behind one address are many people: none of them keeps the others out with requests that never end.
       const halfSent =
-        crowd === 'strangers' && [...arriving.keys()].find((one) => one.who === who && !one.request.complete);
+        crowd === 'strangers' && [...arriving.keys()].find((one) => one.device === device && !one.request.complete);
       if (!halfSent) return false;
       cut(halfSent);
     }
-    const own = announced.of(who) + size;
+    if (announced.of(person) + size > MAX_OF_PERSON) return false;
     while (announced.of(crowd) + size > MAX_TOGETHER[crowd]) {
-      const others = [...arriving.keys()].filter((one) => one.crowd === crowd);
-      const most = Math.max(...others.map((one) => announced.of(one.who)));
-      const greedy = others.find((one) => announced.of(one.who) === most);
-      if (!greedy || most <= own) return false;
-      cut(greedy);
+      const greediest = findGreediest(newcomer);
+      if (!greediest) return false;
+      cut(greediest);
     }
     return true;
   }
@@ -74,7 +85,7 @@ export function limitArrivingBodies(http: FastifyInstance, patienceMs: number): 
     const isStreamed = STREAMED.test(request.headers['content-type'] ?? '');
     const one: Arriving = {
       crowd: request.caller ? 'people' : 'strangers',
-      who: shareOf(request),
+      ...shareOf(request),
       size: REQUEST_BYTES + (isStreamed ? STREAM_BYTES : length),
       request: request.raw,
     };

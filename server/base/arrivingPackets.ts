@@ -1,4 +1,4 @@
-import type { Server as HttpServer, IncomingMessage } from 'node:http';
+import type { Server as HttpServer, IncomingMessage, ServerResponse } from 'node:http';
 import type { Readable } from 'node:stream';
 import type { Server, Socket } from 'socket.io';
 import type { WebSocket } from 'ws';
@@ -57,8 +57,8 @@ export function limitArrivingPackets(
     for (const one of arriving) if (held.of(one.who) === most) cut(one);
   }
 
-  /** Returns what to call when all is here, before it is read. */
-  function watch(source: Readable, request: ChannelRequest, connection: Connection): () => void {
+  /** Returns what to call when all is here, before it is read, and when nothing of it waits any more. */
+  function watch(source: Readable, request: ChannelRequest, connection: Connection) {
     const one: Arriving = { who: '', size: 0, request };
     source.on('data', (piece: Buffer) => {
       if (request.socket.destroyed) return;
@@ -72,23 +72,25 @@ export function limitArrivingPackets(
       if (!person && one.size > MAX_GREETING) cut(one);
       else if (together > MAX_TOGETHER) makeRoom();
     });
-    source.once('close', () => forget(one));
-    return () => {
-      forget(one);
+    const charge = () => {
       const person = personAt(connection);
       const begunAt = performance.now();
       if (person) process.nextTick(() => turns.charge(person, begunAt));
     };
+    return { charge, end: () => forget(one) };
   }
 
   // A polling device sends all that it has saved up in one request.
-  engine.use((request: ChannelRequest, _response: unknown, next: () => void) => {
+  engine.use((request: ChannelRequest, response: ServerResponse, next: () => void) => {
     const connection = clients[request._query?.sid ?? ''];
     if (request.method !== 'POST' || !connection) return next();
     const begin = () => {
       if (request.destroyed) return;
+      const { charge, end } = watch(request, request, connection);
+      // Until it is answered: what has arrived may wait for its turn.
+      request.once('close', () => (response.closed ? end() : response.once('close', end)));
       // Not before the event channel listens too.
-      request.pause().once('end', watch(request, request, connection));
+      request.pause().once('end', charge);
       setImmediate(() => request.resume());
       next();
     };
@@ -101,7 +103,10 @@ export function limitArrivingPackets(
     setImmediate(() => {
       const { socket, websocket, _query } = request;
       const connection = clients[_query?.sid ?? ''] ?? Object.values(clients).find((one) => one.request === request);
-      if (websocket && connection) websocket.prependListener('message', watch(socket, request, connection));
+      if (!websocket || !connection) return;
+      const { charge, end } = watch(socket, request, connection);
+      socket.once('close', end);
+      websocket.prependListener('message', charge).prependListener('message', end);
     });
   });
 }

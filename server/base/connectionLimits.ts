@@ -17,18 +17,36 @@ export const MAX_PAUSE_MS = 2000;
 const BINARY_PACKET = /^[56]/;
 /** Carries the token, and comes once for each connection. */
 const CONNECT_PACKET = /^0/;
-/**
- * A polling device sends what it has saved up in one request, such as the signals for everybody in a large call. Nothing
- * else runs until all of it is read; the events themselves then wait for their turn.
- */
+/** A polling device sends what it has saved up in one request, such as the signals for everybody in a large call. */
 const MAX_PACKETS_AT_ONCE = 5000;
 const MAX_VALUES_AT_ONCE = 10 * MAX_PACKETS_AT_ONCE;
+/** Nothing else runs until these are read. */
+const MAX_PACKETS_IN_A_ROW = 50;
 const PACKET_END = '\x1e';
 
-/** Cuts connections that cost more than they may, and no others. For most of it nobody has to sign in. */
-export function limitConnection(connection: Connection, maxUnsent = MAX_UNSENT): void {
+interface Packet {
+  type: string;
+}
+/** As the event channel leaves it. */
+interface Polling {
+  parser: { decodePacket(packet: string): Packet; decodePayload(payload: string): Packet[] };
+  /** The answer to a request that brings packets. */
+  dataRes: ServerResponse;
+  onPacket(packet: Packet): void;
+  onClose(): void;
+}
+
+/**
+ * Cuts connections that cost more than they may, and no others. For most of it nobody has to sign in. `takeTurn` does work
+ * once the others have had their turn, and is false for whoever may not wait for that.
+ */
+export function limitConnection(
+  connection: Connection,
+  takeTurn: (work: () => void) => boolean,
+  maxUnsent = MAX_UNSENT,
+): void {
   cutOnCostlyPacket(connection);
-  refuseManyPackets(connection);
+  readInTurns(connection, takeTurn);
   dropUnreadAnswers(connection);
   cutWhenNobodyReads(connection, maxUnsent);
   // On a busy machine it is the server that is late: the answer lies behind packets that it hasn't handled yet.
@@ -51,18 +69,50 @@ function cutOnCostlyPacket(connection: Connection): void {
   });
 }
 
-/** Counted before they are taken apart, which already takes long for many. */
-function refuseManyPackets({ transport }: Connection): void {
-  const polling = transport as unknown as { parser: { decodePayload(payload: string): object[] } };
+/**
+ * Others have their turn between the packets of one request, which is answered once all are read. Until then a device
+ * neither sends more nor changes to a WebSocket, so its packets stay in order. One that does so all the same is cut.
+ */
+function readInTurns(connection: Connection, takeTurn: (work: () => void) => boolean): void {
+  const polling = connection.transport as unknown as Polling;
   const { parser } = polling;
+  let waiting: string[] = [];
+  connection.once('close', () => {
+    waiting = [];
+  });
+  connection.once('upgrade', () => waiting.length > 0 && cut(connection));
+  const readSome = () => waiting.splice(0, MAX_PACKETS_IN_A_ROW).map((packet) => parser.decodePacket(packet));
+
   const decodePayload = (payload: string) => {
+    // Counted before they are taken apart, which already takes long for many.
     const packets = payload.split(PACKET_END, MAX_PACKETS_AT_ONCE + 1);
     let valuesLeft = MAX_VALUES_AT_ONCE;
     for (const packet of packets) if (valuesLeft >= 0) valuesLeft -= countValues(packet, valuesLeft);
     const isTooMuch = packets.length > MAX_PACKETS_AT_ONCE || valuesLeft < 0;
-    return isTooMuch ? [{ type: 'error' }] : parser.decodePayload(payload);
+    if (isTooMuch || waiting.length > 0) return [{ type: 'error' }];
+    waiting = packets;
+    const first = readSome();
+    return waiting.length === 0 || readRest(polling.dataRes) ? first : [{ type: 'error' }];
   };
   polling.parser = { ...parser, decodePayload };
+
+  function readRest(answer: ServerResponse): boolean {
+    const end = answer.end.bind(answer);
+    const goOn = () => {
+      for (const packet of readSome()) {
+        if (packet.type === 'close') polling.onClose();
+        else polling.onPacket(packet);
+      }
+      if (waiting.length > 0 && takeTurn(goOn)) return;
+      if (waiting.length > 0) cut(connection);
+      end('ok');
+    };
+    if (!takeTurn(goOn)) return false;
+    answer.end = () => answer;
+    // The event channel does the same where a request breaks off before all of it has arrived.
+    answer.once('close', () => answer.writableEnded || cut(connection));
+    return true;
+  }
 }
 
 /** A device may answer pings and read nothing else: whatever it is sent then stays in this process. */

@@ -88,7 +88,7 @@ async function openPolling(server: TestServer, headers = {}) {
 }
 
 it.each([
-  ['more packets at once than anybody has saved up', Array.from({ length: 6000 }, () => '3')],
+  ['more than its token before it has signed in', Array.from({ length: 60 }, () => '3')],
   ['several greetings, of which each looks up a token', ['40{"token":"x"}', '40{"token":"x"}']],
 ])('ends a polling connection that sends %s', async (_, packets) => {
   const server = await startTestServer();
@@ -215,11 +215,12 @@ it('ends a polling connection whose packets, each of them small, take long toget
   expect(await polling.post('3')).toBe(400);
 });
 
-it('takes all signals at once that a polling device has for a large call, and lets others have their turn', async () => {
+/** Anna in a call, and another device of hers that polls, with signals for the first one. */
+async function startPollingCall() {
   const server = await startTestServer();
-  const [anna, boris] = [await register(server, 'anna'), await register(server, 'boris')];
+  const anna = await register(server, 'anna');
   onTestFinished(async () => {
-    for (const device of [anna, boris]) device.leave();
+    anna.leave();
     await server.close();
   });
   const roomId = await makeGroup(anna);
@@ -229,10 +230,39 @@ it('takes all signals at once that a polling device has for a large call, and le
   await polling.read();
   await polling.post(`42["voice:join",{"roomId":"${roomId}"}]`);
   await anna.events();
-  const signal = `42["voice:signal",{"to":"${anna.socket.id}","signal":{"type":"offer"}}]`;
-  expect(await polling.post(...Array.from({ length: 2000 }, () => signal))).toBe(200);
-  const signals = () => anna.received.filter(({ event }) => event === 'voice:signal').length;
-  await expect.poll(signals).toBe(2000);
+  const signals = Array.from(
+    { length: 2000 },
+    (_, number) => `42["voice:signal",{"to":"${anna.socket.id}","signal":{"type":"offer","sdp":"${number}"}}]`,
+  );
+  const received = () => {
+    const events = anna.received.filter(({ event }) => event === 'voice:signal');
+    return events.map(({ payload }) => Number((payload as { signal: { sdp: string } }).signal.sdp));
+  };
+  return { polling, signals, received };
+}
+
+it('takes all signals in order that a polling device has for a large call', async () => {
+  const { polling, signals, received } = await startPollingCall();
+  expect(await polling.post(...signals.slice(0, -1))).toBe(200);
+  expect(await polling.post(...signals.slice(-1))).toBe(200);
+  await expect.poll(() => received().length).toBe(2000);
+  expect(received()).toEqual([...signals.keys()]);
+});
+
+it.each([
+  ['what makes no sense', 'x'],
+  ['a goodbye', '1'],
+])('lets others have their turn before it reads %s at the end of all that a polling device sends', async (_, end) => {
+  const { polling, signals, received } = await startPollingCall();
+  expect(await polling.post(...signals, end)).toBe(200);
+  expect(await polling.post('3')).toBe(400);
+  await expect.poll(() => received().length).toBeGreaterThan(0);
+});
+
+it('ends a polling connection that sends more at once than anybody has saved up', async () => {
+  const { polling, signals } = await startPollingCall();
+  await polling.post(...signals, ...signals, ...signals);
+  expect(await polling.post('3')).toBe(400);
 });
 
 it('lets a person have many devices, but no crowd that leaves everything unread', async () => {

@@ -64,6 +64,8 @@ export class Events {
   readonly #database: Database;
   readonly #sentBytes: SentBytes;
   readonly #turns = new Turns(ALLOWANCE_MS, MAX_WAITING_SIZE);
+  /** For reading what polling devices have saved up, before those of the events in it. */
+  readonly #readingTurns = new Turns(ALLOWANCE_MS, 2 * MAX_CONNECTIONS);
   readonly #notSignedIn = new OpenCounts();
   /** Who sits at the connections that have signed in. */
   readonly #people = new WeakMap<ClientSocket['conn'], string>();
@@ -87,7 +89,12 @@ export class Events {
     });
     limitArrivingPackets(http, this.#sockets, this.#turns, (connection) => this.#people.get(connection));
     this.#sockets.engine.on('connection', (connection: ClientSocket['conn']) => {
-      limitConnection(connection, maxUnsent);
+      const takeReadingTurn = (work: () => void) => {
+        // Before signing in, a device has nothing to send but its token.
+        const person = this.#people.get(connection);
+        return person !== undefined && this.#readingTurns.enqueue(person, work);
+      };
+      limitConnection(connection, takeReadingTurn, maxUnsent);
       const address = addressOf(connection.request);
       if (this.#notSignedIn.of(address) >= MAX_NOT_SIGNED_IN) {
         const oldest = [...this.#waiting.keys()].find(({ request }) => addressOf(request) === address);

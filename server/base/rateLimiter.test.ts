@@ -2,7 +2,7 @@ import { expect, it, vi } from 'vitest';
 import { RateLimiter } from './rateLimiter';
 
 /** Somebody who waits for the answer. */
-const from = (who: string) => ({ who, socket: { destroyed: false } });
+const from = (person: string, device = person) => ({ person, device, socket: { destroyed: false } });
 
 it('lets a flood from one address hold up and lock out nobody else', async () => {
   const tries = new RateLimiter(() => 0, 2);
@@ -42,6 +42,25 @@ it('lets newcomers go before addresses that come again and again', async () => {
   };
   await Promise.all(Array.from({ length: 50 }, askAgainAndAgain));
   expect(turns.indexOf('newcomer')).toBeLessThan(65);
+});
+
+it("lets a person's devices take turns, and others wait for no more than one of them", async () => {
+  const tries = new RateLimiter(() => 0);
+  const turns: string[] = [];
+  const ask = (person: string, device: string) => tries.enqueue(from(person, device), async () => turns.push(device));
+  const stolen = [1, 2, 3].map(() => ask('anna', 'stolen'));
+  await Promise.all([...stolen, ask('anna', 'own'), ask('boris', 'other')]);
+  expect(turns).toEqual(['stolen', 'other', 'own', 'stolen', 'stolen']);
+});
+
+it('lets a person fail twice as often as one device, however many there are', async () => {
+  const tries = new RateLimiter(() => 0);
+  const fail = (device: string) => tries.check(from('anna', device), 'anna', () => false);
+  for (const device of ['stolen', 'own']) {
+    for (let count = 0; count < 20; count += 1) expect(await fail(device)).toBe(false);
+    await expect(fail(device)).rejects.toThrow('Слишком много попыток');
+  }
+  await expect(fail('third')).rejects.toThrow('Слишком много попыток');
 });
 
 it.each([

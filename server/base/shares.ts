@@ -3,11 +3,22 @@ import type { FastifyRequest } from 'fastify';
 import ipaddr from 'ipaddr.js';
 
 /**
- * Whose share of the server a request takes. Each device has its own, so that a thief with one of them can't keep the
- * owner from changing the password.
+ * Whose share of the server a request takes. A person gets at most twice as much as one device, so that more sign-ins
+ * don't bring more. And a thief with one device can't keep the owner from changing the password with another.
  */
-export function shareOf({ caller, raw }: FastifyRequest): string {
-  return caller?.session ?? addressOf(raw);
+export interface Share {
+  person: string;
+  device: string;
+}
+
+export function shareOf({ caller, raw }: FastifyRequest): Share {
+  return caller ? { person: caller.id, device: caller.session } : shareOfStranger(raw);
+}
+
+/** By address. */
+export function shareOfStranger(request: IncomingMessage): Share {
+  const address = addressOf(request);
+  return { person: address, device: address };
 }
 
 /**
