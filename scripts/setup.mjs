@@ -77,7 +77,11 @@ export function installPackages() {
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === lock) return;
   requireRights('.', 'node_modules');
   console.log('Installing packages…');
+  // After Ctrl+C npm still removes what it has begun. Left alone with that, it would spoil the next installation.
+  const waitForNpm = () => undefined;
+  process.on('SIGINT', waitForNpm);
   run(npm, ['ci', '--no-audit', '--no-fund', '--loglevel=error'], inShell);
+  process.off('SIGINT', waitForNpm);
   writeFileSync(stamp, lock);
 }
 

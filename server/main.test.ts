@@ -1,6 +1,6 @@
 import { type ChildProcess, type SpawnOptionsWithoutStdio, spawn, spawnSync } from 'node:child_process';
 import { once } from 'node:events';
-import { chownSync, mkdirSync, mkdtempSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { chownSync, copyFileSync, existsSync, mkdirSync, mkdtempSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
@@ -91,6 +91,25 @@ it.each(['SIGTERM', 'SIGHUP'] as const)('npm start ends with npm, which keeps a 
   npm.kill(signal);
   // Whoever still runs keeps it open.
   expect(await output).toBe('running\n');
+});
+
+it('Ctrl+C during the installation ends npm start once npm has removed what it had begun', async () => {
+  mkdirSync(join(data, 'scripts'), { recursive: true });
+  for (const name of ['setup.mjs', 'browser.mjs']) copyFileSync(join('scripts', name), join(data, 'scripts', name));
+  const start = join(data, 'scripts', 'start.mjs');
+  writeFileSync(start, `import { installPackages } from './setup.mjs'; installPackages();`);
+  writeFileSync(join(data, 'package-lock.json'), '');
+  const npm = `#!/bin/sh
+    trap 'sleep 0.5; mkdir removed; exit 1' INT
+    echo busy
+    for second in 1 2 3 4 5 6 7 8 9; do sleep 1; done`;
+  writeFileSync(join(data, 'npm'), npm, { mode: 0o755 });
+  const env = { PATH: `${data}:${process.env.PATH}` };
+  const child = spawn(process.execPath, [start], { env, detached: true });
+  children.push(child);
+  for await (const line of createInterface(child.stdout)) if (line === 'busy') break;
+  process.kill(-Number(child.pid), 'SIGINT');
+  expect([await once(child, 'exit'), existsSync(join(data, 'removed'))]).toEqual([[1, null], true]);
 });
 
 /** The one line with which a server refuses to start. */

@@ -30,13 +30,18 @@ it.each([
   ['an address without a port', '192.168.1.5', '/', 'https://192.168.1.5:80/'],
   ['an IPv6 address', '[fd00::5]:3000', '/', 'https://[fd00::5]:3000/'],
   ['a path like another host', 'qel.home:3000', '//other.example/', 'https://qel.home:3000//other.example/'],
-  ['a host that leads elsewhere', 'qel.home@other.example', '/', undefined],
-  ['a path that leads elsewhere', 'qel.home:3000', '@other.example/', undefined],
-  ['a port that is none', 'qel.home:99999', '/', undefined],
+  ['a host that leads elsewhere', 'qel.home@other.example', '/', 400],
+  ['a path that leads elsewhere', 'qel.home:3000', '@other.example/', 400],
+  ['a port that is none', 'qel.home:99999', '/', 400],
+  ['a request of an open page', 'qel.home:3000', '/api/rooms', 503],
+  ['its event channel', 'qel.home:3000', '/socket.io/?EIO=4', 503],
+  ['its download', 'qel.home:3000', '/uploads/1', 503],
+  ['its next screen', 'qel.home:3000', '/assets/settings-0z9y.js', 503],
 ])('plain http: %s', async (_, host, path, expected) => {
   const answer = await send(server, 'G', `ET ${path} HTTP/1.1\r\nHost: ${host}\r\n`, '\r\n');
-  expect(answer).toMatch(expected ? /^HTTP\/1.1 307 / : /^HTTP\/1.1 400 /);
-  expect(/^location: (.*)\r$/im.exec(answer)?.[1]).toBe(expected);
+  const status = Number(/^HTTP\/1.1 (\d+) /.exec(answer)?.[1]);
+  const location = /^location: (.*)\r$/im.exec(answer)?.[1];
+  expect([status, location]).toEqual(typeof expected === 'string' ? [307, expected] : [expected, undefined]);
 });
 
 it('answers requests, WebSockets and long polls over TLS', async () => {

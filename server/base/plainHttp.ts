@@ -7,7 +7,7 @@ const TLS_HANDSHAKE = 0x16;
 
 /**
  * For a server with https. Old bookmarks lead to http on the same port, and browsers complete a typed address so: they
- * are sent on to https, and get nothing else.
+ * are sent on to https. Pages that are still open find no server until they are reloaded.
  */
 export function redirectPlainHttp(http: FastifyInstance): void {
   const { server } = http;
@@ -47,12 +47,19 @@ export function originOf({ remoteAddress, remotePort }: Socket): string {
   return `${remoteAddress} ${remotePort}`;
 }
 
+/**
+ * What an open page asks for. Sent on to https, its requests would lose their token, which signs the person out, and its
+ * code would start the whole page a second time.
+ */
+const FOR_OPEN_PAGES = /^\/(api|assets|socket\.io|uploads)\//;
+
 /** Not for good: browsers would remember it when the server goes back to http. */
 function redirectToHttps({ url = '', headers }: IncomingMessage, response: ServerResponse): void {
   const [, host, port = '80'] = /^([\w.-]+|\[[\da-f:.]+\])(?::(\d+))?$/i.exec(headers.host ?? '') ?? [];
   const address = `https://${host}:${port}${url}`;
-  const canRedirect = host && url.startsWith('/') && URL.canParse(address);
-  response.writeHead(canRedirect ? 307 : 400, {
+  const isForOpenPage = FOR_OPEN_PAGES.test(url);
+  const canRedirect = !isForOpenPage && host && url.startsWith('/') && URL.canParse(address);
+  response.writeHead(isForOpenPage ? 503 : canRedirect ? 307 : 400, {
     connection: 'close',
     'cache-control': 'no-store',
     ...(canRedirect && { location: new URL(address).href }),
