@@ -577,19 +577,18 @@ describe('a text that was written after a file', () => {
     await expect.poll(isSent).toEqual(['text', 'text']);
   });
 
-  it('waits as long again for each file of an album', async () => {
-    const album = [1, 2, 3].map(() => expectFile(3 * 1024 * 1024));
-    void session.sendText('group', 'Смотри');
-    place.clock.pass(8000);
+  it('waits ten seconds in all behind an album that takes a minute, and the next text not at all', async () => {
+    const [endSecond] = [2, 3].map(() => expectFile(3 * 1024 * 1024));
+    void session.sendText('group', 'Выезжаю');
+    place.clock.pass(9000);
     finishUpload?.(upload);
     await expect.poll(isSent).toEqual(['file']);
-    for (const end of album) {
-      place.clock.pass(8000);
-      await place.settle();
-      expect(isSent()).toEqual(['file']);
-      end();
-    }
+    place.clock.pass(1000);
     await expect.poll(isSent).toEqual(['file', 'text']);
+    place.clock.pass(30_000);
+    endSecond?.();
+    void session.sendText('group', 'Буду в шесть');
+    await expect.poll(isSent).toEqual(['file', 'text', 'text']);
   });
 
   it('waits as long again once the connection is back', async () => {

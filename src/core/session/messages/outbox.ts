@@ -23,7 +23,7 @@ const TOO_OLD = 'Прошло больше 30 дней. Если нужно, о�
 /** Somebody may change the room's key just when a message arrives, but not for ever. */
 const MAX_KEY_REFUSALS = 3;
 
-/** Enough for a photo, and too short for anybody to wonder where a text has gone. */
+/** Enough for a few photos, and too short for anybody to wonder where a text has gone. */
 const PATIENCE_MS = 10_000;
 
 export interface Outgoing extends Pick<UnsentMessage, 'roomId' | 'text' | 'options'> {
@@ -150,7 +150,6 @@ export function createOutbox(core: SessionCore, drafts: DraftStore): Outbox {
   /** Its sender still has the file. */
   const failUpload = (entry: Entry, error: unknown) => {
     drop(entry);
-    delayAfterNext(entry);
     const { roomId, roomName } = entry.unsent;
     // Whoever is removed from a chat, or has left it, reads what became of the file.
     const isRoomGone = roomName && !findRoom(store.getState(), roomId);
@@ -207,10 +206,7 @@ export function createOutbox(core: SessionCore, drafts: DraftStore): Outbox {
     return knowsRooms || type !== 'dm' ? channel.connected() : null;
   };
 
-  /**
-   * For a moment, whatever is written after a file waits for it. The moment begins anew with each connection, and once it
-   * is this file's turn.
-   */
+  /** For a moment, which begins anew with each connection, whatever is written after a file waits for it. */
   const delayLater = (entry: Entry) => {
     const { roomId } = entry.unsent;
     entry.cancelDelay?.();
@@ -218,12 +214,6 @@ export function createOutbox(core: SessionCore, drafts: DraftStore): Outbox {
       entry.cancelDelay = undefined;
       deliverWaiting(roomId);
     });
-  };
-
-  /** Until now, the file behind this one has only waited for its turn. */
-  const delayAfterNext = ({ unsent: { roomId, writtenAt } }: Entry) => {
-    const next = entriesIn(roomId, 'uploading').find(({ unsent }) => unsent.writtenAt > writtenAt);
-    if (next) delayLater(next);
   };
 
   const mustWait = ({ roomId, message, writtenAt }: UnsentMessage) => {
@@ -290,7 +280,6 @@ export function createOutbox(core: SessionCore, drafts: DraftStore): Outbox {
       const { roomId } = entry.unsent;
       entry.unsent = { ...entry.unsent, message, directKeys: directKeysOf(core, roomId), after: newestIn(roomId) };
       release(entry);
-      delayAfterNext(entry);
     } catch (error) {
       failUpload(entry, error);
     }
