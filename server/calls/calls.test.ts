@@ -83,6 +83,20 @@ describe('joining and leaving', () => {
     gleb.leave();
   });
 
+  it('counts each new press of somebody who is alone, and none of a device that comes back', async () => {
+    const gleb = await register(server, 'alone');
+    const room = { roomId: await makeGroup(gleb, boris) };
+    const press = (pressId: string) => join(gleb, { ...room, pressId });
+    for (let time = 0; time < 50; time += 1) expect(await press('first')).toMatchObject({ ok: true });
+    let presses = 0;
+    while (presses < 50 && (await press(`press ${presses}`)).ok) presses += 1;
+    expect(presses).toBeGreaterThan(20);
+    expect(presses).toBeLessThan(50);
+    await join(boris, room);
+    expect(await press('in company')).toMatchObject({ ok: true });
+    gleb.leave();
+  });
+
   it('lets only members in, and nobody into the notes to oneself', async () => {
     expect(await join(stranger)).toMatchObject({ ok: false });
     const { room } = await anna.post('/api/rooms/saved', { encryptedCode: 'x' });
@@ -151,8 +165,9 @@ describe('joining and leaving', () => {
 
 describe('reports', () => {
   it('takes over what a participant says of itself, and nothing else', async () => {
-    await join(anna, { screenSharing: true, screenStreamId: '{s}', speaking: true });
+    await join(anna, { pressId: 'press', screenSharing: true, screenStreamId: '{s}', speaking: true });
     const joined = {
+      pressId: 'press',
       userId: anna.id,
       screenSharing: true,
       screenStreamId: '{s}',
@@ -165,6 +180,7 @@ describe('reports', () => {
       video: true,
       cameraStreamId: 'c',
       muted: 'yes',
+      pressId: 'another press',
       userId: 'x',
       displayName: 'Чужая',
       isBot: true,

@@ -38,13 +38,15 @@ export function calls(server: Server): void {
   events.on('voice:join', (caller, payload, socket) => {
     const callId = payload.id('roomId');
     kindOf(server, callId).requireAccess(callId, caller);
-    if (calls.in(callId).length === 0) begun.use(caller.id);
-    const before = calls.find(socket.id);
-    if (before && before.callId !== callId) leaveCall(server, before);
-
     const report = { ...SILENT, ...readReport(payload), speaking: false };
     // Older pages give their presses no id.
     report.pressId ||= randomUUID();
+    // Whoever is alone rings with each new press. A device that comes back repeats its own.
+    const isCallingAnew = (seat: Seat) => seat.userId === caller.id && seat.report.pressId !== report.pressId;
+    if (calls.in(callId).every(isCallingAnew)) begun.use(caller.id);
+    const before = calls.find(socket.id);
+    if (before && before.callId !== callId) leaveCall(server, before);
+
     calls.enter({ callId, userId: caller.id, socket, report });
     // Whoever talks in a room may never open its chat.
     database.run('UPDATE members SET isNew = 0 WHERE roomId = ? AND userId = ? AND isNew', callId, caller.id);
@@ -60,8 +62,9 @@ export function calls(server: Server): void {
   events.on('voice:update-state', (_caller, payload, socket) => {
     const seat = calls.find(socket.id);
     if (!seat || seat.callId !== payload.value('roomId')) return undefined;
-    const { muted, deafened } = seat.report;
-    Object.assign(seat.report, readReport(payload));
+    const { muted, deafened, pressId } = seat.report;
+    // A new press rings, so only a join may bring one.
+    Object.assign(seat.report, readReport(payload), { pressId });
     const haveSeatsChanged = muted !== seat.report.muted || deafened !== seat.report.deafened;
     announce(server, seat.callId, { haveSeatsChanged });
     return undefined;
