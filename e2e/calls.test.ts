@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Locator, Page } from 'playwright';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+import type { OwnUser } from '../protocol/records';
 import { createRoom, joinVoiceChannel, openChat, openSettings, room, send, tab } from './testing/compact';
 import {
   countOpen,
@@ -17,7 +18,7 @@ import {
 } from './testing/listening';
 import { beginAt, button, sees } from './testing/page';
 import { openTown, PASSWORD, type PageOnLine, signIn, type Town } from './testing/people';
-import { befriend, register } from './testing/session/person';
+import { befriend, Person, register } from './testing/session/person';
 
 // Three browsers encode sound and pictures in real time, on a machine that has other work too.
 vi.setConfig({ testTimeout: 180_000, hookTimeout: 120_000 });
@@ -254,7 +255,7 @@ it('coming and going leaves nothing behind', async () => {
   await anna.getByText('Сейчас никто не говорит в голосовых комнатах').waitFor();
 });
 
-it('a friend who calls again rings: after a declined call and a closed page, and after a broken line', async () => {
+it('a friend who calls again rings: after a declined call, a broken line, and once a dead device has gone', async () => {
   const ringing = button(anna, 'Ответить на звонок');
   const callAnna = async () => {
     await openChat(boris, 'Анна');
@@ -275,6 +276,18 @@ it('a friend who calls again rings: after a declined call and a closed page, and
   await callAnna();
   await call(boris).waitFor();
   anna.line.mend();
+  await ringing.waitFor();
+  await hangUp(boris);
+  await ringing.waitFor({ state: 'detached' });
+
+  const laptop = await Person.arrive(town.server, 'login', 'anna', { password: PASSWORD });
+  const { id: roomId } = await laptop.findsRoom('Борис');
+  // Like one whose line has broken unnoticed, it is in the call and answers nothing.
+  laptop.channel.emit('voice:join', { roomId, user: laptop.state.user as OwnUser });
+  await button(boris, 'Ответить на звонок').tap();
+  await laptop.until('him', ({ rooms }) => rooms.some(({ voiceParticipants }) => voiceParticipants.length === 2));
+  expect(await ringing.isVisible()).toBe(false);
+  laptop.close();
   await ringing.waitFor();
   await hangUp(boris);
   await ringing.waitFor({ state: 'detached' });

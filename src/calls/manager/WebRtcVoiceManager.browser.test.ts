@@ -189,6 +189,20 @@ describe('a call', () => {
     await soon(() => room.participants).toMatchObject([{ socketId: 'a', muted: true }]);
   });
 
+  it.each([
+    { where: 'a direct chat', isDirect: true },
+    { where: 'a group', isDirect: false },
+  ])('in $where begins anew when nobody was there any more: $isDirect', async ({ isDirect }) => {
+    const press = () => room.participants.find(({ socketId }) => socketId === 'a')?.pressId;
+    room.enter({ socketId: 'b', userId: 'user b' });
+    await join('a', { isDirect });
+    await soon(() => connections.length).toBe(1);
+    const before = press();
+    room.post('a', 'voice:peer-left', { socketId: 'b' });
+    await new Promise((resolve) => setTimeout(resolve));
+    expect(press() !== before).toBe(isDirect);
+  });
+
   it('that comes back in the middle of a sentence shows that somebody speaks', async () => {
     const { stream } = createTone();
     vi.mocked(navigator.mediaDevices.getUserMedia).mockResolvedValue(stream);

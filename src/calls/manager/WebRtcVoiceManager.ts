@@ -28,7 +28,6 @@ const clock = systemClock;
 export class WebRtcVoiceManager {
   readonly #config: VoiceManagerConfig;
   readonly #user: CallUser;
-  readonly #pressId = crypto.randomUUID();
   readonly #context = new CallContext();
   readonly #ended = new AbortController();
   readonly #bitrate: BitrateLadder;
@@ -38,6 +37,7 @@ export class WebRtcVoiceManager {
   readonly #localVideo: LocalVideo;
   readonly #remoteVideos: RemoteVideos;
   #roomId: string | null;
+  #pressId = crypto.randomUUID();
   #quality: VoiceQuality;
   #isNoiseSuppression: boolean;
   #isLoopbackOn = false;
@@ -67,6 +67,12 @@ export class WebRtcVoiceManager {
       tune: (sdp) => tuneOpusSdp(sdp, QUALITY_PRESETS[this.#quality].bitrate, QUALITY_PRESETS[this.#quality].dtx),
       getVoiceBitrate: () => this.#bitrate.current,
       onJoined: () => config.onJoined?.(),
+      onNobodyThere: () => {
+        if (!config.isDirect) return;
+        // The friend's other devices took this press for one that was answered. A new one rings.
+        this.#pressId = crypto.randomUUID();
+        this.rejoin();
+      },
       onParticipants: () => {
         this.#playback.applyVolumes();
         this.#showRemoteVideos();

@@ -12,6 +12,8 @@ export interface VoiceManagerConfig {
   socket: CallChannel;
   /** A room's id, or "wp:" and the id of a watch party. */
   roomId: string;
+  /** The call of a direct chat, where somebody waits for one person. */
+  isDirect?: boolean;
   currentUser: CallUser;
   /** What the person chose before. */
   muted?: boolean;

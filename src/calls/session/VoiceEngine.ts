@@ -235,6 +235,7 @@ export class VoiceEngine {
     const manager = createManager({
       socket: channel,
       roomId: call.roomId,
+      isDirect: findRoom(this.#session.store.getState(), call.roomId)?.type === 'dm',
       currentUser: user,
       muted,
       deafened,

@@ -144,6 +144,21 @@ it('whoever joins a declined call shows no notice, also after the first caller h
   expect(ringing()).toBeDefined();
 });
 
+it('a friend whose call was declined rings from another device, and stays away once that is declined too', () => {
+  session.store.setState({ rooms: [workshop(['Борис'], 'dm')] });
+  call();
+  decline();
+  session.store.setState({ rooms: [workshop(['Борис', 'Борис снова'], 'dm')] });
+  call();
+  expect(ringing()).toBeDefined();
+  decline();
+  for (const presses of [['Борис', 'Борис снова'], ['Борис']]) {
+    session.store.setState({ rooms: [workshop(presses, 'dm')] });
+    call();
+    expect(ringing()).toBeUndefined();
+  }
+});
+
 it('a friend who was answered on another device does not ring when that one hangs up', () => {
   session.store.setState({ rooms: [workshop(['Борис'], 'dm')] });
   call();

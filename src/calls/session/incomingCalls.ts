@@ -29,8 +29,8 @@ const LONGEST_RECORD = 200;
 export function announceCalls(session: Session, answer: (roomId: string) => void): () => void {
   const { store, environment } = session;
   /**
-   * Presses of the call key that were declined, or whose call was left, here or in another window. Neither they nor those
-   * who join them show a notice again.
+   * Presses of the call key that were declined, or whose call was left, here or in another window. They show no notice
+   * again, and in groups neither do those who join them.
    */
   const settled = storedValue({
     storage: environment.storage,
@@ -49,9 +49,12 @@ export function announceCalls(session: Session, answer: (roomId: string) => void
     const presses = new Set([...settled.load(), ...pressesIn(room.voiceParticipants)]);
     settled.save([...presses].slice(-LONGEST_RECORD));
   };
-  const isSettled = (room: Room) => {
-    const presses = settled.load();
-    return pressesIn(room.voiceParticipants).some((press) => presses.includes(press));
+  const isSettled = ({ type, voiceParticipants }: Room) => {
+    const known = settled.load();
+    const presses = pressesIn(voiceParticipants);
+    const isKnown = (press: string) => known.includes(press);
+    // A friend who calls again may still count as in the call that was declined.
+    return type === 'dm' ? presses.length > 0 && presses.every(isKnown) : presses.some(isKnown);
   };
 
   const ring = (room: Room) => {

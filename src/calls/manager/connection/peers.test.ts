@@ -79,6 +79,23 @@ describe('leaving', () => {
     expect(connection.signalingState).toBe('closed');
   });
 
+  it.each([
+    { who: 'somebody who was never there', named: ['anna'], leaves: 'anna', isAnswered: false, told: 1 },
+    { who: 'somebody who has answered once', named: ['anna'], leaves: 'anna', isAnswered: true, told: 0 },
+    { who: 'the first of two such devices', named: ['anna', 'anna 2'], leaves: 'anna', isAnswered: false, told: 0 },
+    { who: 'another device of the caller', named: ['boris 2'], leaves: 'boris 2', isAnswered: false, told: 0 },
+  ])('tells whoever waits for an answer that nobody is there: $who', async ({ named, leaves, isAnswered, told }) => {
+    const call = createTestCall();
+    for (const socketId of named) call.room.enter({ socketId, userId: socketId.split(' ')[0] });
+    const boris = call.join('boris');
+    await call.room.settle();
+    if (isAnswered) call.room.post('boris', 'voice:signal', { from: leaves, signal: { type: 'candidate' } });
+    // A server may say it twice.
+    for (let time = 0; time < 2; time += 1) call.room.post('boris', 'voice:peer-left', { socketId: leaves });
+    await call.room.settle();
+    expect(boris.foundNobody).toBe(told);
+  });
+
   it('hears and says nothing afterwards', async () => {
     const call = createTestCall();
     const [anna, boris] = [call.join('a'), call.join('b')];

@@ -29,6 +29,8 @@ export interface PeersParts {
   getVoiceBitrate(): number;
   /** The server has answered a join: from now on the others know of this device. */
   onJoined(): void;
+  /** Somebody else counted as in the call at the join, but was gone: no device of theirs has ever answered. */
+  onNobodyThere(): void;
   onParticipants(): void;
   onTrack(arrival: Arrival): void;
   onTrackGone(socketId: string, track: MediaStreamTrack): void;
@@ -68,6 +70,10 @@ export function createPeers(parts: PeersParts): Peers {
   const peers = new Map<string, Peer>();
   const participants = new Map<string, VoiceParticipant>();
   const sources = new Map<SourceName, MediaStreamTrack>();
+  /** Devices of other people that the server named at a join. The line of each may have broken unnoticed. */
+  const named = new Set<string>();
+  /** A device that is there answers by itself, even if no sound gets through. */
+  let isAnswered = false;
   /** Each device's signals are handled one after the other, also when one of them makes a new connection. */
   const inTurn = createKeyedMutex<string>();
 
@@ -76,6 +82,8 @@ export function createPeers(parts: PeersParts): Peers {
     if (!channel.connected) return;
     channel.emit('voice:signal', signal.type === 'candidate' ? { to, signal } : { to, signal, fromUser: user });
   }
+
+  const isOther = ({ userId, isBot }: VoiceParticipant) => userId !== user.id && !isBot;
 
   const isPoliteTo = (socketId: string) => (channel.id ?? '') < socketId;
 
@@ -158,12 +166,15 @@ export function createPeers(parts: PeersParts): Peers {
     for (const participant of readParticipants(payload.peers)) {
       if (participant.isBot || participant.socketId === channel.id) continue;
       participants.set(participant.socketId, participant);
+      if (isOther(participant)) named.add(participant.socketId);
       call(open(participant.socketId));
     }
     parts.onJoined();
   };
 
   const handleSignal: CallEventsToClient['voice:signal'] = ({ from, signal }) => {
+    const sender = participants.get(from);
+    if (sender && isOther(sender)) isAnswered = true;
     inTurn(from, () => handle(from, signal)).catch((error) => console.warn('[WebRTC] A signal makes no sense:', error));
   };
 
@@ -184,6 +195,7 @@ export function createPeers(parts: PeersParts): Peers {
   const handlePeerLeft: CallEventsToClient['voice:peer-left'] = ({ socketId }) => {
     participants.delete(socketId);
     close(socketId);
+    if (named.delete(socketId) && !isAnswered && ![...participants.values()].some(isOther)) parts.onNobodyThere();
   };
 
   const handleRoomState: EventsToClient['voice:room-state'] = (payload) => {

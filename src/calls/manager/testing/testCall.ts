@@ -10,6 +10,8 @@ export interface TestCaller {
   channel: TestChannel;
   /** Whose connections were closed. */
   gone: string[];
+  /** How often it was told that nobody was there. */
+  foundNobody: number;
   connectionTo(id: string): TestConnection;
 }
 
@@ -35,6 +37,9 @@ export function createTestCall() {
       tune: (sdp) => sdp,
       getVoiceBitrate: () => 96_000,
       onJoined: () => undefined,
+      onNobodyThere: () => {
+        caller.foundNobody += 1;
+      },
       onParticipants: () => undefined,
       onTrack: () => undefined,
       onTrackGone: () => undefined,
@@ -42,7 +47,7 @@ export function createTestCall() {
     });
     peers.listen();
     const connectionTo = (other: string) => peers.getConnections().get(other) as unknown as TestConnection;
-    const caller = { id, peers, channel, gone, connectionTo };
+    const caller = { id, peers, channel, gone, foundNobody: 0, connectionTo };
     for (const name of sources) send(caller, name);
     return caller;
   }
@@ -53,7 +58,7 @@ export function createTestCall() {
     connect,
     join(id: string, sources?: SourceName[]): TestCaller {
       const caller = connect(id, sources);
-      room.enter({ socketId: id });
+      room.enter({ socketId: id, userId: id });
       return caller;
     },
   };

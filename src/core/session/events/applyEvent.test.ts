@@ -352,6 +352,24 @@ const callCases: Case[] = [
     compact: '',
   },
   {
+    when: 'a friend calls from another device while the first still counts as in the call',
+    state: { rooms: [makeRoom('group', { type: 'dm', voiceParticipants: [caller] })] },
+    event: callOf('boris', 'boris again'),
+    see: effects,
+    compact: 'offerCall,notify',
+  },
+  {
+    when: 'a friend joins with a second device on a server that passes no presses on',
+    state: { rooms: [makeRoom('group', { type: 'dm', voiceParticipants: [{ ...caller, pressId: '' }] })] },
+    event: {
+      kind: 'voice:room-state',
+      roomId: 'group',
+      participants: ['s', 'second'].map((socketId) => ({ ...caller, socketId, pressId: '' })),
+    },
+    see: effects,
+    compact: '',
+  },
+  {
     when: 'a caller is back after a break',
     state: { seenPresses: { group: ['boris'] } },
     event: callOf('boris'),

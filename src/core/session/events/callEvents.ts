@@ -40,10 +40,12 @@ export function announceNewCallers(state: SessionState, room: Room, policy: Layo
   const seen = notePresses(state, before ? [before] : [])[room.id] ?? [];
   const isHere = ({ socketId }: VoiceParticipant) => before?.voiceParticipants.some((one) => one.socketId === socketId);
   const known = callers.filter((caller) => (caller.pressId ? seen.includes(caller.pressId) : isHere(caller)));
-  // Whoever joins with a second device is in the call already.
+  // A friend who calls again may still count as in the call, with a line that broke or another device.
+  const pressed = room.type === 'dm' && callers.findLast((caller) => caller.pressId && !known.includes(caller));
+  // In groups, whoever joins with a second device is in the call already.
   const isNew = (caller: VoiceParticipant) => known.every(({ userId }) => userId !== caller.userId);
-  const caller = callers.findLast(isNew);
-  if (!caller || (known.length > 0 && !policy.announcesEveryCaller)) return [];
+  const caller = pressed || callers.findLast(isNew);
+  if (!caller || (!pressed && known.length > 0 && !policy.announcesEveryCaller)) return [];
   const request = { ...announceCall(room, caller, policy), isQuiet: moment.isDeclined(room) };
   const notify: Effect = { kind: 'notify', request };
   return [{ kind: 'offerCall', roomId: room.id }, ...(moment.isShellAsleep ? [] : [notify])];
