@@ -87,9 +87,10 @@ test('a certificate, npm start, a first account, Ctrl+C', { timeout: 180_000 }, 
   await expect(npm('run', 'certificate', '--', 'https://qel.test')).rejects.toThrow('is not a name');
   const { stdout } = await npm('run', 'certificate', '--', 'qel.test');
   const ca = readFileSync(join(project, 'data/tls/authority.crt'));
-  await expect(npm('run', 'certificate')).rejects.toThrow('already has a certificate');
+  const [advice = 'none'] = /npm start -- .+/.exec(stdout) ?? [];
+  await expect(npm('run', 'certificate')).rejects.toThrow(`already has a certificate. To start with it: ${advice}`);
 
-  const advisedOptions = /npm start -- (.+)/.exec(stdout)?.[1]?.split(' ') ?? [];
+  const advisedOptions = advice.split(' ').slice(3);
   const { hostname, port } = await npmStart(...advisedOptions, '--port', '0');
   expect(hostname).toBe('qel.test');
 

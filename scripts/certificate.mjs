@@ -6,6 +6,7 @@ import { installPackages, requireRights } from './setup.mjs';
 
 /** npm runs its scripts in the project's folder. */
 const FOLDER = 'data/tls';
+const START = `npm start -- --tls-cert ${FOLDER}/server.crt --tls-key ${FOLDER}/server.key`;
 
 function refuse(reason) {
   console.error(reason);
@@ -25,7 +26,8 @@ const ownAddresses = Object.values(networkInterfaces())
 const hosts = [...new Set([...process.argv.slice(2).map(readHost), 'localhost', ...ownAddresses])];
 
 if (existsSync(`${FOLDER}/server.key`)) {
-  refuse(`${FOLDER} already has a certificate. Delete that folder to make a new one; every device must trust it anew.`);
+  refuse(`${FOLDER} already has a certificate. To start with it: ${START}
+To make a new one, delete that folder first. Every device must trust the new one.`);
 }
 requireRights(existsSync('data') ? 'data' : '.');
 installPackages();
@@ -40,4 +42,4 @@ writeFileSync(`${FOLDER}/server.key`, key, { mode: 0o600 });
 console.log(`Made a certificate for ${hosts.join(', ')}.
 
 1. Have every device trust ${FOLDER}/authority.crt (docs/devices.md says how).
-2. npm start -- --tls-cert ${FOLDER}/server.crt --tls-key ${FOLDER}/server.key`);
+2. ${START}`);
