@@ -97,6 +97,18 @@ describe('joining and leaving', () => {
     gleb.leave();
   });
 
+  it('takes an older page, which names no press, for the same one when it comes back, but for no other device', async () => {
+    const phone = await signIn(server, 'anna');
+    const laptop = await signIn(server, 'anna');
+    await join(laptop, { pressId: 'press' });
+    for (const device of [anna, phone]) await join(device);
+    const presses = (await vera.room(roomId)).voiceParticipants.map(({ pressId }) => pressId);
+    expect(new Set(presses).size).toBe(2);
+    expect(presses[2]).toBe(presses[1]);
+    for (const device of [phone, laptop]) device.leave();
+    await anna.emit('voice:leave', {});
+  });
+
   it('lets only members in, and nobody into the notes to oneself', async () => {
     expect(await join(stranger)).toMatchObject({ ok: false });
     const { room } = await anna.post('/api/rooms/saved', { encryptedCode: 'x' });

@@ -15,6 +15,8 @@ const MAX_DEVICES_PER_PERSON = 10;
 const CALLS_PER_SECOND = 0.2;
 const CALLS_IN_A_ROW = 30;
 
+const INVENTED = 'invented:';
+
 export const SILENT: CallReport = {
   pressId: '',
   muted: false,
@@ -39,9 +41,8 @@ export function calls(server: Server): void {
     const callId = payload.id('roomId');
     kindOf(server, callId).requireAccess(callId, caller);
     const report = { ...SILENT, ...readReport(payload), speaking: false };
-    // Older pages give their presses no id.
-    report.pressId ||= randomUUID();
-    // Whoever is alone rings with each new press. A device that comes back repeats its own.
+    report.pressId ||= inventPress(calls.in(callId), caller.id);
+    // Each new press of somebody who is alone may ring. A device that comes back repeats its own.
     const isCallingAnew = (seat: Seat) => seat.userId === caller.id && seat.report.pressId !== report.pressId;
     if (calls.in(callId).every(isCallingAnew)) begun.use(caller.id);
     const before = calls.find(socket.id);
@@ -110,6 +111,12 @@ export function endCall(server: Server, roomId: string, userId?: string): void {
       if (!userId || seat.userId === userId) leaveCall(server, seat);
     }
   });
+}
+
+/** Older pages give their presses no id. While one of somebody's seats has none, whoever joins may be that device again. */
+function inventPress(seats: Seat[], userId: string): string {
+  const earlier = seats.find((seat) => seat.userId === userId && seat.report.pressId.startsWith(INVENTED));
+  return earlier?.report.pressId ?? INVENTED + randomUUID();
 }
 
 export function participantsOf(server: Server, callId: string): VoiceParticipant[] {
