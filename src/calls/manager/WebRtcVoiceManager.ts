@@ -195,8 +195,8 @@ export class WebRtcVoiceManager {
     this.#roomId = null;
     const recorded = this.#finishRecording();
     this.#ended.abort();
-    this.#config.socket.emit('voice:leave', { roomId, pressId: this.#pressId });
     this.#peers.close();
+    this.#config.socket.emit('voice:leave', { roomId, pressId: this.#pressId });
     this.#playback.close();
     this.#voice.close();
     this.#localVideo.close();

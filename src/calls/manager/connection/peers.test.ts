@@ -96,6 +96,19 @@ describe('leaving', () => {
     expect(boris.foundNobody).toBe(told);
   });
 
+  it('in the moment when somebody answers counts as having been there', async () => {
+    const call = createTestCall();
+    const anna = call.join('anna');
+    await call.room.settle();
+    const boris = call.join('boris');
+    while (!anna.peers.getParticipant('boris')) await call.room.deliver();
+    anna.peers.close();
+    await call.room.settle();
+    call.room.post('boris', 'voice:peer-left', { socketId: 'anna' });
+    await call.room.settle();
+    expect(boris.foundNobody).toBe(0);
+  });
+
   it('hears and says nothing afterwards', async () => {
     const call = createTestCall();
     const [anna, boris] = [call.join('a'), call.join('b')];

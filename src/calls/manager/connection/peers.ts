@@ -61,6 +61,9 @@ export interface Peers {
   close(): void;
 }
 
+/** Says only that this device is there: it belongs to no connection, so nobody uses it. */
+const SIGN_OF_LIFE: CallSignal = { type: 'candidate', candidate: { usernameFragment: 'none' } };
+
 /** Those without a connection to call them by are left out. */
 const readParticipants = (list: unknown) => normalizeParticipants(list).filter(({ socketId }) => socketId);
 
@@ -74,12 +77,15 @@ export function createPeers(parts: PeersParts): Peers {
   const named = new Set<string>();
   /** A device that is there answers by itself, even if no sound gets through. */
   let isAnswered = false;
+  /** Devices that this one has sent a signal to. */
+  const signalled = new Set<string>();
   /** Each device's signals are handled one after the other, also when one of them makes a new connection. */
   const inTurn = createKeyedMutex<string>();
 
   function signalTo(to: string, signal: CallSignal): void {
     // Kept back until the connection returns, it would only confuse: by then everything is built anew.
     if (!channel.connected) return;
+    signalled.add(to);
     channel.emit('voice:signal', signal.type === 'candidate' ? { to, signal } : { to, signal, fromUser: user });
   }
 
@@ -239,6 +245,9 @@ export function createPeers(parts: PeersParts): Peers {
       channel.off('voice:peer-left', handlePeerLeft);
       channel.off('voice:room-state', handleRoomState);
       channel.off('connect', rearm);
+      // Whoever has joined a moment ago would take this device for one that was gone all the time, and ring it.
+      for (const [socketId, participant] of participants)
+        if (isOther(participant) && !signalled.has(socketId)) signalTo(socketId, SIGN_OF_LIFE);
       participants.clear();
       closeAll();
     },
