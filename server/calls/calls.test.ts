@@ -97,7 +97,7 @@ describe('joining and leaving', () => {
     gleb.leave();
   });
 
-  it('takes an older page, which names no press, for the same one when it comes back, but for no other device', async () => {
+  it('takes pages that name no press for one that comes back, and for none that names its own', async () => {
     const phone = await signIn(server, 'anna');
     const laptop = await signIn(server, 'anna');
     await join(laptop, { pressId: 'press' });
