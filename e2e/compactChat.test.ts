@@ -396,7 +396,7 @@ test('back closes what lies on top: sheet, details, chat, tab', async () => {
 test('an unsent text survives leaving and a reload, and once sent it goes out by itself', async () => {
   await openChat(anna, 'Борис');
   await messageField(anna).fill('Ещё не всё');
-  await anna.goBack();
+  await button(anna, 'Назад').tap();
   await anna.reload();
   await room(anna, 'Борис').tap();
   await expect.poll(() => messageField(anna).inputValue()).toBe('Ещё не всё');

@@ -18,28 +18,34 @@ function onShellBackButton(handler: () => boolean): () => void {
 
 /**
  * A page gets the back button's event only after it has moved in the history. So there is always one entry
- * more than needed: going back from it shows the same page, and a new one takes its place.
+ * more than needed: going back from it shows the same page, which returns to it when that closed something.
+ * Browsers pass over an entry that comes before the first click.
  */
 function onHistoryBack(handler: () => boolean): () => void {
   if (typeof history === 'undefined') return () => {};
 
+  const isGuarded = () => Boolean(history.state?.qelBackGuard);
   const pushGuard = () => {
     try {
-      if (!history.state?.qelBackGuard) history.pushState({ qelBackGuard: true }, '');
+      if (!isGuarded()) history.pushState({ qelBackGuard: true }, '');
     } catch {
       // Without the entry, back simply leaves.
     }
   };
+  const onRelease = () => {
+    if (navigator.userActivation?.isActive) pushGuard();
+  };
   const onPopState = () => {
-    if (handler()) return pushGuard();
-    // The next press leaves, unless the person stays: then there may be something to close again.
-    window.addEventListener('pointerdown', pushGuard, { once: true });
+    if (!isGuarded() && handler()) history.forward();
   };
 
-  pushGuard();
-  window.addEventListener('popstate', onPopState);
-  return () => {
-    window.removeEventListener('popstate', onPopState);
-    window.removeEventListener('pointerdown', pushGuard);
-  };
+  // Another layout may have opened something already.
+  if (navigator.userActivation?.hasBeenActive) pushGuard();
+  const listening = new AbortController();
+  const { signal } = listening;
+  window.addEventListener('click', pushGuard, { capture: true, signal });
+  // A long press or a right click opens a menu without a click.
+  window.addEventListener('pointerup', onRelease, { capture: true, signal });
+  window.addEventListener('popstate', onPopState, { signal });
+  return () => listening.abort();
 }
