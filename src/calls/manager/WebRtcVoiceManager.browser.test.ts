@@ -408,6 +408,20 @@ it('each person has a volume of their own, which nothing but deafness overrides'
   expect(loudness().sort()).toEqual([1, 1, 'muted']);
 });
 
+it('is heard after a click, also when the touch before it was refused', async () => {
+  const warn = vi.spyOn(console, 'warn').mockReturnValue();
+  vi.spyOn(HTMLMediaElement.prototype, 'autoplay', 'set').mockReturnValue();
+  const play = vi.spyOn(HTMLMediaElement.prototype, 'play');
+  play.mockRejectedValue(new DOMException('', 'NotAllowedError'));
+  await join('a');
+  await join('b');
+  await soon(() => warn.mock.calls.filter(([text]) => /Autoplay/.test(text))).toHaveLength(2);
+  window.dispatchEvent(new Event('touchstart'));
+  play.mockRestore();
+  document.body.click();
+  await soon(() => players().map(({ paused }) => paused)).toEqual([false, false]);
+});
+
 describe('a recording', () => {
   /** The voice is there, and then enough of it for the recorder to have written it. */
   async function enoughToHear(): Promise<void> {

@@ -145,6 +145,8 @@ export class WebRtcVoiceManager {
     this.#peers.listen();
     window.addEventListener('online', () => this.#peers.rearm(), { signal });
     document.addEventListener('visibilitychange', () => document.hidden || this.#wake(), { signal });
+    // iPhones refuse sound outside of a click, and a touch that comes first has used up what waited for one.
+    window.addEventListener('click', () => this.#wake(), { capture: true, signal });
     const stopListening = watchSpeech({
       clock,
       getSpectrum: () => this.#voice.microphone.getSpectrum(),

@@ -30,9 +30,13 @@ export function VoiceVideoTile({ stream, label, badge, kind, own, mirrored, mark
   useEffect(() => {
     const { current } = video;
     if (!current) return undefined;
+    const play = () => void current.play().catch(() => undefined);
     current.srcObject = stream;
-    current.play().catch(() => undefined);
+    play();
+    // iPhones pause it when it leaves full screen.
+    current.addEventListener('webkitendfullscreen', play);
     return () => {
+      current.removeEventListener('webkitendfullscreen', play);
       current.srcObject = null;
     };
   }, [stream]);

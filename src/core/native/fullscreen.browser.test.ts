@@ -28,3 +28,15 @@ it('leaves the orientation alone for an upright video, and everything without on
   syncFullscreenOrientation(true, false);
   expect(asked).toEqual([true]);
 });
+
+it('fills the screen with the film alone where nothing else can', async () => {
+  const frame = document.createElement('div');
+  const film = frame.appendChild(document.createElement('video'));
+  const enter = vi.fn();
+  for (const element of [frame, film])
+    Object.assign(element, { requestFullscreen: undefined, webkitRequestFullscreen: undefined });
+  Object.assign(film, { webkitEnterFullscreen: enter });
+  await enterVideoFullscreen(frame);
+  await enterVideoFullscreen(film);
+  expect(enter).toHaveBeenCalledTimes(2);
+});

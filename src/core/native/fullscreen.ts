@@ -4,6 +4,10 @@ import { nativeSetFullscreenImmersive, nativeSetScreenOrientation } from './shel
 interface PrefixedElement {
   webkitRequestFullscreen?(): void;
 }
+/** iPhones can fill the screen with a film, and with nothing else. */
+interface PrefixedVideo {
+  webkitEnterFullscreen?(): void;
+}
 interface PrefixedDocument {
   webkitFullscreenElement?: Element | null;
   webkitExitFullscreen?(): void;
@@ -34,7 +38,10 @@ export async function enterVideoFullscreen(element: HTMLElement | null, lockLand
   if (!element || !hasPage()) return;
   await ignoringRefusal(() => {
     if (element.requestFullscreen) return element.requestFullscreen();
-    (element as PrefixedElement).webkitRequestFullscreen?.();
+    const { webkitRequestFullscreen } = element as PrefixedElement;
+    if (webkitRequestFullscreen) return webkitRequestFullscreen.call(element);
+    const video = element.matches('video') ? element : element.querySelector('video');
+    (video as PrefixedVideo | null)?.webkitEnterFullscreen?.();
   });
   syncFullscreenOrientation(true, lockLandscape);
 }

@@ -5,6 +5,9 @@ import type { Loudness } from './volumes';
 /** So fast that it feels immediate, so slow that it doesn't crackle. */
 const SMOOTH_SECONDS = 0.015;
 
+/** On iPhones and iPads only their own keys change an element's volume. No other browser knows `standalone`. */
+const ignoresVolume = () => 'standalone' in navigator;
+
 /** One stream that comes out of the loudspeaker. Above its own volume it goes through an amplifier. */
 export class StreamOutput {
   readonly stream: MediaStream;
@@ -20,7 +23,8 @@ export class StreamOutput {
   }
 
   setLoudness({ isMuted, volume, gain }: Loudness): void {
-    if (gain > 1) this.#amplify(gain);
+    const factor = ignoresVolume() && !isMuted ? volume * gain : gain;
+    if (factor !== 1) this.#amplify(factor);
     else this.#stopAmplifying();
     this.#player.play(this.#amplifier?.output ?? this.stream);
     this.#player.element.muted = isMuted;
