@@ -1,3 +1,19 @@
+/** Asked once for each page. */
+let needsSystemRate: boolean | undefined;
+
+/** Somewhat older Firefox lets no stream into a context of another rate than the stream's, which is the system's. */
+function refusesOtherRates(): boolean {
+  const [from, into] = [new AudioContext({ sampleRate: 44_100 }), new AudioContext({ sampleRate: 48_000 })];
+  try {
+    into.createMediaStreamSource(from.createMediaStreamDestination().stream);
+    return false;
+  } catch {
+    return true;
+  } finally {
+    for (const context of [from, into]) context.close().catch(() => undefined);
+  }
+}
+
 /** The one audio context of a call: it is made when something needs it, and kept awake until the call ends. */
 export class CallContext {
   readonly #options: AudioContextOptions;
@@ -27,7 +43,9 @@ export class CallContext {
   }
 
   #create(): AudioContext {
-    const context = new AudioContext(this.#options);
+    const { sampleRate, ...withSystemRate } = this.#options;
+    if (sampleRate) needsSystemRate ??= refusesOtherRates();
+    const context = new AudioContext(sampleRate && needsSystemRate ? withSystemRate : this.#options);
     context.onstatechange = () => this.wake();
     return context;
   }
