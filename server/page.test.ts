@@ -36,6 +36,7 @@ it('serves the client under a strict policy, its start page always fresh', async
     "script-src 'self' 'wasm-unsafe-eval' https://www.youtube.com/iframe_api https://www.youtube.com/s/player/;",
   );
   expect(policy).toContain("frame-ancestors 'self';");
+  expect(policy).toMatch(/frame-src [^;]*https:\/\/geo\.dailymotion\.com/);
   expect(policy).not.toMatch(/(script-src|default-src)[^;]*(unsafe-inline|'unsafe-eval')/);
   expect(start.headers.get('cache-control')).toBe('no-cache');
   // As browsers ask again; `fetch` by itself would demand a new copy.

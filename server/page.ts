@@ -8,6 +8,9 @@ import type { Server } from './base/context';
 /** The loader and what it loads. Never the whole host: other addresses there answer with code of the caller's choice. */
 const YOUTUBE_PLAYER_SCRIPTS = ['https://www.youtube.com/iframe_api', 'https://www.youtube.com/s/player/'];
 
+/** Where some services' players redirect to. With these, no other outside origin may be framed. */
+const MOVED_PLAYERS = ['https://vk.ru', 'https://vkvideo.ru', 'https://geo.dailymotion.com'];
+
 /** What the page may do. Documents opened from object URLs inherit it: a received file can't run as the app. */
 const POLICY: Record<string, string[]> = {
   'default-src': ["'self'"],
@@ -21,7 +24,7 @@ const POLICY: Record<string, string[]> = {
   'img-src': ["'self'", 'blob:', 'data:', 'http:', 'https:'],
   'media-src': ["'self'", 'blob:', 'data:', 'http:', 'https:'],
   'font-src': ["'self'", 'data:'],
-  'frame-src': ["'self'", ...Object.values(EMBED_ORIGINS)],
+  'frame-src': ["'self'", ...Object.values(EMBED_ORIGINS), ...MOVED_PLAYERS],
   'frame-ancestors': ["'self'"],
   'object-src': ["'none'"],
   'base-uri': ["'none'"],

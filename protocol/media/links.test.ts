@@ -12,6 +12,8 @@ describe('links of video services', () => {
     [`https://youtu.be/${'a'.repeat(40)}`, 'youtube', 'a'.repeat(32)],
     ['https://rutube.ru/play/embed/0123456789abcdef/', 'rutube', '0123456789abcdef'],
     ['https://m.vk.com/clip-12_34', 'vk', '-12_34'],
+    ['https://vk.ru/video-12_34', 'vk', '-12_34'],
+    ['https://m.vkvideo.ru/video-12_34', 'vk', '-12_34'],
     ['https://player.vimeo.com/video/1234', 'vimeo', '1234'],
     ['https://www.dailymotion.com/embed/video/x7abc', 'dailymotion', 'x7abc'],
     ['dai.ly/x7abc', 'dailymotion', 'x7abc'],
@@ -26,6 +28,7 @@ describe('links of video services', () => {
     'https://www.dailymotion.com/video/x7ab',
     'https://rutube.ru.example.org/video/abc',
     'https://vk.com@example.org/video1_2',
+    'https://files.vk.ru/video1_2.mp4',
     'http://[',
   ])('%s names no video', (link) => {
     expect(findServiceVideo(link)).toBeNull();

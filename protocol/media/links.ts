@@ -22,7 +22,7 @@ export interface ParsedMediaLink {
   youtubeVideoId?: string;
 }
 
-/** Where the services' players are loaded from: the only outside origins that the page may frame. */
+/** Where the services' players are loaded from. */
 export const EMBED_ORIGINS = {
   youtube: 'https://www.youtube-nocookie.com',
   rutube: 'https://rutube.ru',
@@ -60,7 +60,7 @@ const YOUTUBE_HOST_RE = /^youtu\.be$|(?:^|\.)youtube(?:-nocookie)?\.com$/;
 /** `path` captures the id. */
 const OTHER_SERVICES = [
   { provider: 'rutube', host: /(?:^|\.)rutube\.ru$/, path: /\/(?:video|shorts|play\/embed)\/([a-z0-9]+)/i },
-  { provider: 'vk', host: /^(?:vk\.com|m\.vk\.com|vkvideo\.ru)$/, path: /\/(?:video|clip)(-?\d+_\d+)/i },
+  { provider: 'vk', host: /^(?:m\.)?(?:vk\.com|vk\.ru|vkvideo\.ru)$/, path: /\/(?:video|clip)(-?\d+_\d+)/i },
   { provider: 'vimeo', host: /^(?:player\.)?vimeo\.com$/, path: /\/(?:video\/)?(\d{4,})/i },
   {
     provider: 'dailymotion',
