@@ -1,5 +1,5 @@
 /** From midnight to midnight of the person's own calendar: some days last 23 hours. */
-export interface Day {
+interface Day {
   start: number;
   end: number;
 }

@@ -2,7 +2,7 @@ import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { Message } from '../../../protocol/records';
 import type { OpenRoom, Phase } from '../../core/session/sessionState';
 import type { ChatContext } from '../chatContext';
-import { arrangeRows, NOTHING_ARRANGED, type RowBlock } from './rows';
+import { arrangeRows, type RowBlock } from './rows';
 
 export interface MessageListState {
   /** "failed" is an error line with "Повторить"; a new connection tries again by itself. */
@@ -29,7 +29,6 @@ const CLOSED: MessageListState = { phase: 'loading', messages: [], blocks: [], h
 export function createMessageList(context: ChatContext): MessageList & { show(open: OpenRoom | null): void } {
   const { session } = context;
   const store = createStore<MessageListState>(() => CLOSED);
-  let arrangement = NOTHING_ARRANGED;
 
   return {
     store,
@@ -37,14 +36,12 @@ export function createMessageList(context: ChatContext): MessageList & { show(op
 
     show: (open) => {
       const userId = session.store.getState().user?.id ?? '';
-      const now = session.environment.clock.now();
-      arrangement = open ? arrangeRows(arrangement, open.messages, { userId, now }) : NOTHING_ARRANGED;
       store.setState(
         open
           ? {
               phase: open.phase,
               messages: open.messages,
-              blocks: arrangement.blocks,
+              blocks: arrangeRows(store.getState().blocks, open.messages, userId),
               hasMore: open.hasMore,
               isLoadingOlder: open.loadingOlder,
             }

@@ -2,16 +2,15 @@ import { describe, expect, test } from 'vitest';
 import { normalizeMessage } from '../../../protocol/message';
 import type { Message } from '../../../protocol/records';
 import { formatDateSeparator } from './days';
-import { type Arrangement, arrangeRows, NOTHING_ARRANGED, type Row } from './rows';
+import { arrangeRows, type Row, type RowBlock } from './rows';
 
 const noon = new Date(2024, 2, 5, 12).getTime();
 const MINUTE = 60_000;
-const reader = { userId: 'me', now: noon };
 
 const write = (id: string, fields: Partial<Message> = {}) =>
   normalizeMessage({ id, senderId: 'anna', createdAt: noon, text: id, ...fields });
-const rowsOf = ({ blocks }: Arrangement): Row[] => blocks.flatMap(({ rows }) => rows);
-const arrange = (...messages: Message[]) => rowsOf(arrangeRows(NOTHING_ARRANGED, messages, reader));
+const rowsOf = (blocks: readonly RowBlock[]): Row[] => blocks.flatMap(({ rows }) => rows);
+const arrange = (...messages: Message[]) => rowsOf(arrangeRows([], messages, 'me'));
 
 describe('a message goes on what was said before', () => {
   const first = write('a');
@@ -27,9 +26,9 @@ describe('a message goes on what was said before', () => {
   test('never over midnight', () => {
     const midnight = new Date(2024, 2, 5).getTime();
     const rows = arrange(write('a', { createdAt: midnight - 1 }), write('b', { createdAt: midnight }));
-    expect(rows.map(({ day, isGrouped }) => [day, isGrouped])).toEqual([
-      ['Вчера', false],
-      ['Сегодня', false],
+    expect(rows.map(({ isNewDay, isGrouped }) => [isNewDay, isGrouped])).toEqual([
+      [true, false],
+      [true, false],
     ]);
   });
 });
@@ -47,8 +46,8 @@ describe('what looks the same stays the same record', () => {
   const history = Array.from({ length: 120 }, (_, index) =>
     write(`${index}`, { createdAt: noon - (120 - index) * 10 * MINUTE }),
   );
-  const before = arrangeRows(NOTHING_ARRANGED, history, reader);
-  const homes = new Map(before.blocks.flatMap(({ key, rows }) => rows.map((row) => [row.message.id, key])));
+  const before = arrangeRows([], history, 'me');
+  const homes = new Map(before.flatMap(({ key, rows }) => rows.map((row) => [row.message.id, key])));
 
   const changes: [name: string, messages: Message[], changedBlocks: number][] = [
     ['nothing new', [...history], 0],
@@ -59,18 +58,12 @@ describe('what looks the same stays the same record', () => {
     ['a reaction', history.with(30, { ...write('30'), createdAt: noon - 900 * MINUTE }), 1],
   ];
   test.each(changes)('%s', (_, messages, changedBlocks) => {
-    const after = arrangeRows(before, messages, reader);
+    const after = arrangeRows(before, messages, 'me');
     expect(rowsOf(after).map(({ message }) => message)).toEqual(messages);
-    expect(after.blocks.filter((block) => !before.blocks.includes(block))).toHaveLength(changedBlocks);
-    for (const { key, rows } of after.blocks) {
+    expect(after.filter((block) => !before.includes(block))).toHaveLength(changedBlocks);
+    for (const { key, rows } of after) {
       for (const { message } of rows) expect(homes.get(message.id) ?? key).toBe(key);
     }
-    expect(new Set(after.blocks.map(({ key }) => key)).size).toBe(after.blocks.length);
-  });
-
-  test('but the names of the days change at midnight', () => {
-    const tomorrow = { ...reader, now: noon + 24 * 60 * MINUTE };
-    const rows = rowsOf(arrangeRows(before, history, tomorrow));
-    expect(rows.filter(({ day }) => day).at(-1)?.day).toBe('Вчера');
+    expect(new Set(after.map(({ key }) => key)).size).toBe(after.length);
   });
 });

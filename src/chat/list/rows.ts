@@ -1,13 +1,13 @@
 import type { Message } from '../../../protocol/records';
-import { type Day, dayOf, formatDateSeparator, isWithin } from './days';
+import { dayOf, isWithin } from './days';
 import { assignBlocks } from './messageBlocks';
 
 /** A message in its place. The record stays the same as long as the row looks the same. */
 export interface Row {
   message: Message;
   isOwn: boolean;
-  /** Stands above the first message of each day: "Сегодня", "Вчера", "5 марта". */
-  day: string | null;
+  /** The first message of its day: the day's name stands above it. */
+  isNewDay: boolean;
   /** Continues the same sender's previous message: no name, no avatar, a smaller gap. */
   isGrouped: boolean;
 }
@@ -18,14 +18,6 @@ export interface RowBlock {
   rows: readonly Row[];
 }
 
-/** All rows of a room. The day separators are valid for `today`. */
-export interface Arrangement {
-  blocks: readonly RowBlock[];
-  today: Day;
-}
-
-export const NOTHING_ARRANGED: Arrangement = { blocks: [], today: { start: 0, end: 0 } };
-
 const GROUP_WITHIN_MS = 300_000;
 
 /**
@@ -33,18 +25,16 @@ const GROUP_WITHIN_MS = 300_000;
  * thousands of messages, a new one costs little more than its own row.
  */
 export function arrangeRows(
-  before: Arrangement,
+  before: readonly RowBlock[],
   messages: readonly Message[],
-  { userId, now }: { userId: string; now: number },
-): Arrangement {
-  const isSameDay = isWithin(now, before.today);
-  const today = isSameDay ? before.today : dayOf(now);
-  const kept = isSameDay ? keepUntouched(before.blocks, messages) : { blocks: [], count: 0 };
-  const changing = before.blocks.slice(kept.blocks.length);
+  userId: string,
+): readonly RowBlock[] {
+  const kept = keepUntouched(before, messages);
+  const changing = before.slice(kept.blocks.length);
   const known = new Map(changing.flatMap(({ key, rows }) => rows.map((row) => [row.message.id, { key, row }])));
 
   const rest = messages.slice(kept.count);
-  const newKey = 1 + before.blocks.reduce((highest, { key }) => Math.max(highest, key), 0);
+  const newKey = 1 + before.reduce((highest, { key }) => Math.max(highest, key), 0);
   const keys = assignBlocks(
     rest.map(({ id }) => known.get(id)?.key),
     newKey,
@@ -59,7 +49,7 @@ export function arrangeRows(
     const row: Row = {
       message,
       isOwn: message.senderId === userId,
-      day: isNewDay ? formatDateSeparator(message.createdAt, now) : null,
+      isNewDay,
       isGrouped: !isNewDay && previous !== undefined && continues(previous, message),
     };
     const old = known.get(message.id)?.row;
@@ -75,7 +65,7 @@ export function arrangeRows(
     return old && isSameList(old.rows, rows) ? old : { key, rows };
   });
   const blocks = [...kept.blocks, ...arranged];
-  return { today, blocks: isSameList(before.blocks, blocks) ? before.blocks : blocks };
+  return isSameList(before, blocks) ? before : blocks;
 }
 
 /** The leading blocks in which nothing changed. The final block never counts, since it may grow. */
@@ -104,7 +94,7 @@ function looksSame(one: Row, other: Row): boolean {
   return (
     one.message === other.message &&
     one.isOwn === other.isOwn &&
-    one.day === other.day &&
+    one.isNewDay === other.isNewDay &&
     one.isGrouped === other.isGrouped
   );
 }

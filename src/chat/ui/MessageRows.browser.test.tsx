@@ -8,11 +8,11 @@ import { MessageRows, type RowProps } from './MessageRows';
 
 const drawn = vi.fn<(messageId: string) => void>();
 
-function Row({ row: { message, day } }: RowProps) {
+function Row({ row: { message, isNewDay } }: RowProps) {
   drawn(message.id);
   return (
     <>
-      {day && <p>{day}</p>}
+      {isNewDay && <p>Сегодня</p>}
       <div id={rowElementId(message.id)} style={{ height: 40 + (message.text.length % 3) * 20 }}>
         {message.text}
       </div>

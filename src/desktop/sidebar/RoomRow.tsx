@@ -13,6 +13,7 @@ import { avatarOfRoom } from '../../widgets/avatar/RoomAvatar';
 import { OneLine } from '../../widgets/format/OneLine';
 import { type NounForms, pluralForm } from '../../widgets/format/plural';
 import { formatListTime } from '../../widgets/format/times';
+import { useToday } from '../../widgets/format/useToday';
 import { Count } from '../../widgets/kit/Count';
 import { classes } from '../../widgets/kit/classes';
 import { EmojiIcon } from '../../widgets/kit/EmojiIcon';
@@ -36,6 +37,7 @@ interface RoomRowProps {
 /** Its buttons are siblings, not nested, so a click or a key on one never reaches another. */
 export const RoomRow = memo(function RoomRow({ room, meId, isOpen }: RoomRowProps) {
   const { go } = useFrame();
+  const today = useToday();
   useWholePreview(room);
 
   return (
@@ -50,7 +52,7 @@ export const RoomRow = memo(function RoomRow({ room, meId, isOpen }: RoomRowProp
         <span className={css.firstLine}>
           <OneLine text={room.displayName} />
           <Ticks room={room} meId={meId} />
-          <time className={css.time}>{formatListTime(room.lastMessage?.createdAt)}</time>
+          <time className={css.time}>{formatListTime(room.lastMessage?.createdAt, today)}</time>
         </span>
         <SecondLine room={room} isOpen={isOpen} />
         <span className={css.badges}>

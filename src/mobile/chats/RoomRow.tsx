@@ -12,6 +12,7 @@ import { RoomAvatar } from '../../widgets/avatar/RoomAvatar';
 import { OneLine } from '../../widgets/format/OneLine';
 import { type NounForms, pluralForm } from '../../widgets/format/plural';
 import { formatListTime } from '../../widgets/format/times';
+import { useToday } from '../../widgets/format/useToday';
 import { Count } from '../../widgets/kit/Count';
 import { classes } from '../../widgets/kit/classes';
 import { EmojiIcon } from '../../widgets/kit/EmojiIcon';
@@ -32,6 +33,7 @@ interface RoomRowProps {
 /** One chat in the list. It renders again only when its own room or typists change. */
 export const RoomRow = memo(function RoomRow({ room, meId, onClick, onContextMenu }: RoomRowProps) {
   const typingText = useTypingLabel(room, 'count');
+  const today = useToday();
   useWholePreview(room);
   const openMenu = (event: MouseEvent, hapticMs?: number) => {
     event.preventDefault();
@@ -53,7 +55,7 @@ export const RoomRow = memo(function RoomRow({ room, meId, onClick, onContextMen
           <span className={css.name}>
             <OneLine text={room.displayName} />
           </span>
-          <time className={css.time}>{formatListTime(room.lastMessage?.createdAt)}</time>
+          <time className={css.time}>{formatListTime(room.lastMessage?.createdAt, today)}</time>
         </span>
         <span className={css.line}>
           {typingText ? (

@@ -2,6 +2,7 @@ import type { Message } from '../../../protocol/records';
 import { useRowMark } from '../../chat/list/marks';
 import { rowElementId } from '../../chat/list/rowsInView';
 import { senderOf } from '../../chat/sender';
+import { DaySeparator } from '../../chat/ui/DaySeparator';
 import type { RowProps } from '../../chat/ui/MessageRows';
 import { bubbleShape, MessageBody, needsMetaLine } from '../../chat/ui/message/MessageBody';
 import { MessageMetaLine } from '../../chat/ui/message/MessageMeta';
@@ -20,7 +21,7 @@ import { useRoomScreen } from './roomScreen';
 
 /** One message of the compact list: avatar, bubble and what stands in it. */
 export function MessageRow({ row, conversation }: RowProps) {
-  const { message, isOwn, day, isGrouped } = row;
+  const { message, isOwn, isNewDay, isGrouped } = row;
   const { isDirect, openMenu } = useRoomScreen();
   const { ring, query } = useRowMark(conversation, message.id);
   const policy = useMessagePolicy();
@@ -35,7 +36,7 @@ export function MessageRow({ row, conversation }: RowProps) {
 
   return (
     <>
-      {day && <div className={css.day}>{day}</div>}
+      {isNewDay && <DaySeparator time={message.createdAt} className={css.day} />}
       <div
         id={rowElementId(message.id)}
         className={classes(css.row, isOwn && css.own, isGrouped && css.grouped)}

@@ -5,6 +5,7 @@ import type { Message } from '../../../../protocol/records';
 import { useRowMark } from '../../../chat/list/marks';
 import { rowElementId } from '../../../chat/list/rowsInView';
 import { senderOf } from '../../../chat/sender';
+import { DaySeparator } from '../../../chat/ui/DaySeparator';
 import type { RowProps } from '../../../chat/ui/MessageRows';
 import { bubbleShape, MessageBody, needsMetaLine } from '../../../chat/ui/message/MessageBody';
 import { MessageMetaLine } from '../../../chat/ui/message/MessageMeta';
@@ -26,7 +27,7 @@ import { findNeighbour } from './useRowKeys';
 
 /** One message of the wide list: avatar, bubble and actions. */
 export function MessageRow({ row, conversation }: RowProps) {
-  const { message, isOwn, day, isGrouped } = row;
+  const { message, isOwn, isNewDay, isGrouped } = row;
   const { id, replyTo, forwardedFrom } = message;
   // A sticker stands alone: without origin, quote and reactions.
   const isSticker = isStickerMessage(message);
@@ -54,7 +55,7 @@ export function MessageRow({ row, conversation }: RowProps) {
 
   return (
     <>
-      {day && <div className={css.day}>{day}</div>}
+      {isNewDay && <DaySeparator time={message.createdAt} className={css.day} />}
       <article
         ref={element}
         id={rowElementId(id)}
