@@ -2,11 +2,11 @@ import { expect, test } from 'vitest';
 import { capRuns, foldStart, foldText } from './fold';
 
 test.each([
-  ['a text of a few paragraphs stays whole', 'а'.repeat(1000), undefined, [0, 1000]],
-  ['a longer one shows its start', 'а'.repeat(1001), undefined, [0, 240]],
-  ['so does one of many lines', 'а\n'.repeat(40), undefined, [0, 19]],
-  ['a hit in the start changes nothing', 'а'.repeat(2000), { start: 230, end: 240 }, [0, 240]],
-  ['a hit across the fold is shown', 'а'.repeat(2000), { start: 235, end: 245 }, [175, 415]],
+  ['a letter of a page stays whole', 'а'.repeat(2000), undefined, [0, 2000]],
+  ['a longer one shows its start', 'а'.repeat(2001), undefined, [0, 240]],
+  ['so does one of many lines', 'а\n'.repeat(61), undefined, [0, 19]],
+  ['a hit in the start changes nothing', 'а'.repeat(3000), { start: 230, end: 240 }, [0, 240]],
+  ['a hit across the fold is shown', 'а'.repeat(3000), { start: 235, end: 245 }, [175, 415]],
   ['a hit among short lines is shown', 'а\n'.repeat(100), { start: 100, end: 101 }, [100, 119]],
 ])('%s', (_, text, found, [start, end]) => expect(foldText(text, found)).toEqual({ start, end }));
 

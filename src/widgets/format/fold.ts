@@ -6,7 +6,7 @@ export interface TextRange {
 }
 
 /** Up to this size a text is shown whole. */
-const UNFOLDED = { length: 1000, lines: 30 };
+const UNFOLDED = { length: 2000, lines: 60 };
 /** What is shown of a larger one: so much less that unfolding is always worth the tap. */
 const FOLDED = { length: 240, lines: 10 };
 /** What is shown before the place that a search found. */
