@@ -10,7 +10,19 @@ const panel = lazyComponent(async () => (await import('./screens/CallBotPanel'))
 
 /** Lets everybody in a call hear its bot without opening anything. The returned function stops watching. */
 export function watchForVoiceBot(): () => void {
-  return loadWhenBotJoins(browserSession, callStore, async () => (await import('./session/voiceBot')).voiceBot);
+  // Browsers have no voices until some time after they are first asked, and a greeting doesn't wait for them.
+  const stopAsking = callStore.subscribe(({ roomId }, before) => {
+    if (roomId && !before.roomId) globalThis.speechSynthesis?.getVoices();
+  });
+  const stopLoading = loadWhenBotJoins(
+    browserSession,
+    callStore,
+    async () => (await import('./session/voiceBot')).voiceBot,
+  );
+  return () => {
+    stopAsking();
+    stopLoading();
+  };
 }
 
 export function useHasVoiceBot(roomId: string | null): boolean {
