@@ -162,7 +162,8 @@ describe('a call', () => {
     ['connected', 'sendrecv', 'poor'],
   ])('with somebody who stays %s and silent on a line that is %s is %s', async (state, direction, quality) => {
     const { look } = watchCallWith({ state, direction, packetsReceived: 0 });
-    expect([await look(), await look()]).toEqual([quality, quality]);
+    // At first they are still connecting.
+    expect([await look(), await look()]).toEqual(['excellent', quality]);
   });
 
   it('reports a silence that lasts, once, and also after a new connection only when somebody was heard', async () => {

@@ -28,6 +28,8 @@ export function monitorLinks({
   const watch = new LinkWatch();
   /** For how many ticks each person hasn't been heard, though connected. A new connection doesn't end a silence. */
   const silences = new Map<string, number>();
+  /** Those who were here at the last look. Whoever has come since is still connecting. */
+  let known = new Set<string>();
   let isOver = false;
   let cancelTimer = clock.after(TICK_MS, look);
 
@@ -47,10 +49,11 @@ export function monitorLinks({
     for (const [socketId, connection] of connections) {
       const isConnected = connection.connectionState === 'connected';
       const isSilent = isConnected && watch.silent.has(socketId) && isSoundExpected(connection);
-      isSomebodyUnheard ||= !isConnected || isSilent;
+      isSomebodyUnheard ||= known.has(socketId) && (!isConnected || isSilent);
       if (isConnected) silences.set(socketId, isSilent ? (silences.get(socketId) ?? 0) + 1 : 0);
       if (isSilent && silences.get(socketId) === SILENT_TICKS) onSilence(socketId);
     }
+    known = new Set(connections.keys());
     const quality = isSomebodyUnheard ? 'poor' : judgeLink(link);
     onStats({ quality, ...link, bitrateKbps, peerCount: connections.size });
   }
