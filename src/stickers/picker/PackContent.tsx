@@ -35,8 +35,8 @@ export function PackContent({ pack: { id, name, stickers }, onSelect, onSwipe, o
     const [dx, dy] = [end.clientX - start.clientX, end.clientY - start.clientY];
     if (Math.abs(dx) > Math.max(SWIPE_PX, SWIPE_FLATNESS * Math.abs(dy))) onSwipe(dx < 0 ? 1 : -1);
   };
-  const fillAhead = ({ currentTarget: { scrollTop, clientWidth } }: UIEvent) => {
-    const passedRows = Math.ceil(scrollTop / (clientWidth / COLUMNS));
+  const fillAhead = ({ currentTarget: { scrollTop, firstElementChild } }: UIEvent) => {
+    const passedRows = Math.ceil(scrollTop / (firstElementChild?.clientHeight || 1));
     setFilledCells((filled) => Math.max(filled, passedRows * COLUMNS + CELLS_AHEAD));
   };
 

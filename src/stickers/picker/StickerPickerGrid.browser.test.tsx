@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import type { StickerPack } from '../../../protocol/stickers';
@@ -7,14 +7,14 @@ import { stickersOf } from '../client/stickersOf';
 import { samplePack, sessionWithPacks } from '../testing/standInPacks';
 import { StickerPickerGrid } from './StickerPickerGrid';
 
-async function showPicker(packs: StickerPack[] | null, storedId?: string) {
+async function showPicker(packs: StickerPack[] | null, storedId?: string, [width, height] = [340, 370]) {
   const session = sessionWithPacks({ 'GET /packs': () => Response.json({ packs }, { status: packs ? 200 : 500 }) });
   const stickers = stickersOf(session);
   if (storedId) stickers.writeStoredPackId(storedId);
   const onSelect = vi.fn();
   await render(
     <SessionProvider session={session}>
-      <div style={{ width: 340, height: 370 }}>
+      <div style={{ width, height }}>
         <StickerPickerGrid onSelectSticker={onSelect} />
       </div>
     </SessionProvider>,
@@ -96,4 +96,18 @@ test('the remembered pack is scrolled into view, and so is the last of its 120 s
   await last.click();
   await expect.element(last.getByRole('img')).toBeVisible();
   expect(onSelect).toHaveBeenCalledExactlyOnceWith(packs[9]?.stickers[119]);
+});
+
+test('on a turned phone a row fits, and the stickers come as far as one scrolls', async () => {
+  await page.viewport(844, 390);
+  onTestFinished(() => page.viewport(414, 896));
+  await showPicker([samplePack('a', 120)], 'a', [688, 160]);
+  const stickers = page.getByRole('button', { name: 'Sticker' });
+  await expect.element(stickers.first()).toBeVisible();
+  const cells = stickers.elements().map((cell) => cell.getBoundingClientRect());
+  expect(cells.filter(({ top }) => top === cells[0]?.top)).toHaveLength(4);
+  expect(cells[0]?.height).toBeLessThanOrEqual(78);
+  const last = stickers.last();
+  last.element().scrollIntoView();
+  await expect.element(last.getByRole('img')).toBeVisible();
 });
