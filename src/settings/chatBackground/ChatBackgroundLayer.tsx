@@ -6,6 +6,20 @@ interface ChatBackgroundLayerProps {
   settings: ChatBgSettings;
 }
 
+/** On touch screens the keyboard takes a part of the height: the picture keeps its size behind it. */
+function keepPictureSize(layer: HTMLElement | null): (() => void) | undefined {
+  if (!layer || !matchMedia('(pointer: coarse)').matches) return undefined;
+  let [width, height] = [0, 0];
+  const sizes = new ResizeObserver(() => {
+    const { clientWidth, clientHeight } = layer;
+    if (clientWidth === width && clientHeight < height) return;
+    [width, height] = [clientWidth, clientHeight];
+    layer.style.setProperty('--picture-height', `${height}px`);
+  });
+  sizes.observe(layer);
+  return () => sizes.disconnect();
+}
+
 /** Lies under everything in its container: the device's picture, or the theme's pattern. */
 export function ChatBackgroundLayer({ chatBgUrl, settings }: ChatBackgroundLayerProps) {
   if (!chatBgUrl) return <div className={`${css.layer} qel-chat-pattern-layer`} data-qel-chat-bg-layer="true" />;
@@ -17,7 +31,7 @@ export function ChatBackgroundLayer({ chatBgUrl, settings }: ChatBackgroundLayer
   const veil = blur > 0 ? { filter: `blur(${blur}px)`, transform: isWhole ? undefined : 'scale(1.06)' } : undefined;
 
   return (
-    <div className={css.layer} data-qel-chat-bg-layer="true">
+    <div ref={keepPictureSize} className={css.layer} data-qel-chat-bg-layer="true">
       {settings.fit === 'repeat' ? (
         <div
           className={css.tiles}
