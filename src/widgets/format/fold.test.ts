@@ -6,6 +6,7 @@ test.each([
   ['a longer one shows its start', 'а'.repeat(2001), undefined, [0, 240]],
   ['so does one of many lines', 'а\n'.repeat(61), undefined, [0, 19]],
   ['a hit in the start changes nothing', 'а'.repeat(3000), { start: 230, end: 240 }, [0, 240]],
+  ['a hit at the end of a letter is shown', 'а'.repeat(1500), { start: 1400, end: 1410 }, [1340, 1500]],
   ['a hit across the fold is shown', 'а'.repeat(3000), { start: 235, end: 245 }, [175, 415]],
   ['a hit among short lines is shown', 'а\n'.repeat(100), { start: 100, end: 101 }, [100, 119]],
 ])('%s', (_, text, found, [start, end]) => expect(foldText(text, found)).toEqual({ start, end }));

@@ -7,6 +7,8 @@ export interface TextRange {
 
 /** Up to this size a text is shown whole. */
 const UNFOLDED = { length: 2000, lines: 60 };
+/** The same while something is found in it: that has to be in sight, and phones are small. */
+const UNFOLDED_WITH_HIT = { length: 1000, lines: 30 };
 /** What is shown of a larger one: so much less that unfolding is always worth the tap. */
 const FOLDED = { length: 240, lines: 10 };
 /** What is shown before the place that a search found. */
@@ -44,7 +46,7 @@ export function foldStart(written: string): { text: string; shown: TextRange } {
 
 /** The part of a text to lay out until the reader asks for the rest: its start, or the place around `found`. */
 export function foldText(text: string, found?: TextRange): TextRange {
-  if (endOf(text, 0, UNFOLDED) === text.length) return { start: 0, end: text.length };
+  if (endOf(text, 0, found ? UNFOLDED_WITH_HIT : UNFOLDED) === text.length) return { start: 0, end: text.length };
   const end = endOf(text, 0, FOLDED);
   if (!found || found.end <= end) return { start: 0, end };
 
