@@ -8,7 +8,7 @@ import type { Server } from './base/context';
 /** The loader and what it loads. Never the whole host: other addresses there answer with code of the caller's choice. */
 const YOUTUBE_PLAYER_SCRIPTS = ['https://www.youtube.com/iframe_api', 'https://www.youtube.com/s/player/'];
 
-/** Where some services' players redirect to. With these, no other outside origin may be framed. */
+/** Where some services' players redirect to. Only these and `EMBED_ORIGINS` may be framed. */
 const MOVED_PLAYERS = ['https://vk.ru', 'https://vkvideo.ru', 'https://geo.dailymotion.com'];
 
 /** What the page may do. Documents opened from object URLs inherit it: a received file can't run as the app. */

@@ -145,7 +145,7 @@ export class WebRtcVoiceManager {
     this.#peers.listen();
     window.addEventListener('online', () => this.#peers.rearm(), { signal });
     document.addEventListener('visibilitychange', () => document.hidden || this.#wake(), { signal });
-    // iPhones refuse sound outside of a click, and a touch that comes first has used up what waited for one.
+    // Sound that was refused waits for a touch or a click. The touch comes first, and may be refused as well.
     window.addEventListener('click', () => this.#wake(), { capture: true, signal });
     const stopListening = watchSpeech({
       clock,

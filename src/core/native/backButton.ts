@@ -18,8 +18,8 @@ function onShellBackButton(handler: () => boolean): () => void {
 
 /**
  * A page gets the back button's event only after it has moved in the history. So there is always one entry
- * more than needed: going back from it shows the same page, which returns to it when that closed something.
- * Browsers pass over an entry that comes before the first click.
+ * more than needed: going back from it shows the same page. If the press closed something, the page goes forward again.
+ * The entry comes with the first click: browsers pass over one that a page adds by itself.
  */
 function onHistoryBack(handler: () => boolean): () => void {
   if (typeof history === 'undefined') return () => {};

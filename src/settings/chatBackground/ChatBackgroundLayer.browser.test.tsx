@@ -17,9 +17,10 @@ it.each([
   );
   const { rerender } = await render(draw(300, 600));
   const shown = () => document.querySelector('[data-qel-chat-bg-img]')?.clientHeight;
-  const seen = [shown()];
-  // A keyboard, a turned phone, a larger window.
+  const seen: unknown[] = [];
+  // As it opens, behind a keyboard, on a turned phone, in a larger window.
   for (const [width, height] of [
+    [300, 600],
     [300, 300],
     [600, 200],
     [600, 700],

@@ -9,12 +9,11 @@ interface ChatBackgroundLayerProps {
 /** On touch screens the keyboard takes a part of the height: the picture keeps its size behind it. */
 function keepPictureSize(layer: HTMLElement | null): (() => void) | undefined {
   if (!layer || !matchMedia('(pointer: coarse)').matches) return undefined;
-  let [width, height] = [0, 0];
-  const sizes = new ResizeObserver(() => {
-    const { clientWidth, clientHeight } = layer;
-    if (clientWidth === width && clientHeight < height) return;
-    [width, height] = [clientWidth, clientHeight];
-    layer.style.setProperty('--picture-height', `${height}px`);
+  let kept = new DOMRectReadOnly();
+  const sizes = new ResizeObserver(([size]) => {
+    if (!size || (size.contentRect.width === kept.width && size.contentRect.height < kept.height)) return;
+    kept = size.contentRect;
+    layer.style.setProperty('--picture-height', `${kept.height}px`);
   });
   sizes.observe(layer);
   return () => sizes.disconnect();

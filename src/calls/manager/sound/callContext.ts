@@ -45,7 +45,7 @@ export class CallContext {
   #create(): AudioContext {
     const { sampleRate, ...withSystemRate } = this.#options;
     if (sampleRate) needsSystemRate ??= refusesOtherRates();
-    const context = new AudioContext(sampleRate && needsSystemRate ? withSystemRate : this.#options);
+    const context = new AudioContext(needsSystemRate ? withSystemRate : this.#options);
     context.onstatechange = () => this.wake();
     return context;
   }

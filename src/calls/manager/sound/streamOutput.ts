@@ -8,7 +8,7 @@ const SMOOTH_SECONDS = 0.015;
 /** On iPhones and iPads only their own keys change an element's volume. No other browser knows `standalone`. */
 const ignoresVolume = () => 'standalone' in navigator;
 
-/** One stream that comes out of the loudspeaker. Above its own volume it goes through an amplifier. */
+/** One stream that comes out of the loudspeaker. What its element's volume can't do, an amplifier does. */
 export class StreamOutput {
   readonly stream: MediaStream;
   readonly #getContext: () => AudioContext;
