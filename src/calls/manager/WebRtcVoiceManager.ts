@@ -145,7 +145,7 @@ export class WebRtcVoiceManager {
     this.#peers.listen();
     window.addEventListener('online', () => this.#peers.rearm(), { signal });
     document.addEventListener('visibilitychange', () => document.hidden || this.#wake(), { signal });
-    // Sound that was refused waits for a touch or a click. The touch comes first, and may be refused as well.
+    // On iPhones the audio context, too, sleeps until somebody clicks.
     window.addEventListener('click', () => this.#wake(), { capture: true, signal });
     const stopListening = watchSpeech({
       clock,

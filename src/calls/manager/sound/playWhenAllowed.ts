@@ -1,6 +1,6 @@
 /**
- * Browsers may refuse sound until the person touches the page: then it starts with the next touch. The returned function
- * calls that off.
+ * Browsers may refuse sound until the person clicks: then it starts with the next click. The touch before that is too
+ * early. The returned function calls it off.
  */
 export function playWhenAllowed(element: HTMLMediaElement): () => void {
   const waiting = new AbortController();
@@ -14,7 +14,6 @@ export function playWhenAllowed(element: HTMLMediaElement): () => void {
       element.play().catch(() => undefined);
     };
     window.addEventListener('click', play, { signal });
-    window.addEventListener('touchstart', play, { signal });
   });
   return () => waiting.abort();
 }

@@ -1,4 +1,4 @@
-import { expect, it, onTestFinished } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
 import { StreamOutput } from './streamOutput';
 
 it.each([
@@ -34,4 +34,19 @@ it.each([
   }
   output.setLoudness({ isMuted: true, volume: 0, gain: 1 });
   expect([...document.querySelectorAll('audio')].map(({ muted }) => muted)).toEqual([true]);
+});
+
+it('sound that was refused starts with a click, also after a touch', async () => {
+  const warn = vi.spyOn(console, 'warn').mockReturnValue();
+  const play = vi.spyOn(HTMLMediaElement.prototype, 'play');
+  play.mockRejectedValue(new DOMException('', 'NotAllowedError'));
+  const output = new StreamOutput(new MediaStream(), () => new AudioContext());
+  onTestFinished(() => output.close());
+  output.setLoudness({ isMuted: false, volume: 1, gain: 1 });
+  await expect.poll(() => warn).toHaveBeenCalledOnce();
+  window.dispatchEvent(new Event('touchstart'));
+  play.mockReset().mockResolvedValue();
+  document.body.click();
+  expect(play).toHaveBeenCalledOnce();
+  vi.restoreAllMocks();
 });
